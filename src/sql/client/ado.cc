@@ -8,6 +8,7 @@
 #include "base/calendar.h"
 #include "base/text.h"
 #include "platform/library.h"
+#include "sql/client/client_library.h"
 #include "sql/client/databases.h"
 #include "sql/client/watch.h"
 #include "vltado/vltado.h"
@@ -15,32 +16,33 @@
 namespace vlt::sql {
 namespace {
 
-struct Calls {
-#define VLT_ADO_CALLS(each)                                                                     \
-  each(VltAdoAllocConnection) each(VltAdoConnect) each(VltAdoSetConnectAttr) each(VltAdoError)  \
-      each(VltAdoAllocStatment) each(VltAdoFreeHandle) each(VltAdoFreeStatement)                \
-          each(VltAdoTables) each(VltAdoFetch) each(VltAdoSetStatementAttr) each(VltAdoColumns) \
-              each(VltAdoGetData) each(VltAdoExecDirect) each(VltAdoNumResultCols)              \
-                  each(VltAdoDescribeCol) each(VltAdoGetRow) each(VltAdoIndexes)                \
-                      each(VltAdoAffected) each(VltAdoEndTran) each(VltAdoSqlLock)              \
-                          each(VltAdoSqlTestLock) each(VltAdoSqlUnlock) each(VltAdoGetProvider) \
-                              each(VltAdoCloneConnection)
-#define VLT_DECLARE(name) decltype(&::name) name = nullptr;
-  VLT_ADO_CALLS(VLT_DECLARE)
-#undef VLT_DECLARE
+struct Calls : ClientLibrary {
+  Calls() : ClientLibrary(OwnLibrary("libvltado.so"), "Unable to load/locate Adoc library") {}
 
-  Calls() {
-    const int64_t library = libraries.Load(OwnLibrary("libvltado.so"));
-    if (!library) throw Failure{Trouble::kOther, "Unable to load/locate Adoc library", ""};
-#define VLT_FIND(name)                                                     \
-  name = reinterpret_cast<decltype(name)>(libraries.Find(library, #name)); \
-  if (!name) throw Failure{Trouble::kOther, "Unable to get addresses: " #name, ""};
-    VLT_ADO_CALLS(VLT_FIND)
-#undef VLT_FIND
-#undef VLT_ADO_CALLS
-  }
-
-  Libraries libraries;
+  VLT_CALL(VltAdoAllocConnection);
+  VLT_CALL(VltAdoConnect);
+  VLT_CALL(VltAdoSetConnectAttr);
+  VLT_CALL(VltAdoError);
+  VLT_CALL(VltAdoAllocStatment);
+  VLT_CALL(VltAdoFreeHandle);
+  VLT_CALL(VltAdoFreeStatement);
+  VLT_CALL(VltAdoTables);
+  VLT_CALL(VltAdoFetch);
+  VLT_CALL(VltAdoSetStatementAttr);
+  VLT_CALL(VltAdoColumns);
+  VLT_CALL(VltAdoGetData);
+  VLT_CALL(VltAdoExecDirect);
+  VLT_CALL(VltAdoNumResultCols);
+  VLT_CALL(VltAdoDescribeCol);
+  VLT_CALL(VltAdoGetRow);
+  VLT_CALL(VltAdoIndexes);
+  VLT_CALL(VltAdoAffected);
+  VLT_CALL(VltAdoEndTran);
+  VLT_CALL(VltAdoSqlLock);
+  VLT_CALL(VltAdoSqlTestLock);
+  VLT_CALL(VltAdoSqlUnlock);
+  VLT_CALL(VltAdoGetProvider);
+  VLT_CALL(VltAdoCloneConnection);
 };
 
 const Calls& TheCalls() {

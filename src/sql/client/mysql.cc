@@ -8,47 +8,51 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
-#include "platform/library.h"
+#include "sql/client/client_library.h"
 #include "sql/client/databases.h"
 #include "sql/client/watch.h"
 
 namespace vlt::sql {
 namespace {
 
-// The calls of the client library, under the names that its own header declares.
-struct Calls {
-#define VLT_MYSQL_CALLS(each)                                                                     \
-  each(mysql_init) each(mysql_options) each(mysql_real_connect) each(mysql_close)                 \
-      each(mysql_errno) each(mysql_error) each(mysql_sqlstate) each(mysql_real_query)             \
-          each(mysql_use_result) each(mysql_fetch_row) each(mysql_fetch_lengths)                  \
-              each(mysql_num_fields) each(mysql_fetch_fields) each(mysql_free_result)             \
-                  each(mysql_affected_rows) each(mysql_field_count) each(mysql_thread_id)         \
-                      each(mysql_next_result) each(mysql_get_server_info) each(mysql_stmt_init)   \
-                          each(mysql_stmt_prepare) each(mysql_stmt_bind_param)                    \
-                              each(mysql_stmt_execute) each(mysql_stmt_bind_result)               \
-                                  each(mysql_stmt_fetch) each(mysql_stmt_fetch_column)            \
-                                      each(mysql_stmt_result_metadata) each(mysql_stmt_errno)     \
-                                          each(mysql_stmt_error) each(mysql_stmt_sqlstate)        \
-                                              each(mysql_stmt_close) each(mysql_stmt_free_result) \
-                                                  each(mysql_stmt_affected_rows)
-#define VLT_DECLARE(name) decltype(&::name) name = nullptr;
-  VLT_MYSQL_CALLS(VLT_DECLARE)
-#undef VLT_DECLARE
+struct Calls : ClientLibrary {
+  Calls()
+      : ClientLibrary("libmariadb.so.3",
+                      "Unable to load/locate MySQL library: the package libmariadb3 has it") {}
 
-  Calls() {
-    const int64_t library = libraries.Load("libmariadb.so.3");
-    if (!library)
-      throw Failure{Trouble::kOther,
-                    "Unable to load/locate MySQL library: the package libmariadb3 has it"};
-#define VLT_FIND(name)                                                     \
-  name = reinterpret_cast<decltype(name)>(libraries.Find(library, #name)); \
-  if (!name) throw Failure{Trouble::kOther, "Unable to get addresses: " #name};
-    VLT_MYSQL_CALLS(VLT_FIND)
-#undef VLT_FIND
-#undef VLT_MYSQL_CALLS
-  }
-
-  Libraries libraries;
+  VLT_CALL(mysql_init);
+  VLT_CALL(mysql_options);
+  VLT_CALL(mysql_real_connect);
+  VLT_CALL(mysql_close);
+  VLT_CALL(mysql_errno);
+  VLT_CALL(mysql_error);
+  VLT_CALL(mysql_sqlstate);
+  VLT_CALL(mysql_real_query);
+  VLT_CALL(mysql_use_result);
+  VLT_CALL(mysql_fetch_row);
+  VLT_CALL(mysql_fetch_lengths);
+  VLT_CALL(mysql_num_fields);
+  VLT_CALL(mysql_fetch_fields);
+  VLT_CALL(mysql_free_result);
+  VLT_CALL(mysql_affected_rows);
+  VLT_CALL(mysql_field_count);
+  VLT_CALL(mysql_thread_id);
+  VLT_CALL(mysql_next_result);
+  VLT_CALL(mysql_get_server_info);
+  VLT_CALL(mysql_stmt_init);
+  VLT_CALL(mysql_stmt_prepare);
+  VLT_CALL(mysql_stmt_bind_param);
+  VLT_CALL(mysql_stmt_execute);
+  VLT_CALL(mysql_stmt_bind_result);
+  VLT_CALL(mysql_stmt_fetch);
+  VLT_CALL(mysql_stmt_fetch_column);
+  VLT_CALL(mysql_stmt_result_metadata);
+  VLT_CALL(mysql_stmt_errno);
+  VLT_CALL(mysql_stmt_error);
+  VLT_CALL(mysql_stmt_sqlstate);
+  VLT_CALL(mysql_stmt_close);
+  VLT_CALL(mysql_stmt_free_result);
+  VLT_CALL(mysql_stmt_affected_rows);
 };
 
 const Calls& TheCalls() {

@@ -1,32 +1,45 @@
-// The calls of the driver manager, which is loaded when the first connection is wanted.
+// The calls of the driver manager.
 #pragma once
 
 #include <sql.h>
 #include <sqlext.h>
 
-#include "platform/library.h"
+#include "sql/client/client_library.h"
 
 namespace vlt::sql::odbc {
 
-// Under the names that its own header declares.
-struct Calls {
-#define VLT_ODBC_CALLS(each)                                                                       \
-  each(SQLAllocHandle) each(SQLFreeHandle) each(SQLSetEnvAttr) each(SQLDriverConnect)              \
-      each(SQLDisconnect) each(SQLGetInfo) each(SQLGetDiagRecW) each(SQLPrepareW)                  \
-          each(SQLBindParameter) each(SQLExecute) each(SQLFetch) each(SQLGetData)                  \
-              each(SQLNumResultCols) each(SQLDescribeColW) each(SQLRowCount) each(SQLFreeStmt)     \
-                  each(SQLGetConnectAttr) each(SQLMoreResults) each(SQLCancel) each(SQLDrivers)    \
-                      each(SQLSetConnectAttrW) each(SQLTablesW) each(SQLColumnsW) each(SQLEndTran) \
-                          each(SQLStatisticsW) each(SQLPrimaryKeysW) each(SQLBindCol)              \
-                              each(SQLSetStmtAttrW) each(SQLSetPos)
-#define VLT_DECLARE(name) decltype(&::name) name = nullptr;
-  VLT_ODBC_CALLS(VLT_DECLARE)
-#undef VLT_DECLARE
-
+struct Calls : ClientLibrary {
   Calls();
 
- private:
-  Libraries libraries_;
+  VLT_CALL(SQLAllocHandle);
+  VLT_CALL(SQLFreeHandle);
+  VLT_CALL(SQLSetEnvAttr);
+  VLT_CALL(SQLDriverConnect);
+  VLT_CALL(SQLDisconnect);
+  VLT_CALL(SQLGetInfo);
+  VLT_CALL(SQLGetDiagRecW);
+  VLT_CALL(SQLPrepareW);
+  VLT_CALL(SQLBindParameter);
+  VLT_CALL(SQLExecute);
+  VLT_CALL(SQLFetch);
+  VLT_CALL(SQLGetData);
+  VLT_CALL(SQLNumResultCols);
+  VLT_CALL(SQLDescribeColW);
+  VLT_CALL(SQLRowCount);
+  VLT_CALL(SQLFreeStmt);
+  VLT_CALL(SQLGetConnectAttr);
+  VLT_CALL(SQLMoreResults);
+  VLT_CALL(SQLCancel);
+  VLT_CALL(SQLDrivers);
+  VLT_CALL(SQLSetConnectAttrW);
+  VLT_CALL(SQLTablesW);
+  VLT_CALL(SQLColumnsW);
+  VLT_CALL(SQLEndTran);
+  VLT_CALL(SQLStatisticsW);
+  VLT_CALL(SQLPrimaryKeysW);
+  VLT_CALL(SQLBindCol);
+  VLT_CALL(SQLSetStmtAttrW);
+  VLT_CALL(SQLSetPos);
 };
 
 // Throws a Failure where there is no driver manager.
