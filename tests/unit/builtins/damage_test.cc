@@ -2,7 +2,6 @@
 // whether it reads them or runs what it could read.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -16,6 +15,7 @@
 #include "core/control.h"
 #include "core/lexicon_file.h"
 #include "core/ports.h"
+#include "long_run.h"
 #include "platform/scratch.h"
 
 namespace vlt {
@@ -96,10 +96,7 @@ struct Damage : ScratchFolder {  // random programs go to other folders, too
     return file;
   }
 
-  static int Rounds(int few, int many) {
-    const char* isLong = std::getenv("VLT_TEST_LONG");
-    return isLong && *isLong ? many : few;
-  }
+  static int Rounds(int few, int many) { return IsLongRun() ? many : few; }
 
   Interpreter in;
   std::mt19937 random{1};

@@ -8,6 +8,7 @@
 #include "core/code.h"
 #include "core/lexicon_file.h"
 #include "core/lister.h"
+#include "long_run.h"
 
 namespace vlt {
 namespace {
@@ -191,7 +192,7 @@ TEST(Compiler, SurvivesRandomInput) {
   std::istringstream examples(ProjectFile("tests/unit/core/forms_examples.txt"));
   std::vector<std::string> sources;
   for (std::string line; std::getline(examples, line);) sources.push_back(line);
-  int rounds = std::getenv("VLT_TEST_LONG") && *std::getenv("VLT_TEST_LONG") ? 2000000 : 20000;
+  int rounds = IsLongRun() ? 2000000 : 20000;
   for (int i = 0; i < rounds; ++i) {
     std::string text = sources[random() % sources.size()];
     text = text.substr(0, text.find(" => "));

@@ -3,17 +3,15 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "core/compiler.h"
 #include "core/lister.h"
+#include "long_run.h"
 
 namespace vlt {
 namespace {
 
 TEST(RandomLines, ListAsTheyWereMeant) {
-  const char* isLong = std::getenv("VLT_TEST_LONG");
-  const int rounds = isLong && *isLong ? 500 : 20;
+  const int rounds = IsLongRun() ? 500 : 20;
   LineWriter writer;
   int good = 0, all = 0;
   for (int round = 0; round < rounds; ++round) {

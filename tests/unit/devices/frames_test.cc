@@ -6,6 +6,7 @@
 #include "base/error.h"
 #include "devices/remote/fields.h"
 #include "devices/remote/frame.h"
+#include "long_run.h"
 
 namespace vlt {
 namespace {
@@ -90,7 +91,7 @@ TEST(Frames, AreFoundBehindNoise) {
 // Whatever bytes arrive, at either end: an answer, an error or nothing, and no more memory than allowed.
 TEST(Frames, SurviveAnything) {
   std::mt19937 random(11);
-  const int rounds = getenv("VLT_TEST_LONG") && *getenv("VLT_TEST_LONG") ? 1'000'000 : 100'000;
+  const int rounds = IsLongRun() ? 1'000'000 : 100'000;
   const std::string_view favourites("\x16\x16\x16\x02\x82\x06\x86\x15\x18\x00\xFF!", 12);
   for (int round = 0; round < rounds; ++round) {
     std::string bytes = round % 2

@@ -11,6 +11,7 @@
 #include "host/fake_forms.h"
 #include "host/session.h"
 #include "host/start.h"
+#include "long_run.h"
 #include "platform/signals.h"
 #include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
@@ -429,8 +430,7 @@ void PressAtRandom(TextForms& forms, Terminal& terminal, Chance& chance) {
 
 // Nothing that programs and people do in turns may touch what has gone, or last for ever.
 void ControlsTest::TryAnything(const std::function<void(Chance&)>& act) {
-  const char* isLong = std::getenv("VLT_TEST_LONG");
-  const int rounds = isLong && *isLong ? 100'000 : 2'000;
+  const int rounds = IsLongRun() ? 100'000 : 2'000;
   Chance chance;
   Run("KEYED \"names\",[1:1:20:\"C\"],0,-100");
   std::ofstream running("running");  // tells after a crash what it was

@@ -1,7 +1,6 @@
 // Grids in a window that nobody sees: a program and a person take turns.
 #include "controls/kinds/grid/grid.h"
 
-#include <cstdlib>
 #include <random>
 
 #include "channels/program.h"
@@ -10,6 +9,7 @@
 #include "host/fake_forms.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
+#include "long_run.h"
 #include "terminal/view.h"
 
 namespace vlt {
@@ -225,8 +225,7 @@ void ActAtRandom(Chance& chance, WindowProgram& p) {
 
 // ./test sanitize and ./test long take all of them.
 TEST(Grid, RandomWorkDoesNoHarm) {
-  const char* isLong = std::getenv("VLT_TEST_LONG");
-  const int rounds = (isLong && *isLong) || kMovesValues ? 100'000 : 4'000;
+  const int rounds = IsLongRun() || kMovesValues ? 100'000 : 4'000;
   Chance chance;
   std::optional<WindowProgram> p(std::in_place);
   std::vector<std::string> properties;

@@ -6,6 +6,7 @@
 #include "controls/register.h"
 #include "core/moved_values.h"
 #include "host/terminal_channel.h"
+#include "long_run.h"
 #include "terminal/forms.h"
 #include "terminal/view.h"
 
@@ -192,10 +193,8 @@ void RunSome(Author& author) {
 }
 
 TEST(RandomCharts, TakeWhateverComes) {
-  const char* isLong = std::getenv("VLT_TEST_LONG");
   Author author;
-  for (int rest = isLong && *isLong ? 100 : kMovesValues ? 10 : 2; rest > 0; --rest)
-    RunSome(author);
+  for (int rest = IsLongRun() ? 100 : kMovesValues ? 10 : 2; rest > 0; --rest) RunSome(author);
 }
 
 }  // namespace

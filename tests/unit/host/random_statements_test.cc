@@ -10,6 +10,7 @@
 #include "core/moved_values.h"
 #include "core/random_lines.h"
 #include "keyed/channel/keyed.h"
+#include "long_run.h"
 
 namespace vlt {
 namespace {
@@ -107,8 +108,7 @@ void RunOnce(const std::string& line) {
 }
 
 TEST(RandomStatements, ChangeWhatTheyWorkOn) {
-  const char* isLong = std::getenv("VLT_TEST_LONG");
-  const int rounds = isLong && *isLong ? 300 : kMovesValues ? 2 : 0;
+  const int rounds = IsLongRun() ? 300 : kMovesValues ? 2 : 0;
   if (rounds == 0) GTEST_SKIP();
   LineWriter writer({"FNEMPTY", "FNDIM", "FNREDIM(1)", "FNDROP", "H'A", "H'N%", "I"},
                     {"FNSHORT$", "FNCLOSE$(A$)", "H'TEXT$(A$)", "CUST$", "CUST.X$"});

@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+#include "long_run.h"
+
 namespace vlt {
 namespace {
 
@@ -270,11 +272,10 @@ std::vector<std::string> PrintedFor(const std::string& typed) {
 }
 
 TEST(RandomStops, GoOnWhereTheProgramStands) {
-  const char* isLong = std::getenv("VLT_TEST_LONG");
   Write("main", kMain);
   Write("sub", kSub);
   Write("part", kPart);
-  const unsigned rounds = isLong && *isLong ? 5000 : 50;
+  const unsigned rounds = IsLongRun() ? 5000 : 50;
   for (unsigned seed = 0; seed < rounds; ++seed) {
     Model model(seed, 80);
     model.Play();
@@ -361,11 +362,10 @@ TEST(RandomStops, LeaveClassesInOrder) {
       "END",      "CLEAR",  "FOR I=1 TO 2", "DIM REC$:\"A:C(5)\"",
       "START",    "QUIT",   "BEGIN",        "LOCAL R$",
       ""};
-  const char* isLong = std::getenv("VLT_TEST_LONG");
   Write("classes", kClasses);
   Write("takes", kTakes);
   Write("part", {{85, "PRINT \"merged\""}, {345, "PRINT \"merged\""}});
-  for (unsigned seed = 0; seed < (isLong && *isLong ? 3000u : 60u); ++seed) {
+  for (unsigned seed = 0; seed < (IsLongRun() ? 3000u : 60u); ++seed) {
     std::mt19937 random(seed);
     const auto any = [&](const auto& of) {
       return std::next(of.begin(), static_cast<int>(random() % of.size()));

@@ -31,6 +31,7 @@
 #include "host/remote/remote_terminal.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
+#include "long_run.h"
 #include "platform/folder.h"
 #include "platform/native_mark.h"
 #include "platform/path.h"
@@ -43,8 +44,7 @@ namespace {
 namespace fs = std::filesystem;
 
 int Rounds() {
-  const char* isLong = getenv("VLT_TEST_LONG");
-  return isLong && *isLong ? 1'000'000 : 100'000;
+  return IsLongRun() ? 1'000'000 : 100'000;
 }
 
 // Files below one folder, and no trust.

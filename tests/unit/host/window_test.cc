@@ -9,6 +9,7 @@
 #include "drawing/mnemonic_stream.h"
 #include "host/session.h"
 #include "host/window_terminal.h"
+#include "long_run.h"
 #include "platform/signals.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
@@ -276,8 +277,6 @@ TEST_F(WindowTest, TracesNothingThatTheDebuggerCalls) {
 
 // A screen that nobody sees need not make sense, but nothing may break.
 TEST_F(WindowTest, BearsWhateverComes) {
-  const char* length = getenv("VLT_TEST_LONG");
-  const bool isLong = length && *length;
   std::mt19937 random(7);
   auto upTo = [&](int most) {
     return static_cast<int>(random() % static_cast<unsigned>(most + 1));
@@ -302,7 +301,7 @@ TEST_F(WindowTest, BearsWhateverComes) {
     return data;
   };
   constexpr uint8_t kOpening[] = {1, 2, 20, 27};
-  for (int i = 0; i < (isLong ? 100'000 : 3000); ++i) {
+  for (int i = 0; i < (IsLongRun() ? 100'000 : 3000); ++i) {
     if (upTo(2) == 0) {
       // Letters of another size are kept in a file each time.
       const int codes[] = {1, 2, 4, 'A', 'V', ui::kKeyMenu, ui::kKeyEnter, ui::kKeyTab};

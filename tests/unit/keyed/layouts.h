@@ -3,9 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "keyed/definition.h"
+#include "long_run.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -34,11 +33,6 @@ inline const bool kNeedsNoDisk = (LeaveOutSyncs(), true);
 
 inline std::string NameOf(const testing::TestParamInfo<Layout>& info) {
   return info.param.name;
-}
-
-inline bool IsLongRun() {
-  const char* text = std::getenv("VLT_TEST_LONG");
-  return text && *text;
 }
 
 }  // namespace vlt

@@ -4,10 +4,10 @@
 #include <sys/socket.h>
 
 #include <cmath>
-#include <cstdlib>
 #include <random>
 
 #include "embed/varlenta.h"
+#include "long_run.h"
 #include "platform/wait.h"
 #include "vltocx64/buses.h"
 #include "vltocx64/library.h"
@@ -268,8 +268,7 @@ bool UseMember(Library& library, std::vector<int32_t>& handles, Chance& chance) 
 }  // namespace
 
 TEST(HostileService, ProgramsGetErrorsAndNothingElse) {
-  const char* length = std::getenv("VLT_TEST_LONG");
-  const int rounds = length && *length ? 100'000 : 3'000;
+  const int rounds = IsLongRun() ? 100'000 : 3'000;
   Chance chance(7);
   Host host;
   const auto [client, server] = Connect();
