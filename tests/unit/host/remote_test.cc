@@ -205,6 +205,14 @@ class SharedFolder {
   const std::string before_;
 };
 
+// Of a clerk who shows a program of the firm, which may use the open folder.
+std::unique_ptr<ClientPermissions> PermissionsOfClerk(const SharedFolder& folder) {
+  const std::string settings = folder.Path() + "/../clerk.ini";
+  std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
+  return std::make_unique<ClientPermissions>(RemoteProgram{.section = "ssh://firm", .host = "firm"},
+                                             settings);
+}
+
 // Requests for files, programs and commands as somebody sends them who knows their fields.
 class RandomRequests {
  public:
@@ -308,10 +316,7 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
     if (isPartner) {
       permissions = std::make_unique<PartnersFolder>(folder.Path());
     } else {
-      const std::string settings = folder.Path() + "/../clerk.ini";
-      std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
-      auto clerk = std::make_unique<ClientPermissions>(
-          RemoteProgram{.section = "ssh://firm", .host = "firm"}, settings);
+      auto clerk = PermissionsOfClerk(folder);
       clerk->AskAt(*terminal);  // nobody is there, so the answer is No
       terminal->dialogs().onUnasked = nullptr;
       permissions = std::move(clerk);
@@ -372,12 +377,8 @@ class LinkSwapper {
   std::thread swapping_;
 };
 
-// A clerk shows a program of the firm, which may use the open folder.
 struct Clerk {
-  explicit Clerk(const SharedFolder& folder) {
-    const std::string settings = folder.Path() + "/../clerk.ini";
-    std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
-    permissions.emplace(RemoteProgram{.section = "ssh://firm", .host = "firm"}, settings);
+  explicit Clerk(const SharedFolder& folder) : permissions(PermissionsOfClerk(folder)) {
     EXPECT_TRUE(session.Begin());
     in.parameters[param::kBusyRetries] = 0;
   }
@@ -387,7 +388,7 @@ struct Clerk {
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   Session session{ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal};
   Interpreter& in = session.interpreter();
-  std::optional<ClientPermissions> permissions;
+  const std::unique_ptr<ClientPermissions> permissions;
 };
 
 // A program of the host may have written there what stands for another file.
@@ -407,7 +408,7 @@ TEST(RemoteLinks, FollowNoFileThatIsALink) {
 
   // What the clerk types is kept in a file that the host names.
   gui::EarlierEntries hosts, own;
-  RemoteStateOf(in).permissions = &*clerk.permissions;
+  RemoteStateOf(in).permissions = clerk.permissions.get();
   hosts.Set(in, "DATAFILE=towns;READONLY=NO");
   RemoteStateOf(in).permissions = nullptr;
   own.Set(in, "DATAFILE=towns;READONLY=NO");
