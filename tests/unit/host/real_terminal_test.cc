@@ -38,6 +38,11 @@ class RealTerminal : public testing::Test {
     Tmux("new-session -d " + size + " 'trap : INT; LC_ALL=C.UTF-8 " + BuiltPath("vltwin") + " " +
          program + "; echo ended $?; sleep 60'");
   }
+  // People go on in the shell when they have stopped the program.
+  void StartInShell(const std::string& program, const std::string& size = "-x 80 -y 25") {
+    Tmux("new-session -d " + size + " 'bash --norc'");
+    Type("'" + BuiltPath("vltwin") + " " + program + "' Enter");
+  }
   void Type(const std::string& keys) { Tmux("send-keys " + keys); }
   std::string Screen() { return Tmux("capture-pane -p"); }
   std::string Look() {
@@ -619,8 +624,7 @@ TEST_F(RealTerminal, ShowsThePartAroundTheCursorOfASmallTty) {
 }
 
 TEST_F(RealTerminal, WhoStopsAFormGoesOnBelowIt) {
-  Tmux("new-session -d -x 80 -y 24 'bash --norc'");
-  Type("\"" + BuiltPath("vltwin") + " " + ProjectPath("examples/order_entry.bas") + "\" Enter");
+  StartInShell(ProjectPath("examples/order_entry.bas"), "-x 80 -y 24");
   Await("F4 Leave");
   Type("C-z");
   std::string stopped = Await("Stopped");
@@ -631,8 +635,7 @@ TEST_F(RealTerminal, WhoStopsAFormGoesOnBelowIt) {
 
 TEST_F(RealTerminal, AFormThatWasStoppedHasTheMouseAgain) {
   std::ofstream("button.bas") << "PRINT 'CS',; BUTTON 2,@(2,3,10,1)=\"Delete\"; OBTAIN A$\n";
-  Tmux("new-session -d -x 80 -y 24 'bash --norc'");
-  Type("'" + BuiltPath("vltwin") + " button.bas' Enter");
+  StartInShell("button.bas", "-x 80 -y 24");
   const auto hasMouse = [&] { return Tmux("display-message -p '#{mouse_standard_flag}'"); };
   Await("Delete ]");
   EXPECT_EQ(hasMouse(), "1\n");
@@ -646,8 +649,7 @@ TEST_F(RealTerminal, AFormThatWasStoppedHasTheMouseAgain) {
 
 TEST_F(RealTerminal, ATypedLineIsSeenAgainBelowWhatTheShellWrote) {
   std::ofstream("plain.bas") << "INPUT \"Name: \",A$; PRINT \"Hello \",A$\n";
-  Tmux("new-session -d -x 30 -y 24 'bash --norc'");
-  Type("\"" + BuiltPath("vltwin") + " plain.bas\" Enter");
+  StartInShell("plain.bas", "-x 30 -y 24");
   Await("Name:");
   Type("'a long name that needs two rows '");
   Await("o rows");
@@ -680,8 +682,8 @@ TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
 TEST_F(RealTerminal, WorksInTheBackgroundUntilItAsks) {
   std::ofstream("works.bas") << "WAIT 1\nSERIAL \"worked\"\nPRINT 'CS',\"Form\",\n"
                                 "INPUT @(0,3),\"Name: \",A$\nPRINT \"{\",A$,\"}\"\n";
-  Tmux("new-session -d -x 80 -y 25 'bash --norc'");
-  Type("'" + BuiltPath("vltwin") + " works.bas &' Enter 'echo me''anwhile' Enter");
+  StartInShell("works.bas &");
+  Type("'echo me''anwhile' Enter");
   Await("\nmeanwhile");
   std::this_thread::sleep_for(std::chrono::milliseconds(2500));
   Type("Enter");  // a shell tells with its next prompt what has stopped
@@ -723,10 +725,8 @@ TEST_F(RealTerminal, AStoppedClientSaysSo) {
     return all.substr(all.size() - std::min<size_t>(all.size(), 3));
   };
   setenv("VLTSSH", std::filesystem::absolute("ssh").c_str(), 1);
-  Tmux("new-session -d -x 80 -y 25 'bash --norc'");
+  StartInShell("ssh://me@here/" + std::filesystem::absolute("asks.bas").string());
   unsetenv("VLTSSH");
-  Type("'" + BuiltPath("vltwin") + " ssh://me@here/" +
-       std::filesystem::absolute("asks.bas").string() + "' Enter");
   Await("Name:");
   Type("C-z");
   Await("Stopped");
