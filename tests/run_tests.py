@@ -57,6 +57,7 @@ for name in filter(is_of_this_machine, list(environment)):
     del environment[name]
 environment.update(XDG_CONFIG_HOME=common.name, LC_ALL="C.UTF-8", FONTCONFIG_FILE=str(fonts),
                    VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
+                   PYTHONPATH=str(root / "tests"),  # for wire.py
                    DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests
                    DBUS_SYSTEM_BUS_ADDRESS="unix:path=/dev/null")
 if os.path.exists("/etc/odbcinst.ini"):  # PostgreSQL's driver would leave a log of each connection

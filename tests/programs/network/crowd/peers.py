@@ -1,20 +1,12 @@
 """Plays the crowd, and asks beside it what it costs and how long an answer takes."""
 import os
-import socket
 import ssl
 import threading
 import time
 
+from wire import connect, wait_for
+
 IS_MEASURED = not os.path.realpath(os.environ["VLT_BUILD"]).endswith("sanitize")  # else memory is another thing
-
-
-def connect(port):
-    for _ in range(400):
-        try:
-            return socket.create_connection(("127.0.0.1", port), 20)
-        except ConnectionRefusedError:
-            time.sleep(0.05)
-    raise SystemExit("no service")
 
 
 def ask():
@@ -28,9 +20,7 @@ def costs(peers, limit):
     return f"less than {limit} KB each" if grown < limit or not IS_MEASURED else f"{grown} KB each"
 
 
-while not os.path.exists("port") or not open("port").read().strip():
-    time.sleep(0.05)
-plain, secure = int(os.environ["PORT"]), int(open("port").read())
+plain, secure = int(os.environ["PORT"]), int(wait_for("port"))
 context = ssl.create_default_context(cafile="c.pem")
 
 

@@ -1,29 +1,15 @@
 """A client that knows frames of the first kind only, and tells what it is asked."""
 import os
 import re
-import socket
 import struct
-import time
 
-for _ in range(400):
-    try:
-        line = socket.create_connection(("127.0.0.1", int(os.environ["PORT"])))
-        break
-    except OSError:
-        time.sleep(0.05)
+from wire import connect, crc16
 
-
-def crc(data):
-    value = 0
-    for byte in data:
-        value ^= byte
-        for _ in range(8):
-            value = value >> 1 ^ 0xA001 if value & 1 else value >> 1
-    return value
+line = connect(int(os.environ["PORT"]), None)
 
 
 def answer(data=b""):
-    line.sendall(b"\x16\x06" + struct.pack(">H", len(data)) + (struct.pack(">H", crc(data)) if data else b"") + data)
+    line.sendall(b"\x16\x06" + struct.pack(">H", len(data)) + (struct.pack(">H", crc16(data)) if data else b"") + data)
 
 
 def texts(data):
@@ -45,7 +31,7 @@ while True:
     assert received[:4] == b"\x16\x16\x16\x02", received
     command, code, size, check = chr(received[4]), chr(received[5]), *struct.unpack(">HH", received[6:10])
     data, received = received[10 : 10 + size], received[10 + size :]
-    assert crc(data) == check
+    assert crc16(data) == check
     if command == "*":
         print("* level 0")
         answer(bytes(9) + b"\x08\x10\x60\x60" + bytes(8) + b"\xff" + bytes(4) + struct.pack(">HH", 640, 400) + bytes(2))

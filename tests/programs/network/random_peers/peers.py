@@ -3,7 +3,8 @@ import os
 import random
 import socket
 import ssl
-import time
+
+from wire import connect, wait_for
 
 COUNT = 100_000 if os.environ["VLT_TEST_LONG"] else 300
 random.seed(19)
@@ -28,17 +29,8 @@ def spoiled(text):
     return bytes(text[:random.choice((len(text), len(text), random.randrange(len(text))))])
 
 
-def connect(port):
-    for _ in range(400):
-        try:
-            return socket.create_connection(("127.0.0.1", port), 60)
-        except ConnectionRefusedError:
-            time.sleep(0.05)
-    raise SystemExit("no service")
-
-
 def tell(port, text):
-    with connect(port) as peer:
+    with connect(port, 60) as peer:
         try:
             peer.sendall(text)
             if random.random() < 0.5:
@@ -47,9 +39,7 @@ def tell(port, text):
             pass  # the other side has had enough already
 
 
-while not os.path.exists("port") or not open("port").read().strip():
-    time.sleep(0.05)
-plain, secure = int(os.environ["PORT"]), int(open("port").read())
+plain, secure = int(os.environ["PORT"]), int(wait_for("port"))
 client = ssl.create_default_context(cafile="c.pem")
 server = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
 server.load_cert_chain("own.pem")
@@ -58,14 +48,14 @@ answer = hello(server, first, server_side=True)
 for _ in range(COUNT):
     tell(plain, random.randbytes(random.randrange(3000)))
     tell(secure, spoiled(first))
-with connect(plain) as peer:
+with connect(plain, 60) as peer:
     peer.sendall(b"ask\x8a1\x8a")
     print("asked, and", peer.recv(100).decode() + "ed")
     peer.sendall(b"go on\x8a1\x8a")
     peer.recv(100)
 
 listener = socket.create_server(("127.0.0.1", 0))
-with client.wrap_socket(connect(secure), server_hostname="localhost") as peer:
+with client.wrap_socket(connect(secure, 60), server_hostname="localhost") as peer:
     peer.sendall(f"{listener.getsockname()[1]:5}{COUNT}".encode())
     print(peer.recv(100).decode() + "ed by TLS")
     for _ in range(COUNT):

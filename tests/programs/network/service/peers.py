@@ -4,19 +4,9 @@ import socket
 import ssl
 import time
 
+from wire import connect, wait_for
 
-def connect(port):
-    for _ in range(400):
-        try:
-            return socket.create_connection(("127.0.0.1", port), 20)
-        except OSError:
-            time.sleep(0.05)
-    raise SystemExit("no service")
-
-
-while not os.path.exists("port") or not open("port").read().strip():
-    time.sleep(0.05)
-secure = int(open("port").read())
+secure = int(wait_for("port"))
 silent = [connect(secure) for _ in range(200)]
 begin = time.time()
 context = ssl.create_default_context(cafile="c.pem")

@@ -5,21 +5,13 @@ import random
 import subprocess
 import sys
 import threading
-import time
 import zlib
+
+from wire import crc16
 
 COUNT = 100_000 if os.environ["VLT_TEST_LONG"] else 2000
 MARKS = b"\x16\x16\x16"
 random.seed(29)
-
-
-def crc16(text):
-    crc = 0
-    for byte in text:
-        crc ^= byte
-        for _ in range(8):
-            crc = crc >> 1 ^ (0xA001 if crc & 1 else 0)
-    return crc
 
 
 def frame(command, code, payload):

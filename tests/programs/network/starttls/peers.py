@@ -2,14 +2,8 @@
 import os
 import socket
 import ssl
-import time
 
-
-def wait_for(name):
-    while not os.path.exists(name) or not open(name).read().strip():
-        time.sleep(0.05)
-    return open(name).read().strip()
-
+from wire import wait_for
 
 listener = socket.create_server(("127.0.0.1", int(os.environ["PORT"])))
 wait_for("ready")

@@ -1,15 +1,11 @@
 """Sits at a terminal at the other end of a connection, and tells what its screen shows."""
 import os
 import re
-import socket
 import time
 
-for _ in range(400):
-    try:
-        line = socket.create_connection(("127.0.0.1", int(os.environ["PORT"])))
-        break
-    except OSError:
-        time.sleep(0.05)
+from wire import connect
+
+line = connect(int(os.environ["PORT"]), None)
 seen = b""
 while b"name?" not in seen:
     seen += line.recv(4096)
