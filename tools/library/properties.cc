@@ -10,22 +10,31 @@
 namespace vlt::library {
 namespace {
 
-struct Letters {
-  const char *letters, *statement;
+struct Control {
+  const char *letters, *statement, *group;
 };
 // In the order of the class bits.
-constexpr Letters kControls[] = {
-    {"B", "BUTTON"},       {"C", "CHECK_BOX"},   {"R", "RADIO_BUTTON"}, {"M", "MULTI_LINE"},
-    {"L", "LIST_BOX"},     {"D", "DROP_BOX"},    {"VL", "VARLIST_BOX"}, {"VD", "VARDROP_BOX"},
-    {"LV", "list view"},   {"TV", "tree view"},  {"G", "GRID"},         {"Ch", "CHART"},
-    {"VS", "V_SCROLLBAR"}, {"HS", "H_SCROLLBAR"}};
+constexpr Control kControls[] = {{"B", "BUTTON", "buttons"},
+                                 {"C", "CHECK_BOX", "buttons"},
+                                 {"R", "RADIO_BUTTON", "buttons"},
+                                 {"M", "MULTI_LINE", "fields"},
+                                 {"L", "LIST_BOX", "lists"},
+                                 {"D", "DROP_BOX", "lists"},
+                                 {"VL", "VARLIST_BOX", "lists"},
+                                 {"VD", "VARDROP_BOX", "lists"},
+                                 {"LV", "list view", "lists"},
+                                 {"TV", "tree view", "lists"},
+                                 {"G", "GRID", "grids"},
+                                 {"Ch", "CHART", "charts"},
+                                 {"VS", "V_SCROLLBAR", "scrollbars"},
+                                 {"HS", "H_SCROLLBAR", "scrollbars"}};
 
 unsigned ClassBits(const PropertyLine& line) {
   unsigned bits = 0;
   std::istringstream letters(line.controls);
   for (std::string word; letters >> word;) {
     unsigned bit = 1, found = 0;
-    for (const Letters& control : kControls) {
+    for (const Control& control : kControls) {
       if (word == control.letters) found = bit;
       bit <<= 1;
     }
@@ -82,33 +91,26 @@ std::string PropertyTable(const std::vector<PropertyLine>& lines) {
 
 std::string PropertyReference(const std::vector<PropertyLine>& lines, std::string_view group) {
   constexpr int kManyKinds = 7;  // what most controls have stands in one table for all
-  struct Group {
-    std::string_view name;
-    unsigned kinds;
-  };
-  constexpr Group kGroups[] = {{"all", ~0u},          {"buttons", 0x7}, {"fields", 0x8},
-                               {"lists", 0x3F0},      {"grids", 0x400}, {"charts", 0x800},
-                               {"scrollbars", 0x3000}};
-  const Group* found = std::ranges::find(kGroups, group, &Group::name);
-  if (found == std::end(kGroups)) return "";
-  const bool isForAll = found == kGroups;
+  const bool isForAll = group == "all";
+  unsigned kinds = 0;
+  for (size_t i = 0; i < std::size(kControls); ++i)
+    if (isForAll || group == kControls[i].group) kinds |= 1u << i;
+  if (kinds == 0) return "";
   struct Row {
     std::string text, only;
   };
   std::vector<Row> rows;
   for (const PropertyLine& line : lines) {
     const unsigned bits = ClassBits(line);
-    if (!(bits & found->kinds) || (std::popcount(bits) >= kManyKinds) != isForAll) continue;
-    const unsigned all = isForAll ? (1u << std::size(kControls)) - 1 : found->kinds;
+    if (!(bits & kinds) || (std::popcount(bits) >= kManyKinds) != isForAll) continue;
     // Named are those that have it or those that lack it, whichever are fewer.
-    const bool nearlyAll = std::popcount(all & ~bits) < std::popcount(all & bits);
+    const unsigned have = kinds & bits, lack = kinds & ~bits;
+    const bool nearlyAll = std::popcount(lack) < std::popcount(have);
     std::string only;
     for (size_t i = 0; i < std::size(kControls); ++i)
-      if ((nearlyAll ? all & ~bits : all & bits) & 1u << i)
-        only.append(!only.empty() ? ", "
-                    : nearlyAll   ? "all but "
-                                  : "")
-            .append(kControls[i].statement);
+      if ((nearlyAll ? lack : have) & 1u << i)
+        only.append(only.empty() ? "" : ", ").append(kControls[i].statement);
+    if (nearlyAll && lack) only.insert(0, "all but ");
     rows.push_back({"| `" + line.name + (line.kind == "text" ? "$" : "") + "` | " + line.meaning +
                         (line.access.empty() ? "" : " (only to be read)") + " |",
                     only});
