@@ -8,7 +8,6 @@
 #include "platform/file.h"
 
 #include <fcntl.h>
-#include <limits.h>
 #include <linux/fs.h>
 #include <linux/magic.h>
 #include <sys/ioctl.h>
@@ -129,11 +128,9 @@ bool IsForEverybody(const struct stat& status) {
 // Empty for a file that has no name, or no longer one.
 std::string PathBeside(int descriptor, std::string_view suffix, struct stat& status) {
   if (fstat(descriptor, &status) != 0 || status.st_nlink == 0) return {};
-  std::string link = "/proc/self/fd/" + std::to_string(descriptor);
-  char path[PATH_MAX];
-  ssize_t length = readlink(link.c_str(), path, sizeof path);
-  if (length <= 0 || length == sizeof path) return {};
-  return std::string(path, length).append(suffix);
+  std::string path = PathNow(descriptor);
+  if (!path.empty()) path.append(suffix);
+  return path;
 }
 
 }  // namespace
@@ -207,7 +204,7 @@ void File::Publish() {
   if (name_.empty()) return;
   if (ChangeIsTorn()) DieNow();
   if (temporary_.empty()) {
-    std::string self = "/proc/self/fd/" + std::to_string(descriptor_);
+    const std::string self = LinkTo(descriptor_);
     if (linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) != 0) FailOs();
   } else {
     MoveWithoutReplacing(temporary_, name_);

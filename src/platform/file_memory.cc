@@ -6,7 +6,8 @@
 #include <unistd.h>
 
 #include <mutex>
-#include <string>
+
+#include "platform/native_path.h"
 
 namespace vlt {
 
@@ -79,8 +80,8 @@ FileMemory::FileMemory(const File& file, uint64_t offset, size_t size, Kind kind
   const int rights = isShared && file.ReadOnly() ? PROT_READ : PROT_READ | PROT_WRITE;
   int own = -1;
   if (isShared) {
-    const std::string self = "/proc/self/fd/" + std::to_string(file.Descriptor());
-    own = open(self.c_str(), (file.ReadOnly() ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+    const int access = file.ReadOnly() ? O_RDONLY : O_RDWR;
+    own = open(LinkTo(file.Descriptor()).c_str(), access | O_CLOEXEC);
   }
   void* memory = mmap(nullptr, size, rights, isShared ? MAP_SHARED : MAP_PRIVATE | MAP_ANONYMOUS,
                       own >= 0 || !isShared ? own : file.Descriptor(),

@@ -1,7 +1,6 @@
 #include "platform/held_folder.h"
 
 #include <fcntl.h>
-#include <limits.h>
 #include <linux/openat2.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -14,18 +13,10 @@
 namespace vlt {
 namespace {
 
-std::string LinkTo(int descriptor) {
-  return "/proc/self/fd/" + std::to_string(descriptor);
-}
-
 // What was opened tells by which path it can be reached.
 int OpenAndLook(const char* path, int flags) {
   const int descriptor = open(path, flags);
-  if (descriptor < 0) return descriptor;
-  char reached[PATH_MAX];
-  const ssize_t length = readlink(LinkTo(descriptor).c_str(), reached, sizeof reached);
-  if (length > 0 && std::string_view(reached, static_cast<size_t>(length)) == path)
-    return descriptor;
+  if (descriptor < 0 || PathNow(descriptor) == path) return descriptor;
   close(descriptor);
   errno = ELOOP;
   return -1;

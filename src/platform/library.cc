@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/process.h"
 
@@ -142,7 +143,7 @@ std::string OwnLibrary(const std::string& name) {
       (stat(NativePath(path).c_str(), &now) == 0 && now.st_dev == then.st_dev &&
        now.st_ino == then.st_ino))
     return path;
-  return "/proc/self/fd/" + std::to_string(held->second);
+  return LinkTo(held->second);
 }
 
 }  // namespace vlt

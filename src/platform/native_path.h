@@ -31,6 +31,11 @@ auto CallOnPath(std::string& path, Call call) {
   return result;
 }
 
+// A path to what is open, whatever has become of its name.
+std::string LinkTo(int descriptor);
+// The path by which the system knows it now; empty when there is none.
+std::string PathNow(int descriptor);
+
 void MoveWithoutReplacing(const std::string& from, const std::string& to);  // native names
 
 inline constexpr unsigned kStatusWanted = STATX_BASIC_STATS | STATX_BTIME;

@@ -1,6 +1,7 @@
 #include "platform/path.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <climits>
@@ -111,6 +112,17 @@ std::string PlainNativePath(std::string_view name) {
   std::string path = NameToNative(name);
   std::replace(path.begin(), path.end(), '\\', '/');
   return path;
+}
+
+std::string LinkTo(int descriptor) {
+  return "/proc/self/fd/" + std::to_string(descriptor);
+}
+
+std::string PathNow(int descriptor) {
+  char path[PATH_MAX];
+  const ssize_t length = readlink(LinkTo(descriptor).c_str(), path, sizeof path);
+  if (length <= 0 || length == sizeof path) return {};
+  return {path, static_cast<size_t>(length)};
 }
 
 bool FindNamesake(std::string& path) {

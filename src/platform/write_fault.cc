@@ -3,8 +3,9 @@
 #include <signal.h>
 #include <unistd.h>
 
-#include <climits>
 #include <cstdlib>
+
+#include "platform/native_path.h"
 
 namespace vlt {
 namespace {
@@ -66,12 +67,8 @@ DiskRecord::~DiskRecord() {
 void DiskRecord::Add(int descriptor, DiskEvent::Kind kind, uint64_t offset,
                      std::string_view bytes) {
   if (lookAtMemory) lookAtMemory();
-  char path[PATH_MAX];
-  std::string link = "/proc/self/fd/" + std::to_string(descriptor);
-  ssize_t length = readlink(link.c_str(), path, sizeof path);
-  std::string_view name(path, length > 0 ? length : 0);
-  events.push_back(
-      {std::string(name.substr(name.rfind('/') + 1)), kind, offset, std::string(bytes)});
+  const std::string path = PathNow(descriptor);
+  events.push_back({path.substr(path.rfind('/') + 1), kind, offset, std::string(bytes)});
 }
 
 DiskRecord* CurrentDiskRecord() {
