@@ -344,6 +344,8 @@ class KeyedFile {
   void StoreLock(std::string_view lock, bool isEnciphered, std::string_view blockKey);
   size_t LongestKeyName() const { return Definition().format == KeyedFormat::kKey1 ? 127 : 24; }
   void ChangeKeys(FileKeys keys, const std::function<void()>& change);
+  template <typename Take>
+  uint64_t DraftEachRecord(Take take);
   RebuiltKey BuildKeyTree(int key, const RebuildProgress& progress);
 
   struct MissingKey;

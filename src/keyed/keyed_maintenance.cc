@@ -88,6 +88,24 @@ class KeyEntries {
 
 }  // namespace
 
+// Each record that can be read, as they lie in the file, stands in draft_ when it is its turn. Gives how many blocks and
+// records cannot.
+template <typename Take>
+uint64_t KeyedFile::DraftEachRecord(Take take) {
+  uint64_t damaged = 0;
+  for (uint32_t address = 0; (address = shared_->records->Next(address, damaged)) != 0;) {
+    Store().ReleaseBlocks();
+    try {
+      if (!Load(address, 0, {}, *draft_)) continue;
+    } catch (const ValueError&) {
+      ++damaged;
+      continue;
+    }
+    take();
+  }
+  return damaged;
+}
+
 // Runs inside an update, so a kill leaves the old tree. Entries in order make it dense, and quick.
 RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   if (IsKeysOnly() && Store().Records() > 0) Fail(Error::NotAllowed);
@@ -99,20 +117,13 @@ RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   uint64_t expected = std::max<uint64_t>(Store().Records(), 1), seen = 0;
   bool isSequence = EndsInSequence(key);
   int shown = -1;
-  for (uint32_t address = 0; (address = shared_->records->Next(address, result.damaged)) != 0;) {
-    Store().ReleaseBlocks();
-    try {
-      if (!Load(address, key, {}, *draft_)) continue;
-    } catch (const ValueError&) {
-      ++result.damaged;
-      continue;
-    }
+  result.damaged = DraftEachRecord([&] {
     if (isSequence) draft_->number = static_cast<uint32_t>(seen + 1);
     MakeKey(key, *draft_, value);
-    if (!value.Empty() || key == 0) entries.Add(value, address);
+    if (!value.Empty() || key == 0) entries.Add(value, draft_->address);
     int percent = static_cast<int>(std::min<uint64_t>(++seen * 100 / expected, 99));
     if (progress && percent != shown) progress(shown = percent);
-  }
+  });
   if (isSequence)
     Store().SetLastNumber(std::max(Store().LastNumber(), static_cast<uint32_t>(seen)));
 
@@ -142,20 +153,7 @@ RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
 }
 
 uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&)>& take) {
-  return Store().Read(file_, true, [&] {
-    uint64_t damaged = 0;
-    for (uint32_t address = 0; (address = shared_->records->Next(address, damaged)) != 0;) {
-      Store().ReleaseBlocks();
-      try {
-        if (!Load(address, 0, {}, *draft_)) continue;
-      } catch (const ValueError&) {
-        ++damaged;
-        continue;
-      }
-      take(draft_->View());
-    }
-    return damaged;
-  });
+  return Store().Read(file_, true, [&] { return DraftEachRecord([&] { take(draft_->View()); }); });
 }
 
 void KeyedFile::CountOnFrom(KeyedFile& other) {
