@@ -106,6 +106,7 @@ class KeyedFiles {
   // Asked for the password of the file, and again after a wrong one. Nothing gives up
   // (Error::Password).
   using AskPassword = std::function<std::optional<std::string>()>;
+  static AskPassword OnlyThis(std::string_view password);  // where nobody can be asked
 
   // The file is open already, by its name and sharing.
   std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {},

@@ -20,6 +20,13 @@ std::string StoredLock(File& file, KeyedStore& store) {
 
 }  // namespace
 
+KeyedFiles::AskPassword KeyedFiles::OnlyThis(std::string_view password) {
+  return [given = std::string(password)]() mutable -> std::optional<std::string> {
+    if (given.empty()) return std::nullopt;
+    return std::exchange(given, {});
+  };
+}
+
 void KeyedFiles::Unlock(File& file, OpenKeyedFile& open, const AskPassword& ask,
                         std::string_view path) {
   std::string stored = StoredLock(file, *open.store);

@@ -277,13 +277,9 @@ void CheckAll(OpenKeyedFile& open, CheckReport& report) {
 }  // namespace
 
 CheckReport CheckKeyedFile(std::string_view name, std::string_view password) {
-  auto once = [given = std::string(password)]() mutable -> std::optional<std::string> {
-    if (given.empty()) return std::nullopt;
-    return std::exchange(given, {});
-  };
   KeyedFiles files;
   File file = File::Open(name, Access::kRead);
-  std::shared_ptr<OpenKeyedFile> open = files.Share(file, once);
+  std::shared_ptr<OpenKeyedFile> open = files.Share(file, KeyedFiles::OnlyThis(password));
   return open->store->Read(file, true, [&] {
     CheckReport report;
     CheckAll(*open, report);

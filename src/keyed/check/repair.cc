@@ -61,11 +61,8 @@ RepairReport RepairKeyedFile(std::string_view named, std::string_view password) 
   if (FindFile(old)) throw OsError(kOsExists);
   // Each file has its own memory: blocks of one are let go while the other one is read.
   KeyedFiles damagedFiles, soundFiles;
-  const auto ask = [&, isAsked = false]() mutable -> std::optional<std::string> {
-    if (std::exchange(isAsked, true)) return std::nullopt;
-    return std::string(password);
-  };
-  auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kAlone), ask);
+  auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kAlone),
+                                KeyedFiles::OnlyThis(password));
   if (from->SystemFile().ReadOnly()) {
     OsError refused(kOsBusy);
     refused.missesRight = true;
