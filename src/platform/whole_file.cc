@@ -75,8 +75,17 @@ std::string TargetOf(std::string_view name) {
   return path;
 }
 
-bool IsRefused() {
-  return errno == EACCES || errno == EPERM;
+bool IsRefused(int error) {
+  return error == EACCES || error == EPERM;
+}
+
+// What cannot take the place is gone. False where the user may replace no file in that folder.
+bool RenameOver(const std::string& temporary, const std::string& path) {
+  if (std::rename(temporary.c_str(), path.c_str()) == 0) return true;
+  const int error = errno;
+  unlink(temporary.c_str());
+  if (!IsRefused(error)) FailOs(error);
+  return false;
 }
 
 // False where the user may write the file, but make or replace none in its folder.
@@ -84,19 +93,15 @@ bool PutInPlaceOf(const File& old, const std::string& path, std::string_view con
   // A name that nobody can have foreseen, and put a link there.
   std::string temporary = path + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
-  if (file.descriptor < 0 && IsRefused()) return false;
+  if (file.descriptor < 0 && IsRefused(errno)) return false;
   if (file.descriptor < 0) FailOs();
   file.path = temporary;
   WriteAll(file.descriptor, content);
   old.GiveRightsTo(file.descriptor);
   if (fsync(file.descriptor) != 0) FailOs();
   if (ChangeIsTorn()) DieNow();
-  if (std::rename(temporary.c_str(), path.c_str()) != 0) {
-    if (IsRefused()) return false;
-    FailOs();
-  }
   file.path.clear();
-  return true;
+  return RenameOver(temporary, path);
 }
 
 // A full disk shows before anything of the old content is gone.
@@ -205,12 +210,7 @@ void Successor::TakePlace() {
   if (!old_) return;
   old_.GiveRightsTo(file.Descriptor());
   file.Publish();
-  if (std::rename(temporary_.c_str(), path_.c_str()) != 0) {
-    const int refusal = errno;
-    unlink(temporary_.c_str());
-    if (refusal != EACCES && refusal != EPERM) FailOs(refusal);
-    WriteInPlace(old_, file.Read(0, file.Size()));
-  }
+  if (!RenameOver(temporary_, path_)) WriteInPlace(old_, file.Read(0, file.Size()));
   old_.Close();
 }
 
