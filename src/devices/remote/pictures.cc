@@ -13,7 +13,6 @@
 #include "drawing/picture_file.h"
 #include "drawing/window_mnemonics.h"
 #include "platform/folder.h"
-#include "platform/os_error.h"
 
 namespace vlt {
 namespace {
@@ -45,10 +44,9 @@ std::string BytesOf(const PictureFile& file) {
     std::string bytes = file.Bytes();
     if (!IsPictureFile(file.path)) ReadPicture(bytes);
     return bytes;
-  } catch (const OsError&) {
   } catch (const ValueError&) {
+    return {};
   }
-  return {};
 }
 
 ClientLink* ClientWithPictures(RemoteLink& link) {
