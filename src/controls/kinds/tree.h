@@ -9,7 +9,7 @@
 
 namespace vlt::gui {
 
-class Tree : public ItemControl {
+class Tree : public ItemControl, private ui::TypingRule {
  public:
   using Item = TreeItems::Item;
   Tree(Controls& owner, const ControlKind& kind, const ListRequest& request);
@@ -94,6 +94,7 @@ class Tree : public ItemControl {
   void ClickState(Item& item);
   void Touch(Item& item, char code);
   void EndEdit(bool keep);
+  bool Type(ui::FieldText& field, std::string_view typed) const override;  // into a label
 
   // ui::Rows
   int Count() const override { return items_.shown(); }
@@ -115,11 +116,6 @@ class Tree : public ItemControl {
   int usualChosenPictures_[3] = {-1, -1, -1};  // ... while it has the mark
   std::string format_, stateNames_;
   std::vector<Picture> states_;  // from state 1 on
-  struct LabelRule : ui::TypingRule {
-    explicit LabelRule(const Controls& controls) : controls(controls) {}
-    bool Type(ui::FieldText& field, std::string_view typed) const override;
-    const Controls& controls;
-  } labelRule_{owner_};
   std::unique_ptr<ui::FieldView> editor_;
 };
 

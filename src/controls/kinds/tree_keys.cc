@@ -184,8 +184,8 @@ void Tree::ShowChanges() {
   if (editor_) editor_->Place(rows_->PlaceOf(CurrentRow()));
 }
 
-bool Tree::LabelRule::Type(ui::FieldText& field, std::string_view typed) const {
-  return PutTyped(field, AsTyped(typed, false, controls.separator), 0);
+bool Tree::Type(ui::FieldText& field, std::string_view typed) const {
+  return PutTyped(field, AsTyped(typed, false, owner_.separator), 0);
 }
 
 void Tree::EditLabel() {
@@ -193,7 +193,7 @@ void Tree::EditLabel() {
   shownRow_ = kNotShown;
   ShowChanges();
   editor_ = NewMaker()->NewField(rows_->PlaceOf(CurrentRow()));
-  editor_->SetRule(&labelRule_);
+  editor_->SetRule(this);
   editor_->SetText({chosen_->text, 0, static_cast<int>(chosen_->text.size())});
   editor_->Change(
       {.shown = ui::ViewState::kOn, .onTop = ui::ViewState::kOn, .focused = ui::ViewState::kOn});
