@@ -54,6 +54,22 @@ void Describe(Fields& f, Area& area) {
   f.Place(area.column, area.line, area.width, area.height);
 }
 
+// Zero for the usual one.
+template <class Fields>
+void DescribeSeparator(Fields& f, std::optional<char>& separator) {
+  char sent = separator.value_or('\0');
+  f.Byte(sent);
+  if (sent) separator = sent;
+}
+
+// Whether a value is a number or a text.
+template <class Fields>
+void DescribeKind(Fields& f, bool& isNumber) {
+  char kind = isNumber ? 'N' : 'S';
+  f.Byte(kind);
+  isNumber = kind == 'N';
+}
+
 // --- Buttons ---
 
 template <class Fields>
@@ -122,21 +138,18 @@ template <class Fields>
 void Describe(Fields& f, ListRequest& r) {
   f.Short(r.number);
   switch (r.verb) {
-    case Token::None: {
-      char separator = r.separator.value_or('\0');
+    case Token::None:
       Describe(f, r.area);
       f.Byte(r.key);
       f.Short(r.limit);
       for (std::string* text :
            {&r.format, &r.options, &r.font, &r.message, &r.tip, &r.hint, &r.table})
         f.Text(*text);
-      f.Byte(separator);
-      if (separator) r.separator = separator;
+      DescribeSeparator(f, r.separator);
       if (f.level >= kLevelWithMenus) f.Short(r.menuValue);
       if (f.level >= kLevelWithAttributes && r.kind == kMultiLine) f.Text(r.attributes);
       if (f.level >= kLevelWithNames) f.Text(r.spokenName);
       break;
-    }
     case Token::SetFocus:
       f.Short(r.focusValue);
       break;
@@ -149,12 +162,9 @@ void Describe(Fields& f, ListRequest& r) {
     case Token::Load:
       DescribeLoad(f, r);
       break;
-    case Token::Read: {
-      char kind = r.wantsNumber ? 'N' : 'S';
-      f.Byte(kind);
-      r.wantsNumber = kind == 'N';
+    case Token::Read:
+      DescribeKind(f, r.wantsNumber);
       break;
-    }
     case Token::Write:
       DescribeWritten(f, r);
       break;
@@ -207,17 +217,14 @@ void Describe(Fields& f, GridRequest& r) {
   f.Short(r.number);
   GridCells& cells = r.cells;
   switch (r.verb) {
-    case Token::None: {
-      char separator = r.separator.value_or('\0');
+    case Token::None:
       Describe(f, r.area);
       f.Byte(r.key);
-      f.Byte(separator);
-      if (separator) r.separator = separator;
+      DescribeSeparator(f, r.separator);
       for (std::string* text : {&r.format, &r.options, &r.font, &r.message, &r.tip}) f.Text(*text);
       if (f.level >= kLevelWithMenus) f.Short(r.menuValue);
       if (f.level >= kLevelWithNames) f.Text(r.spokenName);
       return;
-    }
     case Token::Select: {
       char then = LetterOf(kSelectVerbs, static_cast<int>(r.then));
       f.Byte(then);
@@ -276,14 +283,6 @@ void DescribeAnswer(Fields& f, GridRequest& r) {
 
 inline constexpr char kChartLetter = 'a';
 
-// Numbers travel as texts, with a letter that tells them apart.
-template <class Fields>
-void DescribeKind(Fields& f, bool& isNumber) {
-  char kind = isNumber ? 'N' : 'S';
-  f.Byte(kind);
-  isNumber = kind == 'N';
-}
-
 template <class Fields>
 void Describe(Fields& f, ChartRequest& r) {
   f.Short(r.number);
@@ -292,10 +291,8 @@ void Describe(Fields& f, ChartRequest& r) {
       f.level >= kLevelWithManyPoints ? f.Long(*part) : f.Short(*part);
   }
   if (r.verb == Token::None) {
-    char separator = r.separator.value_or('\0');
     Describe(f, r.area);
-    f.Byte(separator);
-    if (separator) r.separator = separator;
+    DescribeSeparator(f, r.separator);
     for (std::string* text : {&r.format, &r.options, &r.font, &r.message, &r.tip}) f.Text(*text);
     if (f.level >= kLevelWithMenus) f.Short(r.menuValue);
   } else if (r.verb == Token::Find || r.verb == Token::Read) {
