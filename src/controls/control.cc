@@ -4,7 +4,6 @@
 #include <cassert>
 
 #include "controls/controls.h"
-#include "controls/kinds/kinds.h"
 #include "drawing/font_text.h"
 #include "drawing/shown_colours.h"
 #include "terminal/forms.h"
@@ -191,9 +190,7 @@ void Control::ShowLook() {
   for (ui::ControlView* shown : {view(), listView()}) {
     if (!shown) continue;
     if (own) shown->SetFont(*own);
-    // Those of marks stand on the window, whose ground a program may have chosen.
-    const bool isMark = kind.number == kCheckBox || kind.number == kRadioButton;
-    shown->SetColours(isMark ? colours : OnDesktop(colours));
+    shown->SetColours(ColoursInView());
     shown->SetTip(tip);
     shown->SetSpoken(spokenName, message.empty() ? tip : message);
   }

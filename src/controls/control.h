@@ -125,6 +125,7 @@ class Control {
  protected:
   // Without a ground of their own, texts stand on the desktop's. Programs chose their colours for a white one.
   ui::Colours OnDesktop(ui::Colours set) const;
+  virtual ui::Colours ColoursInView() const { return OnDesktop(colours); }
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
   virtual void PlaceViews(Box place) { view()->Place(place); }
   virtual bool UsesWindowFont() const { return true; }

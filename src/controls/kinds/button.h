@@ -39,8 +39,14 @@ class Button : public Control {
   void NewView(ui::ControlMaker& maker, Box place) override;
   void ShowState() override;
   bool UsesWindowFont() const override { return false; }
+  // Who shows a mark knows the ground there: a program may have painted it.
+  ui::Colours ColoursInView() const override {
+    return IsMark() ? colours : Control::ColoursInView();
+  }
 
  private:
+  // Its caption stands on the window, beside a box or circle. Others look like push buttons.
+  bool IsMark() const { return kind.number != kButton && !HasOption('P') && pictures_.empty(); }
   void ReadCaption(bool mustExist);
   void ShowPictures(ui::ButtonFace& face) const;
   void Write(std::string_view text);

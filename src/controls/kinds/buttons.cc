@@ -95,7 +95,6 @@ void Button::ShowPictures(ui::ButtonFace& face) const {
   face.pressedPicture = pictures_.back();
   face.isStrip = HasOption('B');
   if (kind.number == kButton) return;
-  face.kind = ui::ButtonFace::kPush;
   if (kind.number == kRadioButton) {
     if (state_) face.picture = pictures_.back();
     face.isDown = state_ != 0;
@@ -132,7 +131,7 @@ void Button::ShowFace() {
   }
   if (!view_) return;
   ui::ButtonFace face;
-  face.kind = kind.number == kButton        ? ui::ButtonFace::kPush
+  face.kind = !IsMark()                     ? ui::ButtonFace::kPush
               : kind.number == kRadioButton ? ui::ButtonFace::kRadio
                                             : ui::ButtonFace::kCheck;
   face.mark = state_ == 0   ? ui::ButtonFace::kOff
@@ -144,10 +143,7 @@ void Button::ShowFace() {
   // "Paid:" has its box at the right end.
   face.textLeft = kind.number != kButton && text_.ends_with(':');
   if (face.textLeft) face.caption.pop_back();
-  if (kind.number != kButton && HasOption('P')) {
-    face.kind = ui::ButtonFace::kPush;
-    face.isDown = state_ != 0;
-  }
+  if (kind.number != kButton && HasOption('P')) face.isDown = state_ != 0;
   face.flat = HasOption('F') || HasOption('f') || HasOption('V');
   face.isClear = HasOption('T');
   face.underlined = HasOption('U');

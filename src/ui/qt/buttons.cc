@@ -6,8 +6,11 @@
 #include <QStyleOptionButton>
 
 #include "drawing/readable.h"
+#include "drawing/shown_colours.h"
 #include "ui/qt/access.h"
+#include "ui/qt/canvas.h"
 #include "ui/qt/controls.h"
+#include "ui/qt/parts.h"
 #include "ui/qt/pointers.h"
 #include "ui/qt/text.h"
 
@@ -105,8 +108,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
                                                  : QStyle::State_Off;
     if (face.textLeft) look.direction = Qt::RightToLeft;
     // Its text stands on the terminal's cells, whose colours are not those of the desktop.
-    if (!palette().isBrushSet(QPalette::Active, QPalette::WindowText))
-      look.palette.setColor(QPalette::WindowText, TextOnGround());
+    look.palette.setColor(QPalette::WindowText, TextOnGround());
     const bool isCheck = face.kind == ButtonFace::kCheck;
     style()->drawControl(isCheck ? QStyle::CE_CheckBox : QStyle::CE_RadioButton, &look, &painter,
                          this);
@@ -114,14 +116,18 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
 
  private:
   QColor TextOnGround() const {
-    const QColor usual = palette().color(QPalette::WindowText);
+    const QColor own = palette().color(QPalette::WindowText);
+    const bool isChosen = palette().isBrushSet(QPalette::Active, QPalette::WindowText);
+    // Programs chose their colours for light desktops.
+    const QPalette desktop;
+    if (isChosen && !IsDark(desktop.color(QPalette::Window))) return own;
     const auto* pane = dynamic_cast<const PaneWidget*>(parentWidget());
     const std::optional<Rgb> ground = pane ? pane->canvas.At({x(), y()}) : std::nullopt;
-    if (!ground) return usual;
-    const Rgb text =
-        ReadableOn(*ground, {static_cast<uint8_t>(usual.red()), static_cast<uint8_t>(usual.green()),
-                             static_cast<uint8_t>(usual.blue())});
-    return QColor(text.red, text.green, text.blue);
+    if (!ground) return own;
+    if (isChosen && own != Qt::black)
+      return ToQt(
+          WithContrast(FromQt(own), *ground, isEnabled() ? kTextContrast : kDimTextContrast));
+    return ToQt(ReadableOn(*ground, FromQt(isChosen ? desktop.color(QPalette::WindowText) : own)));
   }
 
   QRect DropPart() const { return rect().adjusted(width() - kDropWidth, 0, 0, 0); }
