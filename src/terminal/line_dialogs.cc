@@ -4,6 +4,7 @@
 
 #include "base/mnemonic_code.h"
 #include "base/text.h"
+#include "terminal/popup.h"
 #include "terminal/terminal.h"
 
 namespace vlt {
@@ -26,7 +27,7 @@ Dialogs::Answer LineDialogs::Ask(const ui::Question& question, int milliseconds)
   std::vector<std::string> buttons = question.buttons;
   std::string choice;
   for (std::string& button : buttons) {
-    std::erase(button, '&');
+    button = Caption(button).shown;
     choice += (choice.empty() ? "" : ", ") + button;
   }
   const auto preferred = static_cast<size_t>(std::max(question.preferred, 1));

@@ -1,6 +1,7 @@
 // Buttons, fields and rows made of characters.
 #include <algorithm>
 
+#include "terminal/popup.h"
 #include "terminal/text_forms.h"
 #include "terminal/text_window.h"
 
@@ -27,18 +28,6 @@ class TextView : public Interface, public TextControl {
   void SetSpoken(std::string_view, std::string_view) override {}
 };
 
-// "&Save" as "Save", with the place of the S.
-std::pair<std::string, int> Plain(std::string_view caption) {
-  std::string text;
-  int letter = -1;
-  for (size_t i = 0; i < caption.size(); ++i) {
-    if (caption[i] == '&' && i + 1 < caption.size() && caption[++i] != '&')
-      letter = static_cast<int>(text.size());
-    text += caption[i];
-  }
-  return {text, letter};
-}
-
 class TextButton : public TextView<ui::ButtonView> {
  public:
   using TextView::TextView;
@@ -63,7 +52,7 @@ class TextButton : public TextView<ui::ButtonView> {
   void Paint() override {
     const Attributes look = Look(HasFocus());
     for (int line = 0; line < layer_.place.height; ++line) Write(line, "", Look());
-    auto [text, letter] = Plain(face_.name.empty() ? face_.caption : face_.name);
+    auto [text, letter] = Caption(face_.name.empty() ? face_.caption : face_.name);
     if (face_.dropPart) text += " v";
     constexpr std::string_view kMarks[] = {" ", "x", "-"};
     const std::string mark(kMarks[face_.mark]);

@@ -1,6 +1,7 @@
 #include "channels/named_pictures.h"
 #include "controls/kinds/button.h"
 #include "controls/kinds/kinds.h"
+#include "drawing/text.h"
 #include "terminal/forms.h"
 #include "terminal/view.h"
 
@@ -11,14 +12,6 @@ char HotLetter(std::string_view caption) {
   for (size_t at = caption.find('&'); at + 1 < caption.size(); at = caption.find('&', at + 2))
     if (caption[at + 1] != '&') return MapByte(caption[at + 1], kUpperCase);
   return 0;
-}
-
-// "&Save && leave" is "Save & leave".
-std::string PlainText(std::string_view caption) {
-  std::string text;
-  for (size_t i = 0; i < caption.size(); ++i)
-    if (caption[i] != '&' || ++i < caption.size()) text += caption[i];
-  return text;
 }
 
 }  // namespace
@@ -127,7 +120,7 @@ void Button::ShowFace() {
         kind.number == kButton ? last : std::min(last, static_cast<size_t>(state_));
     icon_->hasMenu = menuValue != 0;
     icon_->Show(pictures_.empty() ? Picture() : pictures_[shown],
-                tip.empty() ? PlainText(text_) : tip, !IsHidden() && IsWithinReach());
+                tip.empty() ? WithoutHotMarks(text_) : tip, !IsHidden() && IsWithinReach());
   }
   if (!view_) return;
   ui::ButtonFace face;
@@ -278,7 +271,7 @@ void Button::Announce() {
     const bool isWhole = option != ";TIM=" || at + option.size() < told.text.size();
     if (at != std::string::npos && isWhole) told.text.resize(at);
   }
-  told.title = PlainText(text_);
+  told.title = WithoutHotMarks(text_);
   icon_->Announce(told);
 }
 
