@@ -86,16 +86,15 @@ class DeviceTerminalChannel : public TerminalChannel {
   const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
   // A program that can live without its terminal ('XC') hears of the loss; one that goes on asking ends.
-  Answer Read(const Request& request, std::string_view& record) override {
+  Answer AtEndOfInput() override {
     constexpr int kPatience = 11;
-    const Answer answer = TerminalChannel::Read(request, record);
-    if (answer == Answer::kEnd && line_->IsGone()) {
+    if (line_->IsGone()) {
       if (in.parameters[param::kOutlivesTerminal] && losses_++ < kPatience)
         RaiseError(in, Error::TerminalLost);
       in.host->Log("Exceeded TCP read error count - Forcing Auto exit");
       EndInterpreter(in);
     }
-    return answer;
+    return TerminalChannel::AtEndOfInput();
   }
   std::optional<std::string> Fact(std::string_view name) override {
     if (EqualIgnoringCase(name, "IPADDR")) return line_->Address();

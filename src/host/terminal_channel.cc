@@ -45,7 +45,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {
     case LineInput::End::kEndOfInput:
-      return EndOfInput(in, terminal_);
+      return AtEndOfInput();
     case LineInput::End::kTimeLimit:
       GiveUpWaiting(in);
     case LineInput::End::kInterrupted:
@@ -118,6 +118,10 @@ Answer EndOfInput(Interpreter& in, Terminal& terminal) {
     return Answer::kEnd;
   }
   RaiseError(in, Error::Interrupted);
+}
+
+Answer TerminalChannel::AtEndOfInput() {
+  return EndOfInput(in, terminal_);
 }
 
 Terminal& TerminalOf(Interpreter& in) {

@@ -44,6 +44,9 @@ class TerminalChannel : public Channel, public TerminalHolder {
 
   Terminal& terminal() override { return terminal_; }
 
+ protected:
+  virtual Answer AtEndOfInput();
+
  private:
   Terminal& Ready();  // with the parameters that concern it
 
