@@ -23,11 +23,15 @@ void Terminal::Script::Attend(bool on) {
 }
 
 void Terminal::Script::Watch() {
-  if (!isAttended_ || watch_ || hasEnded_ || HasMore()) return;
+  if (isAttended_ && !hasEnded_ && !HasMore()) TakeNext();
+}
+
+void Terminal::Script::TakeNext() {
+  if (watch_) return;
   watch_ = parts_.wait.OnReadable(StandardStreams::kInput, [this] {
     parts_.wait.Forget(std::exchange(watch_, 0));
     Take();
-    if (!hasEnded_ && parts_.ring.onInput) parts_.ring.onInput();
+    if (isAttended_ && !hasEnded_ && parts_.ring.onInput) parts_.ring.onInput();
   });
 }
 
@@ -36,14 +40,7 @@ void Terminal::Script::TypeThere() {
   InputRing& ring = parts_.ring;
   if (!ring.IsEmpty()) return;
   const size_t end = text_.find('\n', at_);
-  if (end == text_.npos && !hasEnded_) {
-    if (watch_) return;
-    watch_ = parts_.wait.OnReadable(StandardStreams::kInput, [this] {
-      parts_.wait.Forget(std::exchange(watch_, 0));
-      Take();
-    });
-    return;
-  }
+  if (end == text_.npos && !hasEnded_) return TakeNext();
   const std::string_view line = std::string_view(text_).substr(at_, end - at_);
   ring.ended = !HasMore();
   at_ = std::min(text_.size(), end) + (end != text_.npos);

@@ -23,6 +23,7 @@ class Terminal::Script : public Input {
   std::pair<size_t, const KeyDefinition*> FindDefinedKey(std::string_view line) const;
   bool Fill(int timeLimit, Waited& waited);
   void Take();
+  void TakeNext();  // once it has come
   void Watch();
 
   std::string text_;  // read and not yet taken, from at_ on
