@@ -86,7 +86,7 @@ class DeviceTerminalChannel : public TerminalChannel {
   const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
   // A program that can live without its terminal ('XC') hears of the loss; one that goes on asking ends.
-  Answer AtEndOfInput() override {
+  Answer EndOfInput() override {
     constexpr int kPatience = 11;
     if (line_->IsGone()) {
       if (in.parameters[param::kOutlivesTerminal] && losses_++ < kPatience)
@@ -94,7 +94,7 @@ class DeviceTerminalChannel : public TerminalChannel {
       in.host->Log("Exceeded TCP read error count - Forcing Auto exit");
       EndInterpreter(in);
     }
-    return TerminalChannel::AtEndOfInput();
+    return TerminalChannel::EndOfInput();
   }
   std::optional<std::string> Fact(std::string_view name) override {
     if (EqualIgnoringCase(name, "IPADDR")) return line_->Address();

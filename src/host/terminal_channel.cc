@@ -45,7 +45,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {
     case LineInput::End::kEndOfInput:
-      return AtEndOfInput();
+      return EndOfInput();
     case LineInput::End::kTimeLimit:
       GiveUpWaiting(in);
     case LineInput::End::kInterrupted:
@@ -110,8 +110,8 @@ bool EndsWith(const Interpreter& in, const Terminal& terminal) {
   return terminal.IsGone() && !in.parameters[param::kOutlivesTerminal];
 }
 
-Answer EndOfInput(Interpreter& in, Terminal& terminal) {
-  if (EndRequested() || EndsWith(in, terminal)) {
+Answer TerminalChannel::EndOfInput() {
+  if (EndRequested() || EndsWith(in, terminal_)) {
     EndInterpreter(in);
     in.exitCode = 1;  // it is not done
   } else if (!TakeSignals(in)) {
@@ -120,16 +120,16 @@ Answer EndOfInput(Interpreter& in, Terminal& terminal) {
   RaiseError(in, Error::Interrupted);
 }
 
-Answer TerminalChannel::AtEndOfInput() {
-  return EndOfInput(in, terminal_);
-}
-
 Terminal& TerminalOf(Interpreter& in) {
   return *TerminalOf(in, *FindChannel(in, 0));
 }
 
+TerminalChannel* TerminalChannelOf(Interpreter& in, Channel& channel) {
+  return dynamic_cast<TerminalChannel*>(channel.isAlias ? FindChannel(in, 0) : &channel);
+}
+
 Terminal* TerminalOf(Interpreter& in, Channel& channel) {
-  auto* terminal = dynamic_cast<TerminalChannel*>(channel.isAlias ? FindChannel(in, 0) : &channel);
+  TerminalChannel* const terminal = TerminalChannelOf(in, channel);
   return terminal ? &terminal->terminal() : nullptr;
 }
 

@@ -43,9 +43,9 @@ class TerminalChannel : public Channel, public TerminalHolder {
   void Reset() override;
 
   Terminal& terminal() override { return terminal_; }
-
- protected:
-  virtual Answer AtEndOfInput();
+  // Where it gives no more input: the end of a file, as long as the program may go on. One that is to end, or whose
+  // terminal has gone, does nothing with an answer that nobody has given.
+  virtual Answer EndOfInput();
 
  private:
   Terminal& Ready();  // with the parameters that concern it
@@ -58,16 +58,13 @@ class TerminalChannel : public Channel, public TerminalHolder {
   bool isAboutToRead_ = false;
 };
 
-// Where a terminal gives no more input: the end of a file, as long as the program may go on. One that is to end, or
-// whose terminal has gone, does nothing with an answer that nobody has given.
-Answer EndOfInput(Interpreter& in, Terminal& terminal);
-
 // Whether the terminal's end is the program's.
 bool EndsWith(const Interpreter& in, const Terminal& terminal);
 
 // Channel 0's terminal.
 Terminal& TerminalOf(Interpreter& in);
 // The terminal that a channel is, or null.
+TerminalChannel* TerminalChannelOf(Interpreter& in, Channel& channel);
 Terminal* TerminalOf(Interpreter& in, Channel& channel);
 
 }  // namespace vlt

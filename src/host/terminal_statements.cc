@@ -160,12 +160,12 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   if (!TerminalOf(in, *request.channel)) return AcceptByte(in, c, request);
   Place place = c.Target();
   in.channels->Flush();
-  Terminal* terminal = TerminalOf(in, LiveChannel(in, request));
-  if (std::optional<uint8_t> key = terminal->ReadKey(request.timeLimit)) {
+  TerminalChannel& channel = *TerminalChannelOf(in, LiveChannel(in, request));
+  if (std::optional<uint8_t> key = channel.terminal().ReadKey(request.timeLimit)) {
     char byte = static_cast<char>(*key);
     return Store(in, place, std::string_view(&byte, 1));
   }
-  if (request.timeLimit < 0 || SignalWaits()) return EndAt(in, EndOfInput(in, *terminal));
+  if (request.timeLimit < 0 || SignalWaits()) return EndAt(in, channel.EndOfInput());
   if (request.branch.noKey) return Goto(in, request.branch.noKey);
   GiveUpWaiting(in);
 }
