@@ -87,8 +87,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     const bool isDown = this->isDown() || face.isDown;
     if (isDown) look.state |= QStyle::State_Sunken;
     if (hoverColour && underMouse() && isEnabled())
-      look.palette.setColor(QPalette::ButtonText,
-                            QColor(hoverColour->red, hoverColour->green, hoverColour->blue));
+      look.palette.setColor(QPalette::ButtonText, ToQt(*hoverColour));
     if (face.kind == ButtonFace::kPush) {
       if (!isDown) look.state |= QStyle::State_Raised;
       if (face.flat) look.features |= QStyleOptionButton::Flat;

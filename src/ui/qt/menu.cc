@@ -14,10 +14,6 @@ namespace {
 
 constexpr int kMostPicture = 64;
 
-QColor ToQt(Rgb colour) {
-  return {colour.red, colour.green, colour.blue};
-}
-
 int SizeOf(const Picture& picture) {
   return static_cast<int>(std::max(picture.width, picture.height) / picture.scale);
 }
@@ -51,10 +47,7 @@ class MenuStyle : public QProxyStyle {
     QStyleOptionMenuItem look = *given;
     if (item->behind) {
       painter->fillRect(look.rect, ToQt(*item->behind));
-      const QColor usual = look.palette.color(QPalette::Text);
-      const Rgb text = ReadableOn(
-          *item->behind, {static_cast<uint8_t>(usual.red()), static_cast<uint8_t>(usual.green()),
-                          static_cast<uint8_t>(usual.blue())});
+      const Rgb text = ReadableOn(*item->behind, FromQt(look.palette.color(QPalette::Text)));
       for (const auto role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
         look.palette.setColor(QPalette::Active, role, ToQt(text));
     }

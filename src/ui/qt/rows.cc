@@ -233,15 +233,14 @@ class RowsWidget : public QAbstractScrollArea,
     const QRect whole(0, y, viewport()->width(), RowHeight());
     const bool selected = rows->IsSelected(row);
     const Colours own = OfState(rows->ColoursOf(row));
-    auto colour = [](Rgb c) { return QColor(c.red, c.green, c.blue); };
     const bool isIdle = !hasFocus() && !isWindow();
     if (selected) {
       painter.fillRect(whole,
                        isIdle ? IdleSelection(palette()) : palette().color(QPalette::Highlight));
     } else if (own.behind) {
-      painter.fillRect(whole, colour(*own.behind));
+      painter.fillRect(whole, ToQt(*own.behind));
     }
-    painter.setPen(!selected ? (own.text ? colour(*own.text) : palette().color(QPalette::Text))
+    painter.setPen(!selected ? (own.text ? ToQt(*own.text) : palette().color(QPalette::Text))
                    : isIdle  ? IdleSelectionText(palette())
                              : palette().color(QPalette::HighlightedText));
     const QPen usual = painter.pen();
@@ -292,10 +291,10 @@ class RowsWidget : public QAbstractScrollArea,
         QRect ground = place;
         if (i == 0) ground.setLeft(cell.left() - kMargin);
         if (isLast) ground.setRight(cell.right() + kMargin);
-        painter.fillRect(ground, QColor(set.behind->red, set.behind->green, set.behind->blue));
+        painter.fillRect(ground, ToQt(*set.behind));
       }
       const QPen usual = painter.pen();
-      if (set.text) painter.setPen(QColor(set.text->red, set.text->green, set.text->blue));
+      if (set.text) painter.setPen(ToQt(*set.text));
       painter.drawText(
           place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextSingleLine | Qt::TextDontClip, shown);
       painter.setPen(usual);
@@ -306,10 +305,8 @@ class RowsWidget : public QAbstractScrollArea,
   // Up to the mark of a branch, around which they leave a gap.
   void PaintLines(QPainter& painter, int row, const QRect& cell, int gap) {
     const QPen usual = painter.pen();
-    const Rgb lines = look.lines.value_or(Rgb());
     painter.setPen(
-        {look.lines ? QColor(lines.red, lines.green, lines.blue) : palette().color(QPalette::Mid),
-         1, Qt::DotLine});
+        {look.lines ? ToQt(*look.lines) : palette().color(QPalette::Mid), 1, Qt::DotLine});
     const int depth = rows->Depth(row), middle = cell.center().y();
     for (int level = 0; level <= depth; ++level) {
       const int x = cell.left() + level * kBranchWidth + kBranchWidth / 2;
