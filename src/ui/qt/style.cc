@@ -99,14 +99,13 @@ void Style::drawComplexControl(ComplexControl control, const QStyleOptionComplex
 // What stands in the form below a dialogue is pale and still has to be read. Desktops forget that, dark ones above all.
 void Style::polish(QPalette& desktop) {
   QProxyStyle::polish(desktop);
-  constexpr double kLeast = 3;
   for (const auto& [text, ground] : {std::pair{QPalette::Text, QPalette::Base},
                                      {QPalette::WindowText, QPalette::Window},
                                      {QPalette::ButtonText, QPalette::Button}}) {
     const QColor shown = desktop.color(QPalette::Disabled, text),
                  below = desktop.color(QPalette::Disabled, ground);
     desktop.setColor(QPalette::Disabled, text,
-                     ToQt(WithContrast(FromQt(shown), FromQt(below), kLeast)));
+                     ToQt(WithContrast(FromQt(shown), FromQt(below), kDimTextContrast)));
   }
 }
 
