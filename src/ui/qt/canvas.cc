@@ -20,7 +20,7 @@ Rgb FromQt(const QColor& colour) {
   return {static_cast<uint8_t>(colour.red()), static_cast<uint8_t>(colour.green()),
           static_cast<uint8_t>(colour.blue())};
 }
-static QRect ToQt(Box box) {
+QRect ToQt(Box box) {
   return QRect(box.x, box.y, box.width, box.height);
 }
 

@@ -12,6 +12,7 @@ namespace vlt::ui::qt {
 
 QImage ToQt(const Picture& picture);  // shares the pixels
 Picture FromQt(const QImage& image);
+QRect ToQt(Box box);
 QColor ToQt(Rgb colour);
 Rgb FromQt(const QColor& colour);
 

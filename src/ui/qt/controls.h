@@ -47,7 +47,7 @@ class QtControl : public Interface, public HasWidget {
 
   Id id() const override { return id_; }
   void Place(Box place) override {
-    widget_->setGeometry(place.x, place.y, place.width, place.height);
+    widget_->setGeometry(ToQt(place));
   }
   void Change(const ViewState& state) override { ChangeState(*widget_, state); }
   Picture Capture() override { return FromQt(widget_->grab().toImage()); }

@@ -161,7 +161,7 @@ class QtDrawn : public DrawnView, public HasWidget {
   void Place(Box place) override { pane_.Place(place); }
   Box PlaceAround(Box cells) override {
     auto& widget = static_cast<PaneWidget&>(pane_.widget());
-    widget.StandOn(QRect(cells.x, cells.y, cells.width, cells.height));
+    widget.StandOn(ToQt(cells));
     const QRect place = widget.geometry();
     return {place.x(), place.y(), place.width(), place.height()};
   }

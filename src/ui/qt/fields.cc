@@ -406,7 +406,7 @@ class QtField : public QtControl<FieldView, QWidget> {
   void Place(Box place) override {  // the frame lies outside the characters
     place_ = place;
     OnCells& field = line_ ? static_cast<OnCells&>(*line_) : *several_;
-    field.StandOn(QRect(place.x, place.y, place.width, place.height));
+    field.StandOn(ToQt(place));
     if (several_) ShowBar();
   }
   void SetLook(const FieldLook& look) override {

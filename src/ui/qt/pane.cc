@@ -99,10 +99,10 @@ void PaneWidget::ShowChanges() {
 
 void PaneWidget::SetCaret(Box place) {
   if (place == caret_) return;
-  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  update(ToQt(caret_));
   caret_ = place;
   caretShown_ = true;  // it does not blink while somebody types
-  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  update(ToQt(caret_));
   if (caret_.IsEmpty() || !hasFocus()) {
     blink_.stop();
   } else {
@@ -112,7 +112,7 @@ void PaneWidget::SetCaret(Box place) {
 
 void PaneWidget::Blink() {
   caretShown_ = !caretShown_;
-  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  update(ToQt(caret_));
 }
 
 void PaneWidget::paintEvent(QPaintEvent* event) {
@@ -126,7 +126,7 @@ void PaneWidget::paintEvent(QPaintEvent* event) {
   canvas.Shown(event->region());
   // While one of its window's controls has the keyboard, that one shows where it is.
   if (caret_.IsEmpty() || window()->focusWidget() != this || (hasFocus() && !caretShown_)) return;
-  QRect caret(caret_.x, caret_.y, caret_.width, caret_.height);
+  const QRect caret = ToQt(caret_);
   painter.setCompositionMode(QPainter::RasterOp_SourceXorDestination);
   if (hasFocus()) {
     painter.fillRect(caret, Qt::white);
@@ -213,7 +213,7 @@ void PaneWidget::inputMethodEvent(QInputMethodEvent* event) {
 QVariant PaneWidget::inputMethodQuery(Qt::InputMethodQuery query) const {
   if (query == Qt::ImCursorRectangle) {
     const Box cell = table ? table->PlaceOf(table->Current()) : Box();
-    if (!cell.IsEmpty()) return QRect(cell.x, cell.y, cell.width, cell.height);
+    if (!cell.IsEmpty()) return ToQt(cell);
     return QRect(caret_.x, caret_.y, std::max(caret_.width, 1), std::max(caret_.height, 1));
   }
   return QWidget::inputMethodQuery(query);
@@ -222,13 +222,13 @@ QVariant PaneWidget::inputMethodQuery(Qt::InputMethodQuery query) const {
 void PaneWidget::focusInEvent(QFocusEvent* event) {
   caretShown_ = true;
   if (!caret_.IsEmpty()) blink_.start();
-  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  update(ToQt(caret_));
   if (event->reason() == Qt::MouseFocusReason) notes_.Add({.kind = Event::kFocus, .source = id_});
 }
 
 void PaneWidget::focusOutEvent(QFocusEvent*) {
   blink_.stop();
-  update(caret_.x, caret_.y, caret_.width, caret_.height);
+  update(ToQt(caret_));
 }
 
 QtPane::QtPane(Notes& notes, QWidget* parent, Box place)
@@ -244,7 +244,7 @@ QtPane::~QtPane() {
 }
 
 void QtPane::Place(Box place) {
-  widget_->setGeometry(place.x, place.y, place.width, place.height);
+  widget_->setGeometry(ToQt(place));
   widget_->canvas.Resize({place.width, place.height}, widget_->devicePixelRatioF());
   if (shadow_) shadow_->Follow(*widget_);
 }
@@ -297,7 +297,7 @@ QtPort::QtPort(Notes& notes, QWidget* parent, Box place)
 }
 
 void QtPort::Place(Box place) {
-  widget_->setGeometry(place.x, place.y, place.width, place.height);
+  widget_->setGeometry(ToQt(place));
 }
 
 void QtPort::KeepInView(Box place) {
@@ -335,9 +335,8 @@ void QtPane::SetPointer(Pointer pointer) {
 }
 
 void QtPane::Draw(Part part, Box place, int state) {
-  widget_->canvas.Paint(place, [&](QPainter& painter) {
-    DrawPart(painter, *widget_, part, QRect(place.x, place.y, place.width, place.height), state);
-  });
+  widget_->canvas.Paint(
+      place, [&](QPainter& painter) { DrawPart(painter, *widget_, part, ToQt(place), state); });
 }
 
 }  // namespace vlt::ui::qt

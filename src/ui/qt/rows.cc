@@ -421,7 +421,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   // The frame lies outside the cells. A list that drops is a window of the desktop.
   void Place(Box place) override {
     place_ = place;
-    const QRect cells(place.x, place.y, place.width, place.height);
+    const QRect cells = ToQt(place);
     if (!widget_->isWindow()) return widget_->StandOn(cells);
     const int beside = widget_->look.onColumns ? kFieldFrame : 1;
     QRect outside = cells.adjusted(-beside, -1, beside, 1);

@@ -213,7 +213,7 @@ class WidgetObject : public Component {
     return {widget_->x(), widget_->y(), widget_->width(), widget_->height()};
   }
   void Move(Box place) override {
-    if (widget_) widget_->setGeometry(place.x, place.y, place.width, place.height);
+    if (widget_) widget_->setGeometry(ToQt(place));
   }
   bool IsVisible() const override { return widget_ && widget_->isVisible(); }
   void Show(bool on) override {
