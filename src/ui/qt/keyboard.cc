@@ -224,27 +224,26 @@ QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
   return window;
 }
 
-bool Keyboard::HasFollowed(const QWindow& target) {
-  for (Asked& asked : asked_) {
-    if (!asked.dialog || asked.dialog->windowHandle() != &target) continue;
-    if (asked.patience.hasExpired()) return true;
-    if (LookForDesktops(asked)) return asked.desktops;
-    // Without a window manager the keyboard is nowhere.
-    return QGuiApplication::applicationState() != Qt::ApplicationActive;
-  }
-  return true;
+Keyboard::Asked* Keyboard::AskedIn(const QWindow& window) {
+  const auto found = std::ranges::find_if(
+      asked_, [&](const Asked& a) { return a.dialog && a.dialog->windowHandle() == &window; });
+  return found == asked_.end() ? nullptr : &*found;
 }
 
-bool Keyboard::PassOn(const QWindow& target, const QEvent& event) const {
-  for (const Asked& asked : asked_) {
-    if (!asked.dialog || asked.dialog->windowHandle() != &target ||
-        !asked.dialog->testAttribute(Qt::WA_DontShowOnScreen))
-      continue;
-    const auto* key = dynamic_cast<const QKeyEvent*>(&event);
-    if (key && asked.desktops) XWindows::Here()->Send(*key, asked.desktops);
-    return true;
-  }
-  return false;
+bool Keyboard::HasFollowed(const QWindow& target) {
+  Asked* asked = AskedIn(target);
+  if (!asked || asked->patience.hasExpired()) return true;
+  if (LookForDesktops(*asked)) return asked->desktops;
+  // Without a window manager the keyboard is nowhere.
+  return QGuiApplication::applicationState() != Qt::ApplicationActive;
+}
+
+bool Keyboard::PassOn(const QWindow& target, const QEvent& event) {
+  const Asked* asked = AskedIn(target);
+  if (!asked || !asked->dialog->testAttribute(Qt::WA_DontShowOnScreen)) return false;
+  const auto* key = dynamic_cast<const QKeyEvent*>(&event);
+  if (key && asked->desktops) XWindows::Here()->Send(*key, asked->desktops);
+  return true;
 }
 
 void Keyboard::HandOn(const QWidget& from) const {

@@ -40,7 +40,7 @@ class Keyboard : public QObject {
   // Whether the desktop knows by now. A dialog is itself only then.
   bool HasFollowed(const QWindow& target);
   // True for a key that a dialog of the desktop's own has got, or nobody.
-  bool PassOn(const QWindow& target, const QEvent& event) const;
+  bool PassOn(const QWindow& target, const QEvent& event);
 
   void NothingWaits();  // of what was typed earlier
 
@@ -59,6 +59,7 @@ class Keyboard : public QObject {
     uint32_t desktops = 0;    // the window of the desktop's own dialog
   };
   void StandOver(QDialog& question);
+  Asked* AskedIn(const QWindow& window);      // null when that is no question
   static bool LookForDesktops(Asked& asked);  // false for another one
   void Follow(const QWindow* window);
   void Release();
