@@ -127,7 +127,6 @@ struct FileQuestion {  // answered by names, one in each line
 };
 
 struct FontQuestion {  // answered by one of fixed pitch, as "face,height"
-  std::string title;
   Font font;  // to begin with
 };
 

@@ -127,9 +127,8 @@ void WindowCommands::Zoom(int steps) {
 
 void WindowCommands::ChooseFont() {
   const Font before = view_.lettering().font;
-  const std::string chosen = terminal_.dialogs().AskFont({.title = "Font", .font = before});
-  const std::optional<FontWish> wish = ParseFontText(chosen);
-  if (chosen.empty() || !wish) return;
+  const std::optional<FontWish> wish = ParseFontText(terminal_.dialogs().AskFont({.font = before}));
+  if (!wish) return;  // nor is there one when nothing was chosen
   Font font = MakeFont(*wish, {}, before);
   font.bold = font.italic = false;
   SetFont(font);

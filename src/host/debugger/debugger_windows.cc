@@ -412,7 +412,7 @@ void DebuggerWindows::FindNext() {
 
 void DebuggerWindows::ChooseFont(Tool tool) {
   const Font usual = system_.desktop().fixedFont;
-  const std::string chosen = terminal_.dialogs().AskFont({.title = "Font", .font = usual});
+  const std::string chosen = terminal_.dialogs().AskFont({.font = usual});
   if (chosen.empty()) return;
   debugger_.Of(tool).font = chosen;
   debugger_.Keep(tool, "Font", chosen);
