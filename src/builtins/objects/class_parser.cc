@@ -289,23 +289,24 @@ ClassDef& Objects::DefineClass(Cursor& c) {
   std::string name(c.Text());
   if (name.empty()) RaiseError(in_, Error::ClassInUse);
   if (name.find(';') != name.npos) RaiseError(in_, Error::ClassDefinition);
-  if (ClassDef* old = FindLoaded(name)) {
-    if (old->users)
-      RaiseErrorAdvising(in_, Error::ClassInUse,
-                         name + " has objects: DROP OBJECT ends one, START all of them");
-    DestroyClass(*old);
-  }
+  if (ClassDef* old = FindLoaded(name)) DropClass(*old, name);
   ClassDef& type = AddClass(name);
   type.program = LoadedProgramOf(*in_.level);
 
   bool hasBegun = false;
   const int line = c.InLine().Number();
-  std::optional<Error> failed = Protected(in_, [&] {
-    ClassParser parser(*this, type, c);
-    parser.ReadHeader();
-    hasBegun = true;
-    parser.ReadBody();
-  });
+  std::optional<Error> failed;
+  try {
+    failed = Protected(in_, [&] {
+      ClassParser parser(*this, type, c);
+      parser.ReadHeader();
+      hasBegun = true;
+      parser.ReadBody();
+    });
+  } catch (const Resume&) {  // a function behind LIKE was stopped; START may have ended all classes
+    if (FindLoaded(name) == &type) DestroyClass(type);
+    throw;
+  }
   if (failed) {
     const Program& program = *in_.level->program;
     const int number = static_cast<int>(*failed);

@@ -51,11 +51,7 @@ void DropClass(Interpreter& in, Cursor& c) {
   c.ErrClause();
   ClassDef* type = ObjectsOf(in).FindLoaded(name);
   if (!type) RaiseError(in, Error::NoClass);
-  if (type->users)
-    RaiseErrorAdvising(in, Error::ClassInUse,
-                       name + " has objects: DROP OBJECT ends one, START all of them");
-  if (!type->isComplete) RaiseError(in, Error::ClassInUse);
-  ObjectsOf(in).DestroyClass(*type);
+  ObjectsOf(in).DropClass(*type, name);
 }
 
 void RenameClass(Interpreter& in, Cursor& c) {

@@ -120,6 +120,14 @@ void Objects::NameClass(ClassDef& type, std::string name) {
   classesByName_[MemberKey(Kind::Text, type.name)] = &type;
 }
 
+void Objects::DropClass(ClassDef& type, const std::string& name) {
+  if (type.users)
+    RaiseErrorAdvising(in_, Error::ClassInUse,
+                       name + " has objects: DROP OBJECT ends one, START all of them");
+  if (!type.isComplete) RaiseError(in_, Error::ClassInUse);
+  DestroyClass(type);
+}
+
 void Objects::DestroyClass(ClassDef& type) {
   lastFound_ = nullptr;
   classesByName_.erase(MemberKey(Kind::Text, type.name));

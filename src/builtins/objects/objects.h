@@ -82,7 +82,8 @@ class Objects {
   // DEF CLASS, the cursor behind the words. Leaves it behind END_DEF.
   ClassDef& DefineClass(Cursor& c);
   void NameClass(ClassDef& type, std::string name);
-  void DestroyClass(ClassDef& type);
+  // Error::ClassInUse while it has objects, or is being defined. `name`: as the program gave it.
+  void DropClass(ClassDef& type, const std::string& name);
   bool HasClassOf(const LoadedProgram& program) const;
   void ReleaseClass(ClassDef& type);  // by an object or a derived class
   const std::vector<std::unique_ptr<ClassDef>>& Classes() const { return classes_; }
@@ -147,6 +148,7 @@ class Objects {
   void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, const uint8_t*& behind,
                  bool isParent);
   void RunDestroy(Object& object, ClassDef& type, bool isParent);
+  void DestroyClass(ClassDef& type);
   void DestroyOne(Object& object);
   void DestroyWaiting(size_t downTo);
   void KeepObject(std::unique_ptr<Object> object, ClassDef& type);

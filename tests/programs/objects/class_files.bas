@@ -18,3 +18,13 @@ N=NEW("Mistake",ERR=*NEXT)
 PRINT ERR ! =>  92
 N=NEW("Circle",ERR=*NEXT)
 PRINT ERR ! =>  94
+! One that is being defined is in use: a function behind LIKE can't define it anew.
+DEF CLASS "Pickup"
+LIKE FNPARENT$(1)
+PROPERTY Seats
+END_DEF
+DEF FNPARENT$(N)
+CALL "redefines",ERR=*NEXT
+PRINT ERR ! =>  91
+RETURN "Vehicle"
+END_DEF
