@@ -22,8 +22,14 @@ const Line& FaultyLine(Interpreter& in) {
   return origin ? *origin : *in.step->line;
 }
 
+// What the compiler says of the line, where that is the error.
+CompileFault FaultBehind(Interpreter& in, int error) {
+  const bool isOfLine = error == static_cast<int>(Error::Syntax) && in.IsRunningProgram();
+  return isOfLine ? FaultOf(in, FaultyLine(in)) : CompileFault();
+}
+
 // The text of its number, or one that tells more.
-std::string MessageOf(Interpreter& in, int error) {
+std::string MessageOf(Interpreter& in, int error, const CompileFault& fault) {
   const LastError& last = in.errors;
   const bool isOwnText = last.texts.Own(error) || in.messageTexts.contains(error);
   if (error == static_cast<int>(Error::NoFile) && !isOwnText && !last.file.empty()) {
@@ -33,19 +39,15 @@ std::string MessageOf(Interpreter& in, int error) {
                                                     : ErrorText(in, error);
     return text + ": " + PathFromHere(last.file);
   }
-  if (error == static_cast<int>(Error::Syntax) && in.IsRunningProgram())
-    if (std::string text = FaultOf(in, FaultyLine(in)).text; !text.empty()) return text;
-  return ErrorText(in, error);
+  return fault.text.empty() ? ErrorText(in, error) : fault.text;
 }
 
 // Which name, value or file was wrong, and what to do.
-std::string AdviceOn(Interpreter& in, int error) {
+const std::string& AdviceOn(const Interpreter& in, int error, const CompileFault& fault) {
   const LastError& last = in.errors;
-  if (last.adviceOf == error && (last.adviceAt == in.step || last.CameUpTo(in.step)))
-    return last.advice;
-  if (error == static_cast<int>(Error::Syntax) && in.IsRunningProgram())
-    return FaultOf(in, FaultyLine(in)).advice;
-  return "";
+  const bool isOfError =
+      last.adviceOf == error && (last.adviceAt == in.step || last.CameUpTo(in.step));
+  return isOfError ? last.advice : fault.advice;
 }
 
 std::string OriginOf(Interpreter& in) {
@@ -59,11 +61,11 @@ std::string OriginOf(Interpreter& in) {
 }
 
 // The words of a library are among them, and with "ES" those of the system.
-std::vector<std::string> DetailsOf(Interpreter& in, int error) {
+std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFault& fault) {
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   std::vector<std::string> details;
   const LastError& last = in.errors;
-  const std::string advice = AdviceOn(in, error);
+  const std::string& advice = AdviceOn(in, error, fault);
   if (!advice.empty()) details.push_back(advice);
   if (last.CameUpTo(in.step)) details.push_back(OriginOf(in));
   if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
@@ -78,7 +80,8 @@ std::vector<std::string> DetailsOf(Interpreter& in, int error) {
 
 ErrorReport ReportOf(Interpreter& in, int error, bool isLast) {
   std::string statement = in.IsRunningProgram() ? ShownLine(in, *in.step->line) : "";
-  std::string message = MessageOf(in, error);
+  const CompileFault fault = FaultBehind(in, error);
+  std::string message = MessageOf(in, error, fault);
   if (isLast) {
     const std::string& name = in.level->program->name;
     message +=
@@ -86,7 +89,7 @@ ErrorReport ReportOf(Interpreter& in, int error, bool isLast) {
     std::swap(statement, message);
   }
   ErrorReport report{.lines = {std::move(statement), std::move(message)},
-                     .details = DetailsOf(in, error)};
+                     .details = DetailsOf(in, error, fault)};
   std::erase(report.lines, "");
   return report;
 }
