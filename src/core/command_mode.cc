@@ -28,9 +28,10 @@ bool ShowCompileError(Interpreter& in, const std::string& source, const CompileR
                    std::string_view(",*[{").find(compiled.code[3]) != std::string::npos;
   if (isCommand) text += " <ignored>";
   in.host->ReportFault(text);
-  if (std::string advice = CompileAdvice(in, source, compiled); !isCommand && !advice.empty())
-    in.host->ReportFault(advice);
-  return !isCommand;
+  if (isCommand) return false;
+  const std::string advice = CompileAdvice(in, source, compiled);
+  if (!advice.empty()) in.host->ReportFault(advice);
+  return true;
 }
 
 void AddStopLine(Interpreter& in, int number, bool isNew) {
