@@ -35,10 +35,7 @@ FileChanges ChangesOf(Interpreter& in, const std::string& path) {
 
 void Deeds::Note(Interpreter& in, Channel& channel) {
   Secure(in, true);
-  const auto leadsBack = [&](const DeedPtr& deed) {
-    return deed->run == in.nestedRuns && deed->serial == channel.serial && deed->back;
-  };
-  if (std::ranges::any_of(all_, leadsBack)) return;  // to where it stood first
+  if (HasWayBack(in, channel.serial)) return;  // to where it stood first
   channel.NotePlace();
   moved_ = &channel;
   step_ = in.step;
@@ -51,6 +48,23 @@ void Deeds::Note(Interpreter& in, Channel& channel) {
   if (!in.errors.functions.empty()) in.RequestBrief(kPendingAgain);
 }
 
+bool Deeds::HasWayBack(const Interpreter& in, uint64_t serial) const {
+  return std::ranges::any_of(all_, [&](const DeedPtr& deed) {
+    return deed->run == in.nestedRuns && deed->serial == serial && deed->back;
+  });
+}
+
+Deed& Deeds::AddMove(Interpreter& in, int number, uint64_t serial, WayBack back) {
+  auto deed = std::make_shared<Deed>();
+  deed->step = in.step;
+  deed->run = in.nestedRuns;
+  deed->request.number = number;
+  deed->serial = serial;
+  deed->back = std::move(back);
+  in.Request(kPendingAgain);
+  return *all_.emplace_back(std::move(deed));
+}
+
 void Deeds::MakeWayBack(Interpreter& in, bool anyway) {
   if (!IsNow(in)) return LeaveMoved(in);
   Channel& channel = *std::exchange(moved_, nullptr);
@@ -58,18 +72,10 @@ void Deeds::MakeWayBack(Interpreter& in, bool anyway) {
   // A device is asked for something new. What came from a file of another machine is lost if it isn't kept.
   const bool comesOnce = !back && record_.data() && channel.kind.hasKeys;
   if (!back && !comesOnce) return;
-  auto deed = std::make_shared<Deed>();
-  deed->step = step_;
-  deed->run = run_;
-  deed->request.number = channel.number;
-  deed->serial = channel.serial;
-  deed->back = std::move(back);
-  if (comesOnce) {
-    deed->kind = Deed::kCame;
-    deed->record = record_;
-  }
-  all_.push_back(std::move(deed));
-  in.Request(kPendingAgain);
+  Deed& deed = AddMove(in, channel.number, channel.serial, std::move(back));
+  if (!comesOnce) return;
+  deed.kind = Deed::kCame;
+  deed.record = record_;
 }
 
 DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
@@ -151,11 +157,7 @@ void Deeds::Writes(Interpreter& in) {
 
 void Deeds::TakeOver(Interpreter& in) {
   const int run = in.nestedRuns + 1;
-  const auto isNew = [&](uint64_t serial) {
-    return written_ < run && std::ranges::none_of(all_, [&](const DeedPtr& deed) {
-             return deed->run == in.nestedRuns && deed->serial == serial && deed->back;
-           });
-  };
+  const auto isNew = [&](uint64_t serial) { return written_ < run && !HasWayBack(in, serial); };
   // Mostly it has read a single record, and the channel stands there still.
   if (moved_ && run_ == run) {
     if (isNamed_ || IsKept(run, serial_) || !isNew(serial_) || !LiveOne(in, number_, serial_)) {
@@ -168,17 +170,9 @@ void Deeds::TakeOver(Interpreter& in) {
     }
   }
   if (kept_.empty()) return;
-  for (Kept& kept : kept_) {
-    if (kept.run != run || !kept.back || !isNew(kept.serial)) continue;
-    auto deed = std::make_shared<Deed>();
-    deed->step = in.step;
-    deed->run = in.nestedRuns;
-    deed->request.number = kept.number;
-    deed->serial = kept.serial;
-    deed->back = std::move(kept.back);
-    all_.push_back(std::move(deed));
-    in.Request(kPendingAgain);
-  }
+  for (Kept& kept : kept_)
+    if (kept.run == run && kept.back && isNew(kept.serial))
+      AddMove(in, kept.number, kept.serial, std::move(kept.back));
   std::erase_if(kept_, [&](const Kept& kept) { return kept.run >= run; });
 }
 

@@ -122,6 +122,9 @@ class Deeds {
   bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
   void Note(Interpreter& in, Channel& channel);
   void MakeWayBack(Interpreter& in, bool anyway);
+  // In the running statement.
+  bool HasWayBack(const Interpreter& in, uint64_t serial) const;
+  Deed& AddMove(Interpreter& in, int number, uint64_t serial, WayBack back);
   DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
   void Drop(Interpreter& in, bool alsoEarlier);
   void LeaveMoved(Interpreter& in) {
