@@ -1,17 +1,17 @@
 ! terminals: window remote
 ! Marked text is copied, also a word; a pasted line end is Enter, whichever system it comes from.
+! user: paste lines.txt
+! user: type c
+! user: key Enter
 ! user: drag 2,1 6,2
 ! user: key Ctrl+Shift+C
 ! user: key Enter
 ! user: double 10,1
 ! user: key Ctrl+Shift+C
 ! user: key Enter
-! user: paste lines.txt
-! user: type c
-! user: key Enter
 PRINT 'CS',@(0,1),"  Adams & Sons",  ! =>   Adams & Sons
 PRINT @(0,2),"  B",@(0,5),             ! =>   B
+INPUT C$; INPUT D$; INPUT E$
 INPUT A$; CLIP_BOARD READ A$
 INPUT B$; CLIP_BOARD READ B$
-INPUT C$; INPUT D$; INPUT E$
 PRINT 'CS',REPLACE(A$,$0D0A$,"/"),REPLACE(B$,$0D0A$,"/"),C$,D$,E$  ! => Adams/B/Sons/abdc
