@@ -85,5 +85,4 @@ if [ ! -f "$build/build.ninja" ] || [[ " $known " != *" ${packages[*]} "* ]]; th
   echo "${packages[*]}" >"$build/packages"
 fi
 
-# On a machine that is busy already it starts fewer compilers.
-quietly ninja -C "$build" -l "$(($(nproc) * 2))" "${targets[@]}"
+quietly ninja -C "$build" "${targets[@]}"

@@ -1,2 +1,0 @@
-// Linked to the whole of one room and the rooms that it may use: what else it calls is missing then.
-int main() {}
