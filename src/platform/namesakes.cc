@@ -1,5 +1,5 @@
 // A program that is looked for in ten folders is missing in nine of them, and each miss asks for its
-// namesakes. So the names of a folder are kept until the folder changes.
+// namesakes. So the names of a folder are kept until the folder changes, from the second miss on.
 #include "platform/namesakes.h"
 
 #include <dirent.h>
@@ -27,19 +27,37 @@ int64_t Nanoseconds(const timespec& time) {
 }
 
 struct Listing {
-  int64_t changed = 0;
+  int64_t changed = -1;  // the folder, when a name was last looked for
   std::unordered_map<std::string, std::string> names;  // by upper case; empty for a choice
 };
 
-Listing ReadListing(const char* folder) {
-  Listing listing;
+// Calls it for each entry of a folder.
+template <class See>
+void ForEachEntry(const char* folder, See see) {
   std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder), closedir);
-  while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
-    auto [found, isNew] = listing.names.try_emplace(
-        MapBytes(NameFromNative(entry->d_name), kUpperCase), entry->d_name);
-    if (!isNew) found->second.clear();
+  while (const dirent* entry = open ? readdir(open.get()) : nullptr) see(entry->d_name);
+}
+
+std::string InUpperCase(std::string_view native) {
+  return MapBytes(NameFromNative(native), kUpperCase);
+}
+
+// Most entries differ from it before a letter that has to be translated.
+bool IsNamesake(const char* entry, const std::string& upper) {
+  for (size_t i = 0; !(entry[i] & 0x80); ++i) {
+    if (i == upper.size()) return !entry[i];
+    if (MapByte(entry[i], kUpperCase) != upper[i]) return false;
   }
-  return listing;
+  return InUpperCase(entry) == upper;
+}
+
+std::string LookThrough(const char* folder, const std::string& upper) {
+  std::string found;
+  int count = 0;
+  ForEachEntry(folder, [&](const char* entry) {
+    if (IsNamesake(entry, upper) && ++count == 1) found = entry;
+  });
+  return count == 1 ? found : std::string();
 }
 
 }  // namespace
@@ -53,17 +71,24 @@ std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
   if (stat(path, &status) != 0) return {};
   FileId id = {status.st_dev, status.st_ino};
   int64_t changed = Nanoseconds(status.st_mtim);
-  auto found = known.find(id);
-  if (found == known.end() || found->second.changed != changed) {
+  const std::string upper = InUpperCase(name);
+  if (known.size() >= kMostFolders && !known.contains(id)) known.clear();
+  Listing& listing = known[id];
+  if (listing.changed != changed) {
+    // Whoever makes many new files asks for one name after each of them: a table would be used once.
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    if (known.size() >= kMostFolders) known.clear();
-    found = known.insert_or_assign(id, ReadListing(path)).first;
-    bool canTell = Nanoseconds(now) - changed > kStampNanoseconds;
-    found->second.changed = canTell ? changed : -1;
+    const bool canTell = Nanoseconds(now) - changed > kStampNanoseconds;
+    listing = {.changed = canTell ? changed : -1};
+    return LookThrough(path, upper);
   }
-  auto entry = found->second.names.find(MapBytes(NameFromNative(name), kUpperCase));
-  return entry == found->second.names.end() ? std::string() : entry->second;
+  if (listing.names.empty())
+    ForEachEntry(path, [&](const char* entry) {
+      auto [same, isNew] = listing.names.try_emplace(InUpperCase(entry), entry);
+      if (!isNew) same->second.clear();
+    });
+  auto entry = listing.names.find(upper);
+  return entry == listing.names.end() ? std::string() : entry->second;
 }
 
 }  // namespace vlt
