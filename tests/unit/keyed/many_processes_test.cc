@@ -22,6 +22,7 @@ namespace vlt {
 namespace {
 
 namespace fs = std::filesystem;
+using Clock = std::chrono::steady_clock;
 
 constexpr int kProcesses = 8;
 constexpr unsigned kKeys = 3000;
@@ -38,6 +39,7 @@ struct Model {
     std::string Text() const { return std::string(length, letter); }
   };
   Record records[kKeys];
+  std::atomic<Clock::time_point> begun;  // with the first record
 
   static Model& Share() {
     void* memory =
@@ -87,18 +89,19 @@ int WorkOn(KeyedFile& file, unsigned number, Model::Record& record, std::mt19937
   }
 }
 
-int WorkUntil(std::chrono::steady_clock::time_point end, Model& model, unsigned seed,
-              bool sharesMemory) {
+int WorkFor(std::chrono::milliseconds time, Model& model, unsigned seed, bool sharesMemory) {
   KeyedFiles files;
   files.host.sharesMemory = sharesMemory;
   auto file = files.Open(File::Open("data"));
   std::mt19937 random(seed);
   std::string_view data;
-  while (std::chrono::steady_clock::now() < end) {
+  while (model.begun.load() == Clock::time_point() || Clock::now() < model.begun.load() + time) {
     const unsigned number = random() % kKeys;
     Model::Record& record = model.records[number];
     while (record.isTaken.exchange(true)) sched_yield();
     const int fault = WorkOn(*file, number, record, random);
+    if (Clock::time_point none; record.length)
+      model.begun.compare_exchange_strong(none, Clock::now());
     record.isTaken = false;
     if (fault) return fault;
     // Records in the order of a key change while they are read; each of them must still be whole.
@@ -120,12 +123,11 @@ void ManyProcessesTest::Work(bool sharesMemory) {
   KeyedFiles files;
   files.Create("data", d);
   Model& model = Model::Share();
-  auto end =
-      std::chrono::steady_clock::now() + std::chrono::milliseconds(IsLongRun() ? 60000 : 300);
+  const std::chrono::milliseconds time(IsLongRun() ? 60000 : 300);
   std::vector<pid_t> children;
   for (unsigned i = 0; i < kProcesses; ++i) {
     pid_t child = fork();
-    if (child == 0) _exit(InOtherProcess([&] { return WorkUntil(end, model, i, sharesMemory); }));
+    if (child == 0) _exit(InOtherProcess([&] { return WorkFor(time, model, i, sharesMemory); }));
     children.push_back(child);
   }
   for (pid_t child : children) {
@@ -272,7 +274,7 @@ TEST_P(ManyProcessesTest, GetTheirShares) {
   for (int i = 0; i < kRecords; ++i) files.Open(File::Open("data"))->Write({.key = KeyOf(i)}, "x");
   void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   auto* counts = new (memory) std::atomic<int>[kProcesses]();
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
+  const auto end = Clock::now() + std::chrono::seconds(3);
   for (int process = 0; process < kProcesses; ++process) {
     if (fork() != 0) continue;
     _exit(InOtherProcess([&] {
@@ -280,7 +282,7 @@ TEST_P(ManyProcessesTest, GetTheirShares) {
       auto file = own.Open(File::Open("data"));
       std::mt19937 random(process);
       std::string_view data;
-      while (std::chrono::steady_clock::now() < end) {
+      while (Clock::now() < end) {
         if (file->Extract({.key = KeyOf(random() % kRecords)}, data) != KeyedAnswer::kDone)
           continue;
         if (file->Write({}, "y") == KeyedAnswer::kDone) ++counts[process];
