@@ -13,8 +13,10 @@ FileKey WholeExternalKey(uint32_t length) {
 }
 
 KeyedFiles::KeyedFiles() {
-  host.visit = [this](File& file) {
-    const std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, host, cache_);
+  host.visit = [this](File& file, const std::function<void()>& whileWaiting) {
+    KeyedHost visitor = host;
+    visitor.whileWaiting = whileWaiting;
+    const std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, visitor, cache_);
     open->store->Update(file, [] { return true; });
     open->store->Close(file, KeyedStore::Remaining::kNone);
   };

@@ -13,6 +13,7 @@ namespace {
 struct Fault {
   int64_t changesLeft = 0;
   bool torn = false;
+  bool stops = false;
 };
 
 Fault FromEnvironment() {
@@ -36,11 +37,23 @@ void KillAtWrite(int64_t n, bool torn) {
   TheFault() = {n, torn};
 }
 
+void StopAtStep(int64_t n) {
+  TheFault() = {.changesLeft = n, .stops = true};
+}
+
 bool ChangeIsTorn() {
   Fault& fault = TheFault();
   if (fault.changesLeft == 0 || --fault.changesLeft > 0) return false;
+  if (fault.stops) {
+    raise(SIGSTOP);
+    return false;
+  }
   if (!fault.torn) DieNow();
   return true;
+}
+
+void Looks() {
+  if (TheFault().stops) ChangeIsTorn();
 }
 
 void DieNow() {

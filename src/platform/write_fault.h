@@ -14,11 +14,15 @@ namespace vlt {
 // pages of that write up to its middle still reach the file. The environment variable VLT_KILL_AT_WRITE does the same
 // from the start of a process; "-5" there is the fifth write, torn.
 void KillAtWrite(int64_t n, bool torn = false);
+// Stops it (SIGSTOP) at its n-th change, or look at what others may be changing, until somebody lets it go on or
+// kills it.
+void StopAtStep(int64_t n);
 
 // For whoever changes files, before every change of one. True when this one is to be torn: write half
 // of it, then call DieNow.
 bool ChangeIsTorn();
 [[noreturn]] void DieNow();
+void Looks();  // for whoever reads without a lock what others change in memory
 
 // From now on Sync returns at once: what a test looks at afterwards is in the system's memory anyway.
 void LeaveOutSyncs();

@@ -52,19 +52,27 @@ void DiskStore::Unlock() noexcept {
   lock_.Unlock(*file_);
 }
 
-// Under the lock.
-void DiskStore::Refresh(Live live) {
-  try {
-    if (!live_ || !live_->IsCurrent()) {
-      if (live_) Discard();
-      Join(live);
+// What a killed program has left is settled before anything else.
+void DiskStore::LockAndRefresh(LockKind kind, Turn turn, Live live) {
+  for (bool isSettled = false; !isSettled;) {
+    Lock(kind, turn);
+    if (IsHeld()) return;
+    try {
+      if (!live_ || !live_->IsCurrent()) {
+        if (live_) Discard();
+        Join(live);
+      }
+      isSettled = !IsStaged() || Settle();
+      if (isSettled && dataSize_ && !CanShareMemory()) FinishForOthers();
+      CountHeldRecords();
+      Refresh();
+    } catch (...) {
+      Unlock();
+      throw;
     }
-    if (live_ && live_->StagedHere().transaction != 0) Settle();
-    CountHeldRecords();
-    Refresh();
-  } catch (...) {
+    if (isSettled) return;
     Unlock();
-    throw;
+    SettleElsewhere();
   }
 }
 
@@ -96,7 +104,12 @@ void DiskStore::Join(Live live) {
   if (auto place = LivePages::FindPlace(*file_, EndIn(header))) {
     dataSize_ = place->dataSize;
     live_ = LivePages::Join(*this, layout_, *place, kind);
-    if (kind == FileMemory::kOwn) return FinishForOthers();
+    // Somebody was killed at the end of a save: the data have everything.
+    if (live_ && use_ != Use::kNobody && !live_->IsCurrent()) live_.reset();
+    if (kind == FileMemory::kOwn) {
+      if (file_->IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
+      return;
+    }
   }
   if (!live_ && live == Live::kMake && CanShareMemory() && !file_->ReadOnly()) {
     if (dataSize_) CutLive();
@@ -116,15 +129,16 @@ void DiskStore::JoinBesideTransaction() {
   if (!lock_.OthersWrite(*file_)) return;
   if (live_) Discard();
   Join(Live::kFind);
-  if (live_ && (live_->IsSaving() || live_->StagedHere().transaction != 0)) live_.reset();
 }
 
 // What a process has left that was killed in the middle of a statement. Who may not write, or is not alone in
 // reading, sees it over the data.
 void DiskStore::FinishForOthers() {
-  if (file_->IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
-  if (file_->ReadOnly() || !lock_.TryLock(*file_)) return;
-  if (live_) File::SyncAll(BringIn());
+  if (IsStaged() || file_->ReadOnly() || !lock_.TryLock(*file_)) return;
+  if (live_) {
+    File::SyncAll(BringIn());
+    live_->SetDataSize(live_->End());
+  }
   CutLive();
 }
 
@@ -142,18 +156,15 @@ void DiskStore::Refresh() {
   if (!LoadHeader()) return;
   Discard();
   // All blocks have to be read again, and this header may be half of the next one.
-  if (use_ != Use::kNobody) return;
-  Lock(LockKind::kShared);
-  Join(Live::kFind);
-  if (LoadHeader()) Discard();
+  if (use_ == Use::kNobody) LockAndRefresh(LockKind::kShared, Live::kFind);
 }
 
 void DiskStore::RefreshFromLive() {
-  for (LivePages::State now = live_->Now(); now != state_; now = live_->Now()) {
+  for (LivePages::State now = live_->Now(); now != state_ && live_->IsKnown(); now = live_->Now()) {
     try {
       LoadHeader();
     } catch (const ValueError&) {
-      if (live_->Now() == now) throw;
+      if (live_->Now() == now && live_->IsKnown()) throw;
       continue;
     }
     if (live_->Now() != now) continue;
@@ -236,13 +247,12 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   file_ = &file;
   if (use_ != Use::kNobody) return;  // kStatement: the step begins again after a StaleRead
   if (CanShareMemory()) {
-    if (!live_ || !live_->IsCurrent()) JoinBesideTransaction();
+    if (!live_ || !live_->IsKnown()) JoinBesideTransaction();
     // A record that will be held must be noted there, so that others see it.
     if (!live_ && !file.ReadOnly() && (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
       readsWithoutLive_ = 0;
       try {
-        Lock(LockKind::kExclusive);
-        Refresh(Live::kMake);
+        LockAndRefresh(LockKind::kExclusive, Live::kMake);
         Unlock();
       } catch (const OsError& e) {
         if (e.number != kOsDiskFull) throw;  // reading needs no room
@@ -250,19 +260,19 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
       if (IsHeld()) return;
     }
     // Who writes may make them at any time. And of a transaction no part may be seen before the others.
-    keepOthersOut |= !live_ || !live_->IsCurrent() ||
-                     (live_->StagedHere().transaction != 0 && !lock_.OthersWrite(file));
+    keepOthersOut |= !live_ || !live_->IsKnown() || !SeesTransaction();
   }
-  if (keepOthersOut) {
-    Lock(LockKind::kShared);
-    return Refresh(Live::kFind);
+  if (!keepOthersOut) {
+    try {
+      Refresh();
+    } catch (...) {
+      Unlock();
+      throw;
+    }
+    // Should they have been saved meanwhile, and filled anew, this process has an index of the old ones.
+    keepOthersOut = use_ == Use::kNobody && live_ && !live_->IsKnown();
   }
-  try {
-    Refresh();
-  } catch (...) {
-    Unlock();
-    throw;
-  }
+  if (keepOthersOut) LockAndRefresh(LockKind::kShared, Live::kFind);
   readFromDisk_ = false;
 }
 
@@ -290,12 +300,9 @@ void DiskStore::ForgetHeldRecord() {
 
 void DiskStore::Load(uint32_t number, Block& block) {
   if (!live_ && use_ == Use::kNobody) {
-    Lock(LockKind::kShared);
-    Join(Live::kFind);
-    if (LoadHeader()) {
-      Discard();
-      throw StaleRead{};
-    }
+    const uint64_t version = TreeVersion();
+    LockAndRefresh(LockKind::kShared, Live::kFind);
+    if (TreeVersion() != version) throw StaleRead{};
   }
   ReadBlock(number, block);
 }
@@ -306,8 +313,7 @@ void DiskStore::BeginUpdate(File& file) {
   cache_.BeginOperation();
   file_ = &file;
   if (!IsHeld()) {
-    Lock(LockKind::kExclusive);
-    Refresh(Live::kMake);
+    LockAndRefresh(LockKind::kExclusive, Live::kMake);
   } else if (use_ == Use::kAlone && (Ticks() - lastCommit_ >= kSaveEvery ||
                                      Dirty().size() * BlockSize() >= kMostChanged)) {
     Commit();

@@ -42,8 +42,9 @@ struct KeyedHost {
   // An older file that would grow beyond so many bytes goes on in another one; 0: it cannot.
   uint64_t segmentSize = 0;
   bool sharesMemory = true;  // false: as if all files were on other computers
-  // Opens a file for a moment: what a killed program has left there of a transaction gets settled.
-  std::function<void(File&)> visit;
+  // Opens a file for a moment: what a killed program has left there of a transaction gets settled. Calls
+  // whileWaiting as above.
+  std::function<void(File&, const std::function<void()>& whileWaiting)> visit;
   std::function<void(const std::string&)> report;  // into the log
 };
 
@@ -154,11 +155,11 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
   using Turn = HeaderLock::Turn;
   void Lock(LockKind kind, Turn turn);
-  void Lock(LockKind kind) {
-    Lock(kind, kind == LockKind::kShared ? Turn::kLetOthersPass : Turn::kAtOnce);
-  }
   void Unlock() noexcept;
-  void Refresh(Live live);
+  void LockAndRefresh(LockKind kind, Turn turn, Live live);
+  void LockAndRefresh(LockKind kind, Live live) {
+    LockAndRefresh(kind, kind == LockKind::kShared ? Turn::kLetOthersPass : Turn::kAtOnce, live);
+  }
   bool CanShareMemory();
   bool IsDiskFull();
   void Join(Live live);
@@ -180,10 +181,16 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   static void SaveTogether(const std::vector<DiskStore*>& stores);
   void SaveLive() { SaveTogether({this}); }
   void CutLive();
-  void Settle();
-  std::vector<std::string> PartsOf(uint64_t transaction, const std::string& name);
+  // Of a transaction over several files (joint_commit.cc).
+  bool IsStaged() const { return live_ && live_->StagedHere().transaction != 0; }
+  bool SeesTransaction();
+  std::optional<bool> AskLeader(uint64_t transaction);
+  enum class Search { kByName, kInFolders };
+  std::vector<std::string> PartsOf(uint64_t transaction, const std::string& name,
+                                   Search search = Search::kInFolders);
   bool CountsWith(const std::string& leader, uint64_t transaction);
-  void SettleElsewhere(const std::string& name, uint64_t transaction);
+  bool Settle();
+  void SettleElsewhere();
   bool IsTimeToSave() const;
   void SaveIfTime() noexcept;
   bool IsUnsafe() const;
@@ -203,6 +210,11 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
   std::unique_ptr<LivePages> live_;
+  std::unique_ptr<LivePages::Elsewhere> leader_;  // of the transaction that was seen last
+  struct {
+    uint64_t transaction = 0;
+    std::vector<std::string> names;
+  } unsettled_;                       // files that have to be settled before this one
   LivePages::State state_;            // to which what is in memory belongs
   std::optional<uint64_t> dataSize_;  // where pages stand behind the data that don't count
   std::unordered_set<uint64_t> claimed_;

@@ -17,8 +17,7 @@ void DiskStore::TakeAlone(File& file) {
   if (use_ == Use::kTransaction) use_ = Use::kTransactionAlone;  // no other channel has the file
   if (IsHeld()) return;
   file_ = holder_ = &file;
-  Lock(LockKind::kExclusive);
-  Refresh(Live::kFind);
+  LockAndRefresh(LockKind::kExclusive, Live::kFind);
   Unlock();
   use_ = Use::kAlone;
   lastCommit_ = Ticks();
@@ -59,9 +58,11 @@ void DiskStore::BeginTransaction(File& file) {
   file_ = &file;
   const bool isAlone = std::exchange(use_, Use::kNobody) == Use::kAlone;
   try {
-    Lock(LockKind::kExclusive, Turn::kLetOthersPass);
+    if (isAlone)
+      Lock(LockKind::kExclusive, Turn::kLetOthersPass);
+    else
+      LockAndRefresh(LockKind::kExclusive, Turn::kLetOthersPass, Live::kMake);
     if (IsInTransaction()) return;
-    if (!isAlone) Refresh(Live::kMake);
   } catch (...) {
     if (isAlone) use_ = Use::kAlone;
     throw;
@@ -147,7 +148,7 @@ void DiskStore::Close(File& file, Remaining remaining) {
   use_ = Use::kStatement;
   try {
     if (live_ && !live_->IsCurrent()) Join(Live::kFind);
-    const bool isLastOfAll = isLast && !file.IsShared();
+    const bool isLastOfAll = isLast && !file.IsShared() && !IsStaged();
     if (IsUnsafe() || isLastOfAll) MakeSafe();
     if (isLastOfAll && (live_ || dataSize_)) CutLive();
   } catch (...) {

@@ -1,12 +1,22 @@
-// Transactions over several files: in all of them or in none, whatever ends the program.
+// Transactions over several files: in all of them or in none, for everybody at the same moment, whatever ends the
+// program.
 //
-//   staged     Each file has the changes in its live pages, with the transaction's number and the names of all, and
-//              they have reached the disk. Readers don't see them yet.
-//   decided    One file leads: it says that they count.
-//   committed  They count in each file for itself, and are saved. The leader forgets the number last.
+//   staged     Each file has the changes in its live pages, as a commit that doesn't count yet, with the names of all
+//              files and the transaction's number. All that has reached the disk.
+//   decided    The first file leads: it says that the transaction counts, by one store, which then reaches the disk.
+//   committed  Each file counts the commit for itself, is saved and forgets the number, the leader last.
 //
-// Whoever finds a number there after a kill asks the leader.
+// As long as any file has the number, the leader tells what became of it, and everybody who finds one asks:
+//
+// - Readers take no lock. They look at the leader's live pages, and see what is staged in their own file as committed,
+//   or not at all. Only while the number is there the answer holds.
+// - Who gets the lock of a file and finds a number there knows that its program is gone. He commits what is staged and
+//   saves it, or drops it, before anything else; in the leader he has the others finished first. Where others read at
+//   the same moment, or without the right to write, he remains a reader.
+// - Who closes a file, or wants its changes on the disk, leaves the number and all live pages to the next one.
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "keyed/common/disk_store.h"
 #include "platform/folder.h"
@@ -49,41 +59,127 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
     }
     File::SyncAll(files);
     if (commitOthers) commitOthers();
-    leader.live_->Decide();
-    leader.file_->Sync();
   } catch (...) {
-    for (size_t i = 0; i < begun; ++i) {
-      if (changed[i]->live_) changed[i]->live_->Abandon();
-      changed[i]->UndoStatement();
+    while (begun-- > 0) {
+      if (changed[begun]->live_) changed[begun]->live_->Abandon();
+      changed[begun]->UndoStatement();
     }
     throw;
   }
+
+  // From now on anybody may have seen it.
+  leader.live_->Decide();
   for (DiskStore* store : changed) {
-    store->live_->CommitStaged();
+    store->live_->SeeStaged(number, true);
     store->state_ = store->live_->Now();
     store->ChangesWritten();
     store->isUnsafe_ = true;
   }
-  // The leader comes last: as long as it says that the transaction counts, all others can be settled.
-  SaveTogether(changed);
-  for (size_t i = changed.size(); i-- > 0;) changed[i]->live_->ForgetStaged();
+  try {
+    leader.file_->Sync();
+    for (DiskStore* store : changed) store->live_->CommitStaged();
+    SaveTogether(changed);
+    for (size_t i = changed.size(); i-- > 0;) changed[i]->live_->ForgetStaged();
+  } catch (const ValueError&) {
+    // EndTransaction tells why the disk refuses it. Who has the files next tries again.
+  }
 }
 
-// A program was killed while it saved a transaction over several files. Whoever gets the lock of one of them
-// first finishes its part there, or drops it.
-void DiskStore::Settle() {
-  if (file_->ReadOnly() || !lock_.TryLock(*file_)) return;
+// --- Who reads
+
+// False: the answer takes the lock.
+bool DiskStore::SeesTransaction() {
+  for (;;) {
+    const LivePages::Staged staged = live_->StagedHere();
+    if (staged.transaction == 0 || live_->Sees(staged.transaction)) return true;
+    const std::optional<bool> counts =
+        staged.leads ? staged.isDecided : AskLeader(staged.transaction);
+    if (counts && live_->SeeStaged(staged.transaction, *counts)) return true;
+    if (!counts && live_->StagedHere().transaction == staged.transaction) return false;
+  }
+}
+
+std::optional<bool> DiskStore::AskLeader(uint64_t transaction) {
+  const auto answer = [&]() -> std::optional<bool> {
+    if (!leader_) return std::nullopt;
+    const LivePages::Staged there = leader_->Now();
+    const bool leads = there.transaction == transaction && there.leads;
+    // What it says belongs to this transaction when the number is there still.
+    if (!leads || leader_->Now().transaction != transaction) return std::nullopt;
+    return there.isDecided;
+  };
+  std::optional<bool> counts = answer();
+  if (counts) return counts;
+  try {
+    const std::vector<std::string> names = live_->StagedNames();
+    if (names.empty() || live_->StagedHere().transaction != transaction) return std::nullopt;
+    for (const std::string& name : PartsOf(transaction, names.front(), Search::kByName)) {
+      leader_ = LivePages::Elsewhere::In(File::Open(name, Access::kRead, Sharing::kUnseen));
+      counts = answer();
+    }
+  } catch (const ValueError&) {
+    // It belongs to others.
+  }
+  return counts;
+}
+
+// --- After a kill
+
+// Under the lock. False: the others have to be settled first, without it.
+bool DiskStore::Settle() {
   const LivePages::Staged staged = live_->StagedHere();
   const std::vector<std::string> names = live_->StagedNames();
   // Without names a power cut came before the transaction could count.
-  if (staged.leads ? staged.isDecided
-                   : !names.empty() && CountsWith(names.front(), staged.transaction)) {
-    live_->CommitStaged();
-    if (staged.leads)
-      for (size_t i = 1; i < names.size(); ++i) SettleElsewhere(names[i], staged.transaction);
-    SaveLive();
+  const bool counts = staged.leads
+                          ? staged.isDecided
+                          : !names.empty() && CountsWith(names.front(), staged.transaction);
+  if (file_->ReadOnly() || (use_ == Use::kStatement && !lock_.TryLock(*file_))) {
+    live_->SeeStaged(staged.transaction, counts);
+    return true;
   }
-  live_->ForgetStaged();
+  if (counts) {
+    live_->CommitStaged();
+    unsettled_ = {staged.transaction, {}};
+    for (size_t i = 1; staged.leads && i < names.size(); ++i)
+      for (std::string& name : PartsOf(staged.transaction, names[i]))
+        unsettled_.names.push_back(std::move(name));
+    if (!unsettled_.names.empty()) return false;
+  }
+  // What is dropped leaves its marks, and others may rely on what was there before.
+  if (!counts) live_->ForgetStaged();
+  if (CanShareMemory()) SaveLive();
+  if (counts) live_->ForgetStaged();
+  return true;
+}
+
+// It is the number there that is waited for, not the lock: whoever has that one settles the transaction first,
+// and may wait for this file afterwards.
+void DiskStore::SettleElsewhere() {
+  struct IsSettled {};
+  File* const file = file_;
+  const auto [transaction, names] = std::exchange(unsettled_, {});
+  for (const std::string& name : names) try {
+      const File other = File::Open(name, Access::kRead, Sharing::kUnseen);
+      const auto whileWaiting = [&, number = transaction] {
+        if (LivePages::StagedIn(other).transaction != number) throw IsSettled{};
+        if (host_.whileWaiting) host_.whileWaiting();
+      };
+      for (;; whileWaiting()) try {
+          File visited = File::Open(name);
+          if (visited.ReadOnly()) {
+            OsError refused(kOsBusy);
+            refused.missesRight = true;
+            throw refused;
+          }
+          if (host_.visit) host_.visit(visited, whileWaiting);
+        } catch (const OsError& e) {
+          // Somebody has it alone, and settles it.
+          if (e.number != kOsBusy || e.missesRight) throw;
+          std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    } catch (const IsSettled&) {
+      file_ = file;
+    }
 }
 
 namespace {
@@ -101,7 +197,8 @@ LivePages::Staged StagedIn(const std::string& name) {
 
 // The files of one transaction may have been copied, restored or renamed since. The one beside this file comes
 // first, then the one that there was; without either it may be any in their folders.
-std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::string& name) {
+std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::string& name,
+                                            Search search) {
   const FileId own = file_->Id();
   std::vector<std::string> parts;
   auto look = [&](const std::string& place) {
@@ -118,7 +215,7 @@ std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::str
       if (parts.empty()) throw;
     }
   for (const std::string& folder : {here, there}) {
-    if (!parts.empty() || !FindFile(folder)) break;
+    if (search == Search::kByName || !parts.empty() || !FindFile(folder)) break;
     for (const FolderEntry& entry : ListFolder(folder)) try {
         look(folder + entry.name);
       } catch (const ValueError&) {
@@ -128,26 +225,19 @@ std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::str
   return parts;
 }
 
+// What it says has to be on the disk before anybody acts on it.
 bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
   for (const std::string& name : PartsOf(transaction, leader)) {
-    const LivePages::Staged there = StagedIn(name);
-    if (there.transaction == transaction && there.leads) return there.isDecided;
+    File file = File::Open(name, Access::kRead, Sharing::kUnseen);
+    const LivePages::Staged there = LivePages::StagedIn(file);
+    if (there.transaction != transaction || !there.leads) continue;
+    if (there.isDecided) file.Sync();
+    return there.isDecided;
   }
   if (host_.report && !FindFile(leader))
     host_.report("A transaction over " + file_->Path() + " and " + leader +
                  " was not finished, and the second file is gone");
   return false;
-}
-
-// It is the number there that is waited for, not the lock: whoever has that one settles the transaction first,
-// and may wait for this file afterwards.
-void DiskStore::SettleElsewhere(const std::string& name, uint64_t transaction) {
-  for (const std::string& place : PartsOf(transaction, name))
-    while (StagedIn(place).transaction == transaction) {
-      File file = File::Open(place);
-      if (host_.visit) host_.visit(file);
-      if (host_.whileWaiting) host_.whileWaiting();
-    }
 }
 
 }  // namespace vlt

@@ -106,9 +106,10 @@ std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place plac
   std::unique_ptr<LivePages> pages(new LivePages(data, layout, place, kind));
   if (place.begin + pages->BankSize(0) > place.end) return nullptr;
   pages->MapBank();
-  if (!pages->IsIntact()) return nullptr;
+  // Whoever comes without the lock may see them saved meanwhile: then his index is that of the old ones.
   pages->epoch_ = pages->head_->epoch;
-  return pages;
+  Looks();
+  return pages->IsIntact() ? std::move(pages) : nullptr;
 }
 
 std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t dataEnd,
@@ -172,10 +173,10 @@ void LivePages::NoteHeader() {
 
 bool LivePages::IsIntact() {
   const Head& head = *head_;
-  if (std::string_view(head.magic, sizeof head.magic) != kMagic || head.epoch == 0) return false;
+  if (std::string_view(head.magic, sizeof head.magic) != kMagic || epoch_ == 0) return false;
   if (head.version != kVersion) Fail(Error::FileType);
   if (head.firstPage != layout_.firstPage || head.pageSize != layout_.pageSize ||
-      head.saving >= kSaved || head.dataSize > place_.begin)
+      head.saving > kSaved || head.dataSize > place_.begin)
     return false;
   uint64_t sum = 0;
   try {
@@ -326,7 +327,7 @@ uint32_t LivePages::AddEntry(uint64_t page) {
 }
 
 int LivePages::ValidFrame(const Entry& entry) const {
-  uint64_t commits = head_->commits;
+  const uint64_t commits = Commits();
   uint64_t first = entry.frames[0].commit, second = entry.frames[1].commit;
   if (first > commits) first = 0;
   if (second > commits) second = 0;
@@ -344,6 +345,7 @@ uint64_t LivePages::SumOf(const Slot& slot, int frame) const {
 }
 
 size_t LivePages::Read(uint64_t address, char* to, size_t size) {
+  Looks();
   size_t end = 0;
   for (size_t done = 0, part; done < size; done += part) {
     Part place = PartOf(address + done);
@@ -466,11 +468,12 @@ void LivePages::CheckMemory() const {
   throw OsError(kOsDiskFull);
 }
 
+// Nobody may take for staged what is just being taken back.
 void LivePages::Abandon() noexcept {
+  if (head_->transaction != 0) ForgetStaged();
   for (const Mark& mark : marks_) slots_[mark.number - 1].entry->frames[mark.frame].commit = 0;
   marks_.clear();
   head_->writing = 0;
-  head_->transaction = 0;
 }
 
 bool LivePages::CountHeldRecords(int change) {
@@ -496,8 +499,29 @@ void LivePages::Stage(uint64_t transaction, bool leads, std::string_view names) 
   names.copy(to, names.size());
   head_->leads = leads;
   head_->isDecided = 0;
+  MayDie();
   head_->transaction = transaction;
   MayDie();
+}
+
+void LivePages::Decide() {
+  MayDie();
+  head_->isDecided = 1;
+  MayDie();
+}
+
+// What is written now is looked at once the number is known to be there: afterwards somebody else may write.
+bool LivePages::SeeStaged(uint64_t transaction, bool counts) {
+  Looks();
+  seen_ = {};
+  if (head_->transaction != transaction) return false;
+  if (counts) seen_ = {transaction, head_->writing};
+  return true;
+}
+
+std::unique_ptr<LivePages::Elsewhere> LivePages::Elsewhere::In(const File& file) {
+  const auto place = FindPlace(file, 0);
+  return place ? std::unique_ptr<Elsewhere>(new Elsewhere(file, place->begin)) : nullptr;
 }
 
 LivePages::Staged LivePages::StagedIn(const File& file) {
@@ -506,7 +530,7 @@ LivePages::Staged LivePages::StagedIn(const File& file) {
   Head head = {};
   file.Read(place->begin, &head, sizeof head);
   if (std::string_view(head.magic, sizeof head.magic) != kMagic) return {};
-  return {head.transaction, head.leads != 0, head.isDecided != 0};
+  return StagedIn(head);
 }
 
 std::vector<std::string> LivePages::StagedNames() const {
@@ -520,6 +544,7 @@ std::vector<std::string> LivePages::StagedNames() const {
 void LivePages::CommitStaged() {
   MayDie();
   if (head_->writing > head_->commits) head_->commits = head_->writing.load();
+  MayDie();
   head_->writing = 0;
   marks_.clear();
 }
@@ -527,6 +552,7 @@ void LivePages::CommitStaged() {
 void LivePages::ForgetStaged() {
   MayDie();
   head_->transaction = 0;
+  MayDie();
   head_->isDecided = 0;
 }
 
@@ -546,16 +572,18 @@ uint64_t LivePages::End() {
   return end;
 }
 
+void LivePages::ChangeAgain() {
+  for (auto& bank : banks_)
+    for (size_t at = 0; at < bank->Size(); at += kPage) {
+      volatile char& byte = bank->Bytes()[at];
+      byte = byte;
+    }
+}
+
 void LivePages::BeginSaving() {
   CheckMemory();
   SetDataSize(End());
-  // After a sync that failed the system takes for written what isn't, until it changes again.
-  if (IsSaving())
-    for (auto& bank : banks_)
-      for (size_t at = 0; at < bank->Size(); at += kPage) {
-        volatile char& byte = bank->Bytes()[at];
-        byte = byte;
-      }
+  if (IsSaving()) ChangeAgain();
   MayDie();
   head_->saving = kSaving;
   MayDie();

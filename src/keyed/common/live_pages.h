@@ -84,7 +84,9 @@ class LivePages {
 
   // Without them a statement's pages would be lost: somebody has put other content into the file, or moved
   // the pages.
-  bool IsCurrent() const { return head_->epoch == epoch_ && head_->saving != kSaved; }
+  bool IsCurrent() const { return IsKnown() && head_->saving != kSaved; }
+  // They are the ones that this process has an index of: enough for who reads.
+  bool IsKnown() const { return head_->epoch == epoch_; }
 
   // Other numbers: other content.
   struct State {
@@ -95,7 +97,7 @@ class LivePages {
   };
   State Now() const {
     std::atomic_thread_fence(std::memory_order_acquire);  // behind what was read before
-    const uint64_t commits = head_->commits;
+    const uint64_t commits = Commits();
     return {head_->epoch, commits, head_->sums[commits & 1]};
   }
 
@@ -111,24 +113,28 @@ class LivePages {
   // So many pages of data that end there will find room here, whoever fills the disk before they are written.
   void ClaimRoomFor(uint32_t pages, uint64_t dataEnd);
 
-  // A transaction over several files: Stage takes the place of Commit in each of them. Once all that has
-  // reached the disk, the file that leads says that it counts, and then each of them commits. Whoever finds a
-  // number there after a kill settles the transaction before anything else (DiskStore::Settle).
+  // A transaction over several files (joint_commit.cc): Stage takes the place of Commit in each of them.
   static uint64_t NewNumber();  // that nobody else has
   void Stage(uint64_t transaction, bool leads, std::string_view names);
-  void Decide() { head_->isDecided = 1; }
+  void Decide();
   struct Staged {
     uint64_t transaction = 0;  // 0: there is none
     bool leads = false;
     bool isDecided = false;
   };
-  Staged StagedHere() const {
-    return {head_->transaction, head_->leads != 0, head_->isDecided != 0};
-  }
+  Staged StagedHere() const { return StagedIn(*head_); }
   static Staged StagedIn(const File& file);  // without a lock
   std::vector<std::string> StagedNames() const;
   void CommitStaged();
   void ForgetStaged();
+
+  // From now on this process sees what is staged as committed, or as not there. False: the number has gone
+  // meanwhile, and the answer with it.
+  bool SeeStaged(uint64_t transaction, bool counts);
+  bool Sees(uint64_t transaction) const { return seen_.transaction == transaction; }
+
+  // What is staged in another file, at any time.
+  class Elsewhere;
 
   uint64_t Begin() const { return place_.begin; }
   uint64_t DataSize() const { return head_->dataSize; }
@@ -141,6 +147,9 @@ class LivePages {
   bool CountHeldRecords(int change);
   // Another one: nothing of before was counted here.
   uint64_t Maker() const { return head_->maker; }
+
+  // After a sync that failed the system takes for written what isn't, until it changes again. Needs the header lock.
+  void ChangeAgain();
 
   // A save: all pages go into the data. Until BeginSaving's changes are on the disk nothing may be written
   // there, and until Saved nothing else may happen. Who finds one that was left half done begins it again.
@@ -194,6 +203,9 @@ class LivePages {
     // Sums over the sectors that the data began with after the last save.
     uint64_t header[kMostSectors];
   };
+  static Staged StagedIn(const Head& head) {
+    return {head.transaction, head.leads != 0, head.isDecided != 0};
+  }
   struct Frame {
     std::atomic<uint64_t> commit;  // that made it valid; 0: none did
     std::atomic<uint64_t> sum;
@@ -224,6 +236,13 @@ class LivePages {
   };
 
   LivePages(Data& data, Layout layout, Place place, FileMemory::Kind kind);
+
+  // The last one that counts for this process. While the number is there the leader's answer holds.
+  uint64_t Commits() const {
+    const bool sees = seen_.transaction != 0 && head_->transaction == seen_.transaction;
+    const uint64_t commits = head_->commits;
+    return sees && seen_.commit > commits ? seen_.commit : commits;
+  }
 
   bool IsIntact();
   bool BeginsAsNoted();
@@ -273,11 +292,28 @@ class LivePages {
   std::vector<std::unique_ptr<FileMemory>> banks_;
   Head* head_ = nullptr;
   uint64_t epoch_ = 0;
+  struct {
+    uint64_t transaction = 0;
+    uint64_t commit = 0;
+  } seen_;  // what is staged and counts
   bool mayHaveOldMarks_ = true;
   std::vector<Slot> slots_;
   std::vector<uint32_t> buckets_;
   uint32_t indexed_ = 0;
   std::vector<Mark> marks_;  // of the running statement
+};
+
+class LivePages::Elsewhere {
+ public:
+  // Null: there is nothing.
+  static std::unique_ptr<Elsewhere> In(const File& file);
+
+  Staged Now() const { return StagedIn(*reinterpret_cast<const Head*>(memory_.Bytes())); }
+
+ private:
+  Elsewhere(const File& file, uint64_t begin) : memory_(file, begin, kSector) {}
+
+  FileMemory memory_;
 };
 
 }  // namespace vlt

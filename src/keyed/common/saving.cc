@@ -34,6 +34,7 @@ void DiskStore::Write() {
 void DiskStore::WriteLive(const std::function<void()>& finish) {
   if (!live_) Join(Live::kMake);
   if (!live_->IsCurrent()) Fail(kBlockCutOff);
+  while (IsStaged() && !Settle()) SettleElsewhere();  // this channel's own: the disk has failed
   if (live_->IsSaving()) SaveLive();
   if (EndAfterWrite() > live_->Begin()) {
     SaveLive();
@@ -144,8 +145,12 @@ bool DiskStore::IsUnsafe() const {
   return isUnsafe_ && (!live_ || live_->IsCurrent());
 }
 
+// A transaction that somebody has left here is settled by the next one who needs the file.
 void DiskStore::MakeSafe() {
-  if (live_) {
+  if (IsStaged()) {
+    live_->ChangeAgain();
+    file_->Sync();
+  } else if (live_) {
     if (live_->IsCurrent()) SaveLive();
   } else if (isUnsafe_) {
     file_->Sync();
@@ -158,8 +163,7 @@ bool DiskStore::Flush(File& file) {
   if (use_ == Use::kStatement || file.ReadOnly()) return true;
   Commit();
   if (!IsUnsafe()) return true;
-  const bool isBeingSaved = live_ && live_->StagedHere().transaction != 0;
-  if (isBeingSaved || !IsTimeToSave()) return false;
+  if (!IsTimeToSave()) return false;
   File* current = std::exchange(file_, &file);
   if (!IsHeld() && lock_.TryLock(file)) use_ = Use::kStatement;
   try {

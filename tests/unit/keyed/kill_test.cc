@@ -5,8 +5,11 @@
 #include <unistd.h>
 
 #include "keyed/check/check.h"
+#include "keyed/layouts.h"
 #include "keyed/workload.h"
 #include "platform/folder.h"
+#include "platform/other_process.h"
+#include "platform/scratch.h"
 #include "platform/write_fault.h"
 
 namespace vlt {
@@ -80,6 +83,45 @@ INSTANTIATE_TEST_SUITE_P(Formats, KillTest,
                                          Case{"slots_apart", KeyedFormat::kKey1, false, true,
                                               false}),
                          [](const auto& info) { return info.param.name; });
+
+class KillBesideOtherComputersTest : public ScratchFolder,
+                                     public testing::WithParamInterface<Layout> {};
+
+// Its last second stands behind the data. Another computer brings it in, and the file goes on there and here.
+TEST_P(KillBesideOtherComputersTest, LosesNothing) {
+  const std::string name = "data";
+  constexpr unsigned kRecords = 2000, kMore = 300;
+  KeyedFiles here;
+  here.Create(name, GetParam().Define(8, 100));
+  auto write = [&](KeyedFile& file, unsigned first, unsigned end) {
+    for (unsigned i = first; i < end; ++i)
+      file.Write({.key = std::to_string(10000 + i)}, std::string(90, 'x'));
+  };
+  auto expectAll = [&](KeyedFile& file) {
+    unsigned found = 0;
+    for (std::string_view data; file.Read({}, data) == KeyedAnswer::kDone;) ++found;
+    EXPECT_EQ(found, kRecords + kMore);
+  };
+  {
+    auto file = here.Open(File::Open(name));
+    write(*file, 0, kRecords);
+  }
+  EXPECT_EQ(InOtherProcess([&] {
+              KeyedFiles own;
+              auto file = own.Open(File::Open(name));
+              write(*file, kRecords, kRecords + kMore);
+              DieNow();
+              return 0;
+            }),
+            -SIGKILL);
+  KeyedFiles there;
+  there.host.sharesMemory = false;
+  expectAll(*there.Open(File::Open(name)));
+  expectAll(*here.Open(File::Open(name)));
+  EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+}
+
+INSTANTIATE_TEST_SUITE_P(Layouts, KillBesideOtherComputersTest, kAllLayouts, NameOf);
 
 }  // namespace
 }  // namespace vlt
