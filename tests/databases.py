@@ -111,7 +111,9 @@ def source(wanted, folder, name):
         create = [postgresql[0] + "/createdb", "-h", server, "-U", "tester", name]
         lines = f"Driver=PostgreSQL Unicode\nServername={server}\nDatabase={name}\nUsername=tester\n"
     else:
-        create = ["mariadb", "--no-defaults", f"--socket={server}/socket", "-u", "root", "-e", "create database " + name]
+        # Without a name in the program its library takes that of whoever has logged in: no name is for all of them.
+        create = ["mariadb", "--no-defaults", f"--socket={server}/socket", "-u", "root", "-e",
+                  f"create user if not exists ''@localhost; grant all on *.* to ''@localhost; create database {name}"]
         lines = f"Driver=MariaDB Unicode\nSOCKET={server}/socket\nDATABASE={name}\nUID=root\n"
     tables = f"[{wanted}]test;" if wanted in ("ado", "db2", "oci") else "[odb]test;"
     if wanted == "mysql":
@@ -129,5 +131,4 @@ def settings(database, folder, name=None):
     file = pathlib.Path(folder) / "odbc.ini"
     lines, tables = source(database, folder, name)
     file.write_text("[test]\n" + lines)
-    # Without a name in the program the libraries take that of the user.
-    return {"ODBCINI": str(file), "TEST_TABLES": tables, "USER": "root", "LOGNAME": "root"}
+    return {"ODBCINI": str(file), "TEST_TABLES": tables}

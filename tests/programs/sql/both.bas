@@ -1,8 +1,8 @@
 ! A transaction over a keyed file and a table counts in both or in none, at whatever moment the server ends the
 ! connection, and when the database refuses at the end.
 ! databases: postgresql mariadb mysql ado
-SETERR *PROCEED; SET_PARAM 'WT'=0,'KF'=1
-D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
+SET_PARAM 'WT'=0,'KF'=1
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 WRITE RECORD (9)"create table cust(id varchar(2) primary key, n integer)"
 WRITE RECORD (9)"create table line(nr integer primary key, id varchar(2) references cust deferrable initially deferred)"
 CLOSE (9); KEYED "cust",[1:1:2],0,-50; OPEN (1)"cust"; WRITE (1)"A",1

@@ -1,6 +1,6 @@
 ! Tables of MariaDB that know no transactions: RESTORE tells what it can't take back, and does so in all others.
 ! databases: mariadb mysql
-SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 WRITE RECORD (9)"create table old(k varchar(3) primary key, q integer) engine=myisam"; OPEN (1)D$+"old;KEY=k"; WRITE (1)"A",1
 WRITE RECORD (9)"create table new(k varchar(3) primary key, q integer)"; OPEN (2)D$+"new;KEY=k"; WRITE (2)"A",1
 TRANSACTION BEGIN; WRITE (1)"A",2; WRITE (2)"A",2; TRANSACTION RESTORE; PRINT ERR,POS("non-transactional"=MSG(-1))>0  ! =>  15 1

@@ -1,7 +1,6 @@
 ! What goes wrong is told in the database's own words, and a password stands nowhere.
 ! databases: postgresql mariadb mysql ado
-SETERR *PROCEED
-D$=ENV("TEST_TABLES"); OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer not null)"
+D$=ENV("TEST_TABLES"); OPEN (9)"[odb]test;;"; SETERR *PROCEED; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer not null)"
 DEF FNT(W$)=ERR*(POS(W$=MSG(-1))>0)
 OPEN (1)D$+"cust;KEY=nocolumn"; PRINT FNT("nocolumn")  ! =>  80
 OPEN (1)D$+"cust;KEY=id;REC=id,nofield"; PRINT FNT("nofield")  ! =>  23

@@ -1,7 +1,7 @@
 ! What a table refuses, and what it keeps where a program knows less than it has.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED; SET_PARAM 'WT'=0
-D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; READ (9,KEY="select version()")V$; LAX=POS("Maria"=V$)>0
+SET_PARAM 'WT'=0
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$; LAX=POS("Maria"=V$)>0
 C$=""; IF LAX THEN C$=" character set utf8mb4"
 WRITE RECORD (9)"create table art(code varchar(6) primary key, name varchar(20), price integer, note text)"+C$
 OPEN (1)D$+"art;KEY=code"; OPEN (2)D$+"art;KEY=code"

@@ -1,7 +1,6 @@
 ! Keys of columns whose values databases keep in their own way.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED
-D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 
 ! Fractions of single precision: no row comes twice, and a key leads back to its row.
 WRITE RECORD (9)"create table art(id integer primary key, price float)"

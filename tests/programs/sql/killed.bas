@@ -1,8 +1,8 @@
 ! Who is killed leaves no record held, and what he has written by WRITE LOCK; until then others are told at once. A busy server takes a while to see it.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED; SET_PARAM 'WT'=0
+SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
-OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"
+OPEN (9)D$+";"; SETERR *PROCEED; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"
 OPEN (1)D$+"cust;KEY=id"; WRITE (1)"A1",1; WRITE (1)"B2",2
 SHELL "$VLT_BUILD/vltwin holder & echo $! >pid"
 WAIT 0.1; OPEN (2,ERR=*SAME)"held"

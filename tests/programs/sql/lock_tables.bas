@@ -1,8 +1,8 @@
 ! LOCKTABLES= keeps all other software from a table.
 ! databases: mysql
-SETERR *PROCEED; SET_PARAM 'WT'=0
+SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
-OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"; WRITE RECORD (9)"insert into cust values('A1')"
+OPEN (9)D$+";"; SETERR *PROCEED; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"; WRITE RECORD (9)"insert into cust values('A1')"
 OPEN (1)D$+"cust;KEY=id;LOCKTABLES=Y"; OPEN (2)D$+"cust;KEY=id;LOCKTABLES=Y;UNIQUE"; OPEN (8)"[odb]test;;"
 LOCK (1); LOCK (2,BUSY=TAKEN)
 TAKEN: PRINT "taken"                             ! => taken

@@ -1,6 +1,6 @@
 ! Days and moments at the ends of what databases know: each is found by its key, and a way by them comes to its end.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; READ (9,KEY="select version()")V$
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$
 T$="timestamp"; E$="9999-12-31"; B$="0001-01-01"
 IF POS("Maria"=V$) THEN T$="datetime(6)"
 IF POS("PostgreSQL"=V$) THEN E$="infinity"; B$="-infinity"

@@ -1,6 +1,6 @@
 ! Keys with letters that no byte stands for: programs see "?", and the row is the one that it was.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; READ (9,KEY="select version()")V$; C$=""
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$; C$=""
 U$="chr(321)"; IF V$="" THEN U$="char(321)"
 IF POS("Maria"=V$) THEN C$=" character set utf8mb4"; U$="char(197,129 using utf8mb4)"
 U$="concat("+U$+",'uk')"; IF V$="" THEN U$="char(321)||'uk'"

@@ -1,6 +1,6 @@
 ! Columns of bytes may begin with any of them. What is removed is the row that was written.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; READ (9,KEY="select version()")V$
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$
 B$="varbinary(4)"; IF POS("PostgreSQL"=V$) THEN B$="bytea"
 WRITE RECORD (9)"create table scans(code "+B$+" not null primary key, picture "+B$+")"
 WRITE RECORD (9)"insert into scans values('AB','old')"

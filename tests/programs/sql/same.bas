@@ -1,8 +1,9 @@
 ! One program does the same on a keyed file and on a table of every database, by every way to it.
 ! databases: file sqlite postgresql mariadb mysql ado db2 oci
-SETERR *PROCEED; SET_PARAM 'WT'=0
+SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")
 IF D$="" THEN KEYED "cust",[1:1:6],[2:1:10]+[1:1:6],0,-200 ELSE GOSUB TABLE
+SETERR *PROCEED
 CUST: IOLIST ID$,NAME$,CREDIT
 OPEN (1,IOL=CUST)"cust"; OPEN (2)"cust"
 

@@ -1,7 +1,7 @@
 ! Where several rows have the key of one record, none of them is changed.
 ! databases: sqlite postgresql mariadb mysql ado
-SETERR *PROCEED; SET_PARAM 'WT'=0
-D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
+SET_PARAM 'WT'=0
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 WRITE RECORD (9)"create table stock(code varchar(4), store integer, qty integer)"
 WRITE RECORD (9)"insert into stock values(null,1,1),(null,2,2),('',3,3),('A',4,4),('A',5,4),('B',6,5),('C',7,6)"
 OPEN (1)D$+"stock;KEY=code"; OPEN (2)D$+"stock;KEY=code"

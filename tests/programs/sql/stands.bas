@@ -1,8 +1,9 @@
 ! Where a channel stands, and what it has in hand: the same in a file and in a table.
 ! databases: file sqlite postgresql mariadb mysql ado db2 oci
-SETERR *PROCEED; SET_PARAM 'WT'=0,'KF'=1
+SET_PARAM 'WT'=0,'KF'=1
 D$=ENV("TEST_TABLES")
 IF D$="" THEN KEYED "art",[1:1:2],[2:1:8]+[1:1:2],[2:1:8:"D"],0,-200; KEYED "bal",6,0,-50 ELSE GOSUB TABLES
+SETERR *PROCEED
 ART: IOLIST ID$,NAME$,QTY
 OPEN (1,IOL=ART)"art"; OPEN (2)"art"; OPEN (3)"bal"
 FOR I=1 TO 6; WRITE (1)MID("A1A2B2C3D4E5",I*2-1,2),STRIP(MID("Norbert Miller  Adam    Zoe     Moll    Mandel  ",I*8-7,8)),I; NEXT I
