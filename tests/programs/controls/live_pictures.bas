@@ -2,7 +2,7 @@
 ! A window and a button that show what is drawn on a channel follow it, and keep the last of it when the
 ! channel goes on to another page.
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=50"
-PRINT 'PICTURE'(0,0,160,160,"#3",2),; BUTTON 1,@(20,0,10,4)="{#3}"
+PRINT 'CURSOR'("OFF"),'PICTURE'(0,0,160,160,"#3",2),; BUTTON 1,@(20,0,10,4)="{#3}"
 GOSUB TAKE_PICTURES
 PRINT (3)'RECTANGLE'(20,20,140,140),; GOSUB TAKE_PICTURES
 CLOSE (3); OPEN (3)"*bitmap*"; PRINT (3)"another page",; GOSUB TAKE_PICTURES
