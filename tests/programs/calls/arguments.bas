@@ -29,7 +29,8 @@ CALL "record;copy",R$,R$; PRINT R$ ! => XYZ  9XYZ  9
 DIM D[2]; D[1]=7; CALL "array;both",D{ALL},D{ALL}; PRINT D[1] ! =>  7 5
 ! =>  7
 ! What comes back into whole numbers has no decimals.
-DIM W%[1]; CALL "array;decimals",W%{ALL}; PRINT W%[1] ! =>  2
+DIM W%[1]; CALL "array;decimals",W%{ALL}; PRINT W%[1], ! =>  2 2
+X%=1; CALL "array;decimal",X%; PRINT X%
 ! A field goes beside its record, both with their values and lengths.
 DIM F$:"K:C(3),N[2]:N(2)"; F$="abc 1 2"
 CALL "record;field",F.K$,F.N{ALL},F$ ! => abc 1|abc 1 2

@@ -40,7 +40,9 @@ N'AddMethod("org.freedesktop.Notifications","Stamp","","x","ret = 11244507620886
 N'AddMethod("org.freedesktop.Notifications","Natural","t","t","ret = args[0]")
 N'AddMethod("org.freedesktop.Notifications","Text","s","s","ret = args[0]")
 N'AddMethod("org.freedesktop.Notifications","Price","d","s","ret = repr(float(args[0]))")
-DEF OBJECT H,"org.freedesktop.Notifications"; PRINT H'Long$("9007199254740991") ! => 9007199254740993
+N'AddMethod("org.freedesktop.Notifications","Short","n","n","ret = args[0]")
+DEF OBJECT H,"org.freedesktop.Notifications"; PRINT H'Short(-32768),; V=H'Short(70000); PRINT ERR ! => -32768 88
+PRINT H'Long$("9007199254740991") ! => 9007199254740993
 PRINT H'Stamp," ",H'Natural$("18446744073709551615") ! =>  1124450762088651 18446744073709551615
 PRINT H'Long$(NUM("1234567890123456787")) ! => 1234567890123456789
 PRINT H'Text$(H'Stamp),H'Text$(2.5) ! => 11244507620886512.5

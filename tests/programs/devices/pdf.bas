@@ -52,6 +52,11 @@ OPEN (1)"out"; FOR I=1 TO 8; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 1
                                  ! =>     <word xMin="90.000000" yMin="80
 
+! A page has room for so many lines.
+OPEN (2)"*pdf*;FILE=lines.pdf"; FOR I=1 TO 200; PRINT (2)"x"; NEXT; CLOSE (2)
+SHELL WAIT "for p in 1 2 3 4; do pdftotext -f $p -l $p lines.pdf - | grep -c x; done | tr '\n' ' ' >out"
+OPEN (1)"out"; READ (1)A$; PRINT A$; CLOSE (1) ! => 63 63 63 11
+
 ! A few bytes that claim to be billions of pixels take no memory; margins as wide as the page leave nothing to see
 HUGE$=$89504E470D0A1A0A0000000D494844520000EA600000EA6008020000000FB0E215000000004944415435AF061E$
 SERIAL "huge.png"; OPEN (1,RECORD_SIZE=1)"huge.png"; WRITE RECORD (1,IND=0)HUGE$; CLOSE (1)

@@ -30,6 +30,10 @@ READ_DATA FROM "AB,1234,5" TO A$:[CHR(9,SEP=",")],N:[NUM(9,2,SEP=",")],M; PRINT 
 ! A mask behind the format, and one that only other statements have a use for
 REMOVE (1,IND=0); WRITE (1)1234.5:[LEN(9)]:"#,##0.00","a":"AAA"; GOSUB SHOW  ! => 20312C3233342E3530618A
 
+! What has more decimals than the precision loses them on its way out, if the program wants that.
+N=2/3; PRECISION 1; WRITE (1)N; GOSUB SHOW   ! => 302E3636378A
+SET_PARAM 'RS'; WRITE (1)N; GOSUB SHOW; SET_PARAM 'RS'=0; PRECISION 3  ! => 302E378A
+
 ! The whole record is one text
 WRITE RECORD (1)"a","b"; PRINT ERR   ! =>  81
 

@@ -28,6 +28,10 @@ WEND                                 ! => O 1  1 2E2E2E
                                      ! => c 1  1
                                      ! => U 1  0 74657874
                                      ! => C 1  0
+! A file that stays open is named in the next journal, too.
+TRANSACTION OPEN "J3"; OPEN (1)"I1"; WRITE (1,IND=0)"a"; TRANSACTION CLOSE
+TRANSACTION OPEN "J4"; WRITE (1,IND=0)"b"; TRANSACTION CLOSE; CLOSE (1)
+OPEN (1,RECORD_SIZE=1)"J4"; J$=READ_RECORD(1,SIZ=2000,IND=0); CLOSE (1); PRINT POS("/I1"=J$)>0  ! =>  1
 TRANSACTION DISABLE "I1"; OPEN (1)"I1"; READ (1)A$; PRINT A$  ! => b
 CLOSE (1)
 

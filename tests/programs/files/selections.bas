@@ -11,7 +11,13 @@ SELECT A FROM 1 BEGIN "" WHERE FNX(A)
 L$=L$+STR(A)
 ON: NEXT RECORD
 PRINT L$ ! => 1245
-SETERR 0; CLOSE (1)
+SETERR 0; L$=""
+SELECT A FROM 1 BEGIN ""
+IF A=3 THEN CONTINUE
+L$=L$+STR(A)
+NEXT RECORD
+PRINT L$ ! => 1245
+CLOSE (1)
 ! A file that the loop has opened is closed with it, also when an error has kept it from beginning.
 BAD=1; SELECT A FROM "f" WHERE FNX(A),ERR=FAILED
 PRINT "not here"

@@ -15,7 +15,7 @@ OPEN (1,ERR=GONE)"G.001"; PRINT "still there"
 GONE: PRINT ERR                                  ! =>  12
 ! What a stranger has put there before, open to himself, is not taken for one.
 SHELL WAIT "printf '[Vltseg]' >S.001; chmod 666 S.001; ln S.001 strangers"
-KEYED "S",8,0,-400,OPT="0"; SHELL WAIT "chmod 600 S"; OPEN (1)"S"
+KEYED "S",8,0,-400,OPT="0"; SHELL WAIT "chmod 660 S"; OPEN (1)"S"
 FOR I=1 TO 4000; WRITE (1,KEY=STR(I))DIM(300,"x"); NEXT I
 CLOSE (1); SHELL WAIT "stat -c '%s %a' strangers >found; stat -c %a S.001 >>found"
-OPEN (1)"found"; READ (1)A$; READ (1)B$; PRINT A$,",",B$  ! => 8 666,600
+OPEN (1)"found"; READ (1)A$; READ (1)B$; PRINT A$,",",B$  ! => 8 666,660

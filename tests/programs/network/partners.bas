@@ -10,3 +10,5 @@ N=21; CALL "[rpc:ME]double",N; PRINT N                      ! =>  42
 CALL "[rpc:SHE]double",N; PRINT N,ERR                       ! =>  42 86
 SHELL WAIT "pgrep -cf 'A:[[]tcp.;"+ENV("PORT")+"' >count"
 OPEN (121)"count"; READ RECORD (121,SIZ=1)A$; PRINT A$      ! => 2
+SHELL WAIT "timeout 9 $VLT_BUILD/vltwin '-A:[tcp];0;BINDTO=0.0.0.0' . 2>said"
+OPEN (122)"said"; READ (122)A$; PRINT A$      ! => Other machines are let in with SECURE= and CA= only

@@ -35,6 +35,15 @@ N$="Ann"; P=NEW("Person",N$); PRINT P'Name$,N$ ! => AnnAnn
 P'Show(P); PRINT P'Name$ ! => AnnAnn
 ! => Eve
 P'Age=7; PRINT P'Age ! =>  7
+! A file that an object has opened for itself is nobody else's.
+DEF CLASS "Book"
+METHOD Begin() BEGINS
+METHOD Line$() GIVES
+END_DEF
+SERIAL "lines"; OPEN LOCK (1)"lines"; PRINT (1)"first"; CLOSE (1)
+B=NEW("Book"); B'Begin(); CLOSE
+SELECT A$ FROM 5,ERR=*NEXT
+PRINT ERR,B'Line$() ! =>  13first
 ! A name that is not there is one thing, arguments that do not fit another.
 SETERR *PROCEED
 A=S'Secret; PRINT ERR ! =>  88
@@ -50,6 +59,9 @@ A=NEW("No such class"); PRINT ERR ! =>  90
 STOP
 BORN: ENTER Name$
 RETURN
+BEGINS: OPEN OBJECT (5)"lines"
+RETURN
+GIVES: READ (5)L$; RETURN L$
 SHOWN: ENTER H
 CALL "looks",Name$,H
 RETURN

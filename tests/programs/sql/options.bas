@@ -15,5 +15,7 @@ REMOVE (1,KEY="ZZ"); REMOVE (1,KEY="C3"); PRINT SYSTEM_INFO(207)  ! =>  1
 WRITE RECORD (9)"create user anna@localhost identified by 'secret'"; WRITE RECORD (9)"grant all on *.* to anna@localhost"
 OPEN (2)"[odb]test;cust;USER=anna;PSWD=secret;UNIQUE;ORLANSET"
 SET_PARAM '!9'; OPEN (3)"[odb]test;;"; SET_PARAM '!9'=0; READ (3,KEY="select current_user()")U$; PRINT U$  ! => anna@localhost
+WRITE RECORD (9)"create user ben@localhost identified by 'secret'"; WRITE RECORD (9)"grant select on *.* to ben@localhost"
+OPEN (5)"[odb]test;;USER=ben;PSWD=secret"; READ (5,KEY="select current_user()")U$; PRINT U$  ! => ben@localhost
 
 OPEN (4)"[odb];;"; PRINT ERR,POS("Installed drivers"=MSG(-1))>0  ! =>  15 1
