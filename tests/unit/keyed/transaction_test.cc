@@ -32,8 +32,10 @@ class TransactionTest : public ScratchFolder {
     }
   }
 
-  // Some records first, so that live pages are there; then the transaction. isDone: it was reported as saved.
-  static void Work(const std::function<void()>& begins, const std::function<void()>& isDone) {
+  // Some records first, so that live pages are there; then the transaction. decides: it is on the disk, and will count
+  // from now on. isDone: it was reported as saved.
+  static void Work(const std::function<void()>& begins, const std::function<void()>& isDone,
+                   const std::function<void()>& decides = {}) {
     KeyedFiles files;
     std::vector<std::unique_ptr<KeyedFile>> open;
     std::vector<KeyedFile*> all;
@@ -47,7 +49,7 @@ class TransactionTest : public ScratchFolder {
       file->BeginTransaction();
       for (const char* key : {"1", "2"}) file->Write({.key = key}, "booked");
     }
-    KeyedFile::CommitTogether(all);
+    KeyedFile::CommitTogether(all, decides);
     for (KeyedFile* file : all) file->EndTransaction(true);
     isDone();
     for (KeyedFile* file : all) file->Write({.key = "later"}, "x");
@@ -143,7 +145,7 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
   Create();
   std::map<std::string, FileOnDisk> before;
   std::vector<DiskEvent> events;
-  size_t done = 0;
+  size_t decided = 0, done = 0;
   {
     DiskRecord record;
     MemoryOnDisk memory(record, kNames);
@@ -152,12 +154,19 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
          [&] {
            MemoryChanged();
            done = record.events.size();
-         });
+         },
+         [&] { decided = record.events.size(); });
     events = record.events;
   }
+  // The moments that matter most are few: half of the cuts come before the decision has surely reached the disk.
+  const auto next =
+      std::find_if(events.begin() + static_cast<ptrdiff_t>(decided), events.end(),
+                   [](const DiskEvent& event) { return event.kind == DiskEvent::kSync; });
+  const size_t deciding = static_cast<size_t>(next - events.begin()) - decided;
   std::mt19937 random(7);
   for (int cuts = IsLongRun() ? 2000 : 100; cuts > 0 && !HasFailure(); --cuts) {
-    const size_t count = random() % (events.size() + 1);
+    const size_t count =
+        cuts % 2 ? random() % (events.size() + 1) : decided + random() % (deciding + 1);
     const unsigned written = std::array{0, 10, 50, 90, 100}[random() % 5];
     auto disk = before;
     for (size_t i = 0; i < count; ++i) disk.at(events[i].file).Apply(events[i], written, random);

@@ -53,6 +53,12 @@ TEST_F(FileTest, CannotBeErasedOrRenamedWhileOpen) {
   EXPECT_EQ(OsNumberOf([] { EraseFile("other"); }), kOsNotFound);
 }
 
+TEST_F(FileTest, TellsWhenOneOfSeveralDoesNotReachTheDisk) {
+  Make("data", "abc");
+  File data = File::Open("data"), other = File::Open("/dev/null");
+  EXPECT_NE(OsNumberOf([&] { File::SyncAll({&data, &other}); }), 0);
+}
+
 TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
   Make("data", "");
   File mine = File::Open("data"), second = File::Open("data");
