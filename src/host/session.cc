@@ -207,12 +207,11 @@ bool Session::RunLibraryPrograms() {
       const bool isThere = HasSystemProgram(in_, name);
       if (name == kStartUp && !isThere) continue;
       if (!isThere) RaiseNoFile(in_);
-      isStartingUp_ = name == kStartUp;
-      const Outcome outcome = isStartingUp_ ? RunStartUp(in_, name) : RunProgram(in_, name);
+      const Outcome outcome = name == kStartUp ? RunStartUp(in_, name) : RunProgram(in_, name);
       if (outcome.IsError()) RaiseError(in_, outcome.code);
     }
   });
-  isStartingUp_ = false;
+  if (!restart_) startUp_ = StartUp::kOver;
   if (!failed) return true;
   Complain({"Error #100 - No driver for terminal type or library missing"});
   return false;
@@ -282,13 +281,13 @@ Session::Kept Session::WhatIsKept() const {
           .memoryLimit = in_.memory.limit,
           .program = restart_->program,
           .debugger = debugger_.WhatIsKept(),
-          .hasStartedAgain = startsAgain_,
-          .isRestarted = isRestarted_ || !startsAgain_};
+          .isRestarted = isRestarted_ || startUp_ == StartUp::kOver,
+          .startUp = startUp_ == StartUp::kOver ? StartUp::kFirst : StartUp::kAgain};
 }
 
 void Session::TakeOver(const Kept& kept) {
-  hasStartedAgain_ = kept.hasStartedAgain;
   isRestarted_ = kept.isRestarted;
+  startUp_ = kept.startUp;
   TakeParameters(in_, kept.parameters);
   in_.memory.limit = kept.memoryLimit;
   debuggerBefore_ = kept.debugger;
@@ -304,15 +303,14 @@ void Session::StartUpAgain(const HostPort::Restart& restart) {
     isRestarted_ |= options_.program.empty();  // the prompt comes behind it
     options_.program = in_.start.program = restart.program;
   }
-  if (hasStartedAgain_ || !restart.whole) return;
+  if (startUp_ == StartUp::kAgain || !restart.whole) return;
   restart_ = restart;
   restart_->program = options_.program;
-  startsAgain_ = true;
 }
 
 void Session::Start(const HostPort::Restart& restart) {
   if (restart.kilobytes) in_.memory.limit = int64_t{restart.kilobytes} * 1024;
-  if (isStartingUp_) return StartUpAgain(restart);
+  if (startUp_ != StartUp::kOver) return StartUpAgain(restart);
   if (restart.whole) {
     restart_ = restart;
     return;

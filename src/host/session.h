@@ -43,13 +43,17 @@ class Session {
   // Until the interpreter ends; gives the exit code, or nothing when it is to begin afresh.
   std::optional<int> Run();
 
+  // START in the library's start-up program begins it all again, once.
+  enum class StartUp { kFirst, kAgain, kOver };
+
   // What outlives a restart: the next session takes it over.
   struct Kept {
     Parameters parameters;
     int64_t memoryLimit;
     std::string program;
     Debugger::Heritage debugger;
-    bool hasStartedAgain, isRestarted;
+    bool isRestarted;
+    StartUp startUp;
   };
   Kept WhatIsKept() const;
   void TakeOver(const Kept& kept);
@@ -75,10 +79,8 @@ class Session {
 
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;
-  bool isRestarted_ = false;
-  bool isStartingUp_ = false;  // the start-up program runs
-  // By START in it: this session, the next one.
-  bool hasStartedAgain_ = false, startsAgain_ = false;
+  bool isRestarted_ = false;  // by a program or at the prompt, which comes behind it
+  StartUp startUp_ = StartUp::kFirst;
   std::optional<Debugger::Heritage> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that stands still now
   IniFile settings_;
