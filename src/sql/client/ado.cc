@@ -77,6 +77,7 @@ Type TypeOf(int16_t type) {
 int NumberIn(std::string_view text) {
   constexpr std::pair<std::string_view, int> kWords[] = {{"Duplicate entry", 1062},
                                                          {"Lock wait timeout", 1205},
+                                                         {"have a default value", 1364},
                                                          {"server has gone away", 2006},
                                                          {"Lost connection", 2013}};
   for (const auto& [words, number] : kWords)

@@ -61,9 +61,10 @@ struct ColumnFacts {
   int signAndPoint = 0;  // so much of it
   int decimals = 0;
   bool takesNull = true;
-  int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
-  bool isSingle = false;  // a binary fraction of single precision
-  bool isMoment = false;  // a day with its time, where the driver tells
+  int16_t exactType = 0;     // by the numbers of ODBC, where that has told it
+  bool isSingle = false;     // a binary fraction of single precision
+  bool isMoment = false;     // a day with its time, where the driver tells
+  bool mayBeNumber = false;  // a text, or calculated: the driver doesn't tell
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
 };
@@ -163,6 +164,7 @@ enum class Trouble : uint8_t {
   kBusy,       // somebody else holds what is needed, or the time for it is over
   kUndone,     // the database has taken back the whole transaction
   kLost,       // the connection is gone
+  kNoValue,    // a new row lacks one that must be there
   kOutdated,   // somebody has changed the table since the statement was prepared
 };
 

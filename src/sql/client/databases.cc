@@ -36,6 +36,8 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
       return Trouble::kBusy;
     case 1213:
       return Trouble::kUndone;
+    case 1364:
+      return Trouble::kNoValue;
     case 1927:  // somebody has ended the connection
     case 2006:
     case 2013:
@@ -91,6 +93,14 @@ std::string WriteForPostgres(std::string_view text) {
   return written + '\'';
 }
 
+// Nobody waits for a lock; MySQL knows no 0 there. And whatever the server's own defaults are: each change is final by
+// itself, no value is bent until it fits, an answer is whole, and "IS NULL" finds what has no value.
+constexpr std::string_view kMariaSettings =
+    "SET innodb_lock_wait_timeout=@@version NOT LIKE '%MariaDB%',"
+    "lock_wait_timeout=@@version NOT LIKE '%MariaDB%',wait_timeout=31536000,autocommit=1,"
+    "completion_type=0,sql_auto_is_null=0,sql_select_limit=DEFAULT,sql_safe_updates=0,"
+    "sql_mode=CONCAT(@@sql_mode,',STRICT_ALL_TABLES')";
+
 constexpr Database kMariaDb = {
     .name = "MariaDB",
     .paging = {.last = " LIMIT "},
@@ -100,20 +110,22 @@ constexpr Database kMariaDb = {
     .begin = "START TRANSACTION",
     .remainders = "SHOW WARNINGS",
     .remains = 1196,
+    .implied =
+        "SELECT column_name,IF(data_type REGEXP 'char|text|blob|binary','''''',"
+        "data_type='enum') FROM information_schema.columns WHERE is_nullable='NO' "
+        "AND column_default IS NULL AND extra='' AND table_name=",
     .wholeSingle = "+0e0",
     .countsChanged = true,
     .hasCatalogs = true,
     .schemasAreCatalogs = true,
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
-    .settings = "SET innodb_lock_wait_timeout=0,lock_wait_timeout=0,wait_timeout=31536000",
+    .settings = kMariaSettings,
     .writeUtf8 = WriteForMaria,
     .troubleOf = MariaTrouble};
 
 constexpr Database MySql() {
   Database mysql = kMariaDb;
   mysql.name = "MySQL";
-  // It knows no 0.
-  mysql.settings = "SET innodb_lock_wait_timeout=1,lock_wait_timeout=1,wait_timeout=31536000";
   return mysql;
 }
 
@@ -144,7 +156,8 @@ constexpr Database kDatabases[] = {
      .hasExactIntegers = true,
      .givesBlocks = true,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
-     .settings = "SET lock_timeout='1ms'",
+     // Amounts of money come with the signs of the server's country, else.
+     .settings = "SELECT set_config('lock_timeout','1',false),set_config('lc_monetary','C',false)",
      .writeUtf8 = WriteForPostgres,
      .troubleOf = PostgresTrouble},
     kMariaDb,
@@ -222,6 +235,18 @@ bool IsPlain(char c) {
 }
 
 }  // namespace
+
+ColumnFacts::Type TypeDeclaredAs(std::string_view words) {
+  using Type = ColumnFacts::Type;
+  const std::string type = MapBytes(words, kUpperCase);
+  const auto has = [&type](std::string_view word) { return type.find(word) != type.npos; };
+  return has("CHAR") || has("TEXT") || has("CLOB") ? Type::kText
+         : has("BLOB") || has("BINARY")            ? Type::kBytes
+         : has("TIME")                             ? Type::kTime
+         : has("DATE")                             ? Type::kDate
+         : type.empty()                            ? Type::kText
+                                                   : Type::kNumber;
+}
 
 std::string FoldName(std::string_view name, const Database& database) {
   if (database.folding == Folding::kNone) return std::string(name);

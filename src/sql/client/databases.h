@@ -36,6 +36,10 @@ struct Database {
   std::string_view remainders;
   int remains = 0;  // that number, for tables that know no transactions
 
+  // Asks for the columns of a table that must have a value and have no default, each with what older servers would give
+  // it. The name of the table stands behind it.
+  std::string_view implied;
+
   std::string_view substring = "SUBSTR(";
   // Behind a column of single precision, which else comes with fewer digits than it has. Behind days and moments,
   // of which drivers don't know all: "infinity" is one, and years have up to six digits.
@@ -61,6 +65,9 @@ struct Database {
   std::string (*writeUtf8)(std::string_view text) = nullptr;
   Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
 };
+
+// Of a column in a file, by the words that it was declared with.
+ColumnFacts::Type TypeDeclaredAs(std::string_view words);
 
 // As the database keeps a name that stands in a statement without quotes.
 std::string FoldName(std::string_view name, const Database& database);

@@ -24,13 +24,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
     auto column = std::ranges::find(facts, answer.Text(row, 1), &ColumnFacts::name);
     if (column == facts.end()) continue;
     const std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
-    auto has = [&type](std::string_view word) { return type.find(word) != type.npos; };
-    column->type = has("CHAR") || has("TEXT") || has("CLOB") ? Type::kText
-                   : has("BLOB") || has("BINARY")            ? Type::kBytes
-                   : has("TIME")                             ? Type::kTime
-                   : has("DATE")                             ? Type::kDate
-                   : type.empty()                            ? Type::kText
-                                                             : Type::kNumber;
+    column->type = TypeDeclaredAs(type);
     column->isSingle = false;
     column->takesNull = answer.Text(row, 3) == "0" && answer.Text(row, 5) == "0";
     const size_t size = type.find('(');
@@ -100,7 +94,6 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
                             in.parameters[kSecondLogin] != 0),
                 nullptr};
   WarnOfSettings(in, driver.prefix, defaults);
-  if (in.arithmetic.localText) opened.options.point = in.arithmetic.point;
   const Options& o = opened.options;
   const std::string name = MapBytes(std::string(driver.prefix.section) + '\n' + o.source + '\n' +
                                         o.database + '\n' + o.catalog,

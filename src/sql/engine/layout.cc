@@ -52,10 +52,12 @@ std::string_view TakeItem(std::string_view& text, bool& isFixed) {
 }  // namespace
 
 Layout::Layout(const Options& options, const std::vector<ColumnFacts>& facts,
-               const Database& database, const Prefix& prefix)
-    : options_(options), database_(database), prefix_(prefix) {
+               const Database& database, const Prefix& prefix, const Arithmetic& arithmetic)
+    : options_(options),
+      conversion_(options, kUsualTextMax, database, prefix, arithmetic),
+      database_(database),
+      prefix_(prefix) {
   if (facts.empty()) Fail(Error::NoFile);
-  if (options_.textMax == 0) options_.textMax = kUsualTextMax;
   if (options_.keyIsApart) AddLayout(options_.keys[0], facts, true);
   if (!options_.indexColumn.empty()) columns_[0].length = kIndexLength;
   if (!options_.layout.empty()) {
@@ -65,6 +67,25 @@ Layout::Layout(const Options& options, const std::vector<ColumnFacts>& facts,
   }
   AddTypeColumns(options_.typeColumns);
   for (const std::string& key : options_.keys) AddKey(key);
+  FindWidths();
+}
+
+// A text that others have written into a file, which knows no widths, stands whole in a field of its own.
+void Layout::FindWidths() {
+  for (Column& column : columns_) column.most = column.length;
+  if (!database_.isFile) return;
+  const Field* before = nullptr;
+  std::vector<bool> isShared(columns_.size());
+  for (const Field& field : fields_) {
+    const bool goesOn = before && before->isFixed && before->type == field.type;
+    if (field.column != kLiteral && (field.isFixed || goesOn)) isShared[field.column] = true;
+    before = &field;
+  }
+  for (size_t i = 0; i < columns_.size(); ++i) {
+    Column& column = columns_[i];
+    if (!isShared[i] && !column.hasLength && column.form == Form::kUsual)
+      column.most = std::max(column.length, conversion_.TextMax());
+  }
 }
 
 // A column that stands in a layout twice has the form of its first place.
@@ -74,6 +95,7 @@ size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
   Column column{.name = facts.name, .facts = facts, .decimals = facts.decimals};
   if (prefix_.hidesTimes && facts.type == Type::kTime && facts.decimals == 0)
     column.facts.type = Type::kDate;
+  const int textMax = conversion_.TextMax();
   column.quoted = options_.quotes.empty()
                       ? ExactName(facts.name, database_, prefix_.quotesAll)
                       : options_.quotes.front() + facts.name + options_.quotes.back();
@@ -83,9 +105,8 @@ size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
                       ? kTimeLength + (facts.decimals > 0 ? 1 + facts.decimals : 0)
                   : column.IsNumber() ? static_cast<int>(std::clamp<int64_t>(facts.size, 1, 40)) +
                                             (options_.hasExactWidths ? 0 : kSignAndPoint)
-                  : isText && facts.size > 0 && facts.size < options_.textMax
-                      ? static_cast<int>(facts.size)
-                      : options_.textMax;
+                  : isText && facts.size > 0 && facts.size < textMax ? static_cast<int>(facts.size)
+                                                                     : textMax;
   column.sorted = column.quoted;
   SetForm(column, form);
   columns_.push_back(std::move(column));

@@ -17,29 +17,9 @@
 #include <string_view>
 #include <vector>
 
-#include "sql/client/databases.h"
-#include "sql/engine/options.h"
+#include "sql/engine/conversion.h"
 
 namespace vlt::sql {
-
-struct Column {
-  enum class Form : uint8_t { kUsual, kHex, kPacked, kYear };
-
-  std::string name;    // as the database writes it
-  std::string quoted;  // and as statements need it
-  std::string sorted;  // the same where rows are looked for and put in order
-  ColumnFacts facts;
-  int length = 0;  // in a record or a key
-  int decimals = 0;
-  Form form = Form::kUsual;
-
-  bool IsNumber() const { return facts.type == ColumnFacts::Type::kNumber; }
-  // Ends with its length, since its bytes may be anything.
-  bool IsBinary() const {
-    return form != Form::kUsual || (hasLength && facts.type == ColumnFacts::Type::kBytes);
-  }
-  bool hasLength = false;  // given in the layout
-};
 
 struct Key {
   struct Segment {
@@ -63,17 +43,15 @@ struct KeyTooLong {
   std::string text;
 };
 
-constexpr int kDateLength = 10;  // 2024-01-15
-
 class Layout {
  public:
   // Throws an UnknownColumn. `facts`: of all columns of the table.
   Layout(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database,
-         const Prefix& prefix);
+         const Prefix& prefix, const Arithmetic& arithmetic);
 
   const std::vector<Column>& Columns() const { return columns_; }
   const std::vector<Key>& Keys() const { return keys_; }
-  ValueKind KindOf(const Column& column) const;
+  const Conversion& Values() const { return conversion_; }
 
   // Records may be of several types, counted from 0: each has fields of its own.
   int Types() const { return std::max<int>(static_cast<int>(patterns_.size()), 1); }
@@ -98,28 +76,19 @@ class Layout {
   };
 
   // A key as programs write it: each segment but the last fills its length.
-  std::string KeyText(const Key& key, const std::vector<Value>& values) const;
+  std::string KeyText(const Key& key, const std::vector<Value>& values) const {
+    return KeyText(key, values, conversion_.Sign());
+  }
+  // The same for every program, whatever sign its numbers have.
+  std::string LockName(const Key& key, const std::vector<Value>& values) const {
+    return KeyText(key, values, '.');
+  }
   std::string JoinKey(const Key& key, std::vector<std::string> parts) const;
-  // A day that is none, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest one
-  // within it.
-  enum class Bound : uint8_t { kNone, kFirst, kLast };
+  using Bound = Conversion::Bound;
   std::vector<Value> KeyValues(const Key& key, std::string_view text,
                                Bound bound = Bound::kNone) const;
   int KeyLength(const Key& key) const;
   std::string KeyDefinitions() const;
-
-  // What a column has, as a record shows it, and back. Error::ValueKind for what the column can't hold. `made` has
-  // the text when it is no part of the value.
-  std::string_view FieldText(const Column& column, std::optional<std::string_view> value,
-                             std::string& made) const;
-  std::string FieldText(const Column& column, std::optional<std::string_view> value,
-                        char separator) const;
-  Value ToValue(const Column& column, std::string_view text) const;
-  // The same as what rows are looked for by. The blanks behind a part of a key only fill it up.
-  Value ToKeyValue(const Column& column, std::string_view text) const;
-  Value BlankPart(const Column& column) const;  // of a key
-  // The record has all that the column has.
-  bool ShowsAll(const Column& column, std::string_view value, char separator) const;
 
  private:
   static constexpr size_t kLiteral = SIZE_MAX;
@@ -141,16 +110,13 @@ class Layout {
   void SetForm(Column& column, std::string_view form) const;
   void AddKey(std::string_view text);
   void AddTypeColumns(std::string_view text);
+  void FindWidths();
   int FindType(std::string_view text) const;
   std::string_view TakeField(const Field& field, std::string_view& record, char separator) const;
-  std::string DateText(std::string_view date) const;
-  Value DateValue(std::string_view text) const;
-  std::string DayWithin(std::string_view text, Bound bound, bool hasTime) const;
-  bool HasPlainDates(const Column& column) const {
-    return column.facts.IsDate() && options_.dates == DateForm::kText && options_.dateMask.empty();
-  }
+  std::string KeyText(const Key& key, const std::vector<Value>& values, char sign) const;
 
-  Options options_;
+  const Options options_;
+  const Conversion conversion_;
   const Database& database_;
   const Prefix& prefix_;
   std::vector<Column> columns_;

@@ -9,22 +9,9 @@ namespace vlt::sql {
 
 namespace {
 
-using Type = ColumnFacts::Type;
 using Form = Column::Form;
 
 }  // namespace
-
-Value Layout::ToKeyValue(const Column& column, std::string_view text) const {
-  const bool isText = column.facts.type == Type::kText && column.form == Form::kUsual;
-  const Value value = ToValue(column, isText ? TrimRight(text) : text);
-  return value ? value : BlankPart(column);
-}
-
-// Where a column always has a value, or nobody can tell, that is an empty text.
-Value Layout::BlankPart(const Column& column) const {
-  const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
-  return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
-}
 
 int Layout::KeyLength(const Key& key) const {
   int length = 0;
@@ -32,7 +19,7 @@ int Layout::KeyLength(const Key& key) const {
   return length;
 }
 
-std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) const {
+std::string Layout::KeyText(const Key& key, const std::vector<Value>& values, char sign) const {
   std::vector<std::string> parts;
   for (size_t i = 0; i < key.segments.size() && i < values.size(); ++i) {
     const Key::Segment& segment = key.segments[i];
@@ -40,8 +27,10 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values) co
     const Column& column = columns_[segment.column];
     const auto value = values[i] ? std::optional(values[i]->Bytes()) : std::nullopt;
     // By some ways records have days alone.
-    const bool isWhole = column.facts.type == Type::kTime && HasPlainDates(column);
-    parts.emplace_back(isWhole ? value.value_or("") : FieldText(column, value, made));
+    const bool isWhole =
+        column.facts.type == ColumnFacts::Type::kTime && conversion_.HasPlainDates(column);
+    parts.emplace_back(isWhole ? value.value_or("")
+                               : conversion_.FieldText(column, value, made, sign));
     if (segment.letters)
       parts[i] = MapBytes(parts[i], segment.letters == 'C' ? kUpperCase : kLowerCase);
   }
@@ -74,19 +63,14 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Boun
     if (text.empty()) break;
     const Column& column = columns_[segment.column];
     const size_t length = std::min(text.size(), static_cast<size_t>(column.length));
-    std::string_view part = text.substr(0, length);
+    const std::string_view part = text.substr(0, length);
     text.remove_prefix(length);
     // So programs go to the end.
     if (!column.IsBinary() && part.find_first_not_of("\xFE\xFF") == part.npos) {
       values.push_back(Content("\xFF", Content::Form::kBehindAll));
       break;
     }
-    if (column.IsNumber() && column.form == Form::kUsual)
-      while (part.size() > 1 && part[0] == '0' && part[1] != '.') part.remove_prefix(1);
-    std::string day;
-    if (bound != Bound::kNone && HasPlainDates(column) && !TrimRight(part).empty())
-      part = day = DayWithin(TrimRight(part), bound, column.facts.type == Type::kTime);
-    Value value = ToKeyValue(column, part);
+    Value value = conversion_.FromKey(column, part, bound);
     if (segment.letters && value)
       value = MapBytes(value->text, segment.letters == 'C' ? kUpperCase : kLowerCase);
     values.push_back(std::move(value));

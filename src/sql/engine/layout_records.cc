@@ -69,11 +69,6 @@ std::string FormatOf(const Column& column, bool isLast) {
   return (isLast ? ":[DEC(SEP,SIZ=" : ":[DEC(") + length + decimals;
 }
 
-// They would end the field.
-void HideSeparators(std::string& record, size_t begin, char separator) {
-  for (size_t at = begin; (at = record.find(separator, at)) != record.npos;) record[at] = '?';
-}
-
 }  // namespace
 
 std::string Layout::FieldList(int type) const {
@@ -114,14 +109,15 @@ int Layout::TypeOf(const Rows& rows, size_t row, char separator) const {
   for (const TypePart& part : typeParts_) {
     std::string made;
     const std::string_view field =
-        FieldText(columns_[part.column], rows.At(row, part.column), made);
+        conversion_.FieldText(columns_[part.column], rows.At(row, part.column), made);
     text += field.substr(std::min(part.start, field.size()), part.length);
   }
   for (const Field& field : fields_)
     if (typeParts_.empty() && field.type < 0)
       text += field.column == kLiteral
                   ? field.literal
-                  : FieldText(columns_[field.column], rows.At(row, field.column), separator) +
+                  : conversion_.FieldText(columns_[field.column], rows.At(row, field.column),
+                                          separator) +
                         separator;
   const int type = FindType(text);
   if (type < 0) Fail(kNoType);
@@ -139,7 +135,7 @@ void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char s
       continue;
     }
     const Column& column = columns_[field.column];
-    const std::string_view text = FieldText(column, rows.At(row, field.column), made);
+    const std::string_view text = conversion_.FieldText(column, rows.At(row, field.column), made);
     const size_t length = static_cast<size_t>(column.length);
     const size_t begin = record.size();
     record += text;
@@ -194,14 +190,6 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
   const char nothing[] = {separator, '\0', ' '};
   if (record.find_first_not_of(nothing, 0, sizeof nothing) != record.npos) Fail(Error::Refused);
   return found;
-}
-
-std::string Layout::FieldText(const Column& column, std::optional<std::string_view> value,
-                              char separator) const {
-  std::string made;
-  std::string text(FieldText(column, value, made));
-  if (!column.IsBinary()) HideSeparators(text, 0, separator);
-  return text;
 }
 
 }  // namespace vlt::sql

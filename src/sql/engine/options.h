@@ -48,7 +48,6 @@ struct Options {
   bool writesEmptyTexts = false;   // NONULLS=: instead of NULL
   bool hasExactWidths = false;     // NONUMADJ=: numbers get no room for a sign and a point
   bool alignsNumbers = false;      // RIGHTNUMS
-  char point = '.';                // of numbers in records, with the parameter '!D'
   int textMax = 0;                 // TEXTMAX=; 0: the usual one
 
   // Statements

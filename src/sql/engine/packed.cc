@@ -32,12 +32,15 @@ std::string MovePoint(std::string_view number, int places) {
 
 std::string_view PlainNumber(std::string_view number, std::string& made) {
   if (std::ranges::all_of(number, IsDigit)) return number;
-  if (!std::ranges::all_of(number, [](char c) { return IsDigit(c) || c == '.' || c == '-'; })) {
+  constexpr auto isPlain = [](char c) { return IsDigit(c) || c == '.' || c == '-'; };
+  if (!std::ranges::all_of(number, isPlain)) {
     const size_t exponent = std::min(number.find_first_of("eE"), number.size());
     made = number.substr(0, exponent);
     std::erase_if(made, [](char c) { return c == '$' || c == ','; });  // types for money show them
     if (exponent < number.size())
       made = MovePoint(made, std::atoi(std::string(number.substr(exponent + 1)).c_str()));
+    if (!std::ranges::all_of(made, isPlain))
+      return number;  // a text, which some databases take too
     number = made;
   }
   if (number.find('.') == number.npos) return number;

@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "sql/engine/channel.h"
+#include "sql/engine/conversion.h"
 #include "sql/engine/sql_channel.h"
 
 namespace vlt::sql {
@@ -42,7 +43,7 @@ class StatementChannel : public SqlChannel {
   StatementChannel(Interpreter& i, const Opening& opening, const Options& options,
                    SessionPtr session, const Driver& driver)
       : SqlChannel(i, opening, options, std::move(session), driver),
-        textMax_(static_cast<size_t>(options.textMax ? options.textMax : kLeastTextMax)) {
+        conversion_(options, kLeastTextMax, session_->Kind(), driver.prefix, i.arithmetic) {
     recordSize = bufferSize = opening.request.size > 0 ? opening.request.size : kBuffer;
   }
 
@@ -79,9 +80,11 @@ class StatementChannel : public SqlChannel {
     }
     if (!HasNext()) return Answer::kEnd;
     record_.clear();
+    std::string made;
     for (size_t i = 0; i < rows_.Columns().size(); ++i) {
-      const std::string value = TextOf(rows_.Columns()[i], rows_.At(next_, i).value_or(""));
-      record_.append(options_.keepsBlanks ? value : TrimRight(value)) += SeparatorOf(separator);
+      const std::string_view value = rows_.At(next_, i).value_or("");
+      record_.append(conversion_.AnswerText(rows_.Columns()[i], value, made)) +=
+          SeparatorOf(separator);
     }
     ++next_;
     ++given_;
@@ -122,18 +125,6 @@ class StatementChannel : public SqlChannel {
   // With TSQL= the rows of that one come in their order, and nothing else runs.
   void NeedNoStatement() {
     if (!options_.statement.empty()) Refuse();
-  }
-
-  // Two prefixes leave the time of the day out.
-  std::string TextOf(const ColumnFacts& column, std::string_view value) const {
-    constexpr size_t kDayLength = 10;
-    std::string text(value.substr(0, textMax_));
-    const bool hasSlashes = driver_.prefix.hasSlashes;
-    const bool isDay = hasSlashes || (driver_.prefix.hidesTimes && column.decimals == 0);
-    if (!column.IsDate() || !isDay || value.find('-') != 4) return text;
-    text.resize(kDayLength);
-    if (hasSlashes) std::ranges::replace(text, '-', '/');
-    return text;
   }
 
   void StartOver() {
@@ -200,7 +191,7 @@ class StatementChannel : public SqlChannel {
     return rows_.Count() > 0;
   }
 
-  const size_t textMax_;
+  const Conversion conversion_;
   Rows rows_;
   std::unique_ptr<MoreRows> rest_;
   size_t next_ = 0;

@@ -43,8 +43,9 @@ std::string Table::NameFor(const Options& options, const Database& database, con
 }
 
 Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
-             const Database& database, const Prefix& prefix, const Paging& paging)
-    : layout_(options, facts, database, prefix),
+             const Database& database, const Prefix& prefix, const Paging& paging,
+             const Arithmetic& arithmetic)
+    : layout_(options, facts, database, prefix, arithmetic),
       database_(database),
       paging_(paging),
       name_(NameFor(options, database, prefix)),
@@ -122,7 +123,7 @@ void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& val
   const Column& column = ColumnOf(segment);
   // A database compares its fractions with those of double precision.
   const bool isSingle = column.facts.isSingle && value && !IsBehindAll(value);
-  s.Add(isSingle ? SingleAsDouble(value->text) : value, layout_.KindOf(column));
+  s.Add(isSingle ? SingleAsDouble(value->text) : value, layout_.Values().KindOf(column));
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
@@ -259,7 +260,7 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
 Place Table::Complete(size_t key, Place values) const {
   const auto& segments = layout_.Keys()[key].segments;
   for (size_t i = values.size(); i < segments.size(); ++i)
-    values.push_back(layout_.BlankPart(ColumnOf(segments[i])));
+    values.push_back(layout_.Values().BlankPart(ColumnOf(segments[i])));
   return values;
 }
 
@@ -373,20 +374,31 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
   return s;
 }
 
-Statement Table::Insert(const std::vector<Layout::Part>& parts) const {
+Statement Table::Insert(const std::vector<Layout::Part>& parts,
+                        const std::vector<Implied>& implied) const {
+  std::string names, values;
+  for (const Implied& one : implied) {
+    const auto isIt = [&](const Layout::Part& part) {
+      return layout_.Columns()[part.column].name == one.name;
+    };
+    if (std::ranges::any_of(parts, isIt)) continue;
+    names += ", " + one.quoted;
+    values += "," + one.value;
+  }
   Statement s("INSERT INTO " + name_);
   const char* before = " ( ";
   for (const Layout::Part& part : parts) {
     (s += before) += layout_.Columns()[part.column].quoted;
     before = ", ";
   }
+  s += names;
   before = " ) VALUES (";
   for (const Layout::Part& part : parts) {
     s += before;
-    s.Add(part.value, layout_.KindOf(layout_.Columns()[part.column]));
+    s.Add(part.value, layout_.Values().KindOf(layout_.Columns()[part.column]));
     before = ",";
   }
-  return s += ")";
+  return (s += values) += ")";
 }
 
 Statement Table::Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const {
@@ -396,7 +408,7 @@ Statement Table::Update(const std::vector<Layout::Part>& parts, const Place& fir
     if (part.isKept) continue;
     const Column& column = layout_.Columns()[part.column];
     ((s += before) += column.quoted) += "=";
-    s.Add(part.value, layout_.KindOf(column));
+    s.Add(part.value, layout_.Values().KindOf(column));
     before = ", ";
   }
   AddFirstKey(s, firstKey);

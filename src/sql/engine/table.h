@@ -21,7 +21,7 @@ class Table {
  public:
   // `paging`: of the prefix or else of the database.
   Table(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database,
-        const Prefix& prefix, const Paging& paging);
+        const Prefix& prefix, const Paging& paging, const Arithmetic& arithmetic);
 
   const Layout& Rows() const { return layout_; }
   const std::vector<Key::Segment>& Order(size_t key) const { return orders_[key]; }
@@ -65,7 +65,12 @@ class Table {
   Statement CountBefore(size_t key, const Place& place) const;
   Statement Count() const;
 
-  Statement Insert(const std::vector<Layout::Part>& parts) const;
+  // A column that must have a value, and the one that it gets where the record has none.
+  struct Implied {
+    std::string name, quoted, value;
+  };
+  Statement Insert(const std::vector<Layout::Part>& parts,
+                   const std::vector<Implied>& implied) const;
   Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
   Statement Remove(const Place& firstKey) const;
   Statement Purge() const;

@@ -56,24 +56,6 @@ bool TableChannel::HasPrimaryKey(bool mustKnow) {
 
 // --- From records to columns
 
-// The field shows what the row shows there.
-bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
-  const sql::Column& column = Rows().Columns()[field.column];
-  const std::string given = Rows().FieldText(column, row.At(field.column), SeparatorOf(separator));
-  if (column.IsBinary()) return field.text == given;
-  // " A" is another one than "A".
-  const bool isText = column.facts.type == ColumnFacts::Type::kText;
-  const auto trimmed = [isText](std::string_view value) {
-    return TrimRight(isText ? value : TrimLeft(value));
-  };
-  const std::string_view text = trimmed(field.text), before = trimmed(given);
-  if (text == before || !column.IsNumber()) return text == before;
-  // Programs hold numbers of fewer digits than some databases.
-  vlt::Number number, was;
-  return ParseNumber(in.arithmetic, text, number) && ParseNumber(in.arithmetic, before, was) &&
-         Compare(Arithmetic(), number, was) == 0;
-}
-
 // The row may have more than the record shows there: the rest of a long text, a letter without a byte, or the time of
 // a day.
 bool TableChannel::MayBeMore(const Layout::Found& field) const {
@@ -81,7 +63,7 @@ bool TableChannel::MayBeMore(const Layout::Found& field) const {
   if (std::ranges::count(table_.Order(0), field.column, &Key::Segment::column)) return false;
   if (column.facts.IsDate()) return column.facts.type == ColumnFacts::Type::kTime;
   if (column.IsNumber()) return column.IsBinary();
-  return field.text.size() >= static_cast<size_t>(column.length) ||
+  return field.text.size() >= static_cast<size_t>(column.most) ||
          field.text.find('?') != field.text.npos;
 }
 
@@ -94,12 +76,17 @@ void TableChannel::CompleteKey(const Fields& fields, Place& key) const {
     const sql::Column& column = Rows().Columns()[segments[i].column];
     auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
     if (field == fields.end())
-      key.push_back(Rows().BlankPart(column));
+      key.push_back(Rows().Values().BlankPart(column));
     else if (hand.rows && hand.At(field->column) && IsAsGiven(*field, hand))
       key.push_back(hand.Whole(field->column));
     else
-      key.push_back(Rows().ToKeyValue(column, field->text));
+      key.push_back(Rows().Values().ToKeyValue(column, field->text));
   }
+}
+
+void TableChannel::NeedRoom(size_t column, const Value& value) const {
+  const std::string excess = Rows().Values().Excess(Rows().Columns()[column], value);
+  if (!excess.empty()) RaiseFailure(in, {Trouble::kOther, excess, ""});
 }
 
 TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key,
@@ -109,6 +96,7 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
   auto addKey = [&](size_t i) {
     const size_t column = segments[i].column;
     const bool isSame = row.rows && row.Whole(column) == key[i];
+    if (!isSame) NeedRoom(column, key[i]);
     parts.push_back({column, key[i], isSame});
   };
   for (size_t i = 0; i < segments.size() && keyIsApart; ++i) addKey(i);
@@ -122,9 +110,10 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
     const sql::Column& column = Rows().Columns()[field.column];
     const bool isAsGiven = row.rows && IsAsGiven(field, row);
     const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
-    const Value value = old ? row.Whole(field.column) : Rows().ToValue(column, field.text);
+    const Value value = old ? row.Whole(field.column) : Rows().Values().ToValue(column, field.text);
+    if (!old) NeedRoom(field.column, value);
     const bool isMore = old && (row.rows->IsLossy(row.at, field.column) ||
-                                !Rows().ShowsAll(column, *old, SeparatorOf(separator)));
+                                !Rows().Values().ShowsAll(column, *old, SeparatorOf(separator)));
     parts.push_back({field.column, value, isMore || (isAsGiven && row.isNow && (old || !value))});
   }
   return parts;
@@ -242,19 +231,44 @@ bool TableChannel::Update(const Parts& parts, const Place& key) {
 
 // False for a duplicate.
 bool TableChannel::Insert(const Parts& parts) {
-  const Statement& statement = Note(table_.Insert(parts));
   bool isNew = true;
   Guarded(in, [&] {
     sql::Rows done;
-    try {
-      RunChange(statement, done);
-    } catch (const Failure& failure) {
-      if (failure.trouble != Trouble::kDuplicate) throw;
-      isNew = false;
+    for (;;) {
+      try {
+        RunChange(Note(table_.Insert(parts, implied_)), done);
+        return;
+      } catch (const Failure& failure) {
+        if (failure.trouble == Trouble::kNoValue && FindImplied()) continue;
+        if (failure.trouble != Trouble::kDuplicate) throw;
+        isNew = false;
+        return;
+      }
     }
   });
   if (isNew) Count(Counter::kInserts);
   return isNew;
+}
+
+// Columns that must have a value, and have no default: REC= may leave them out. Servers that aren't strict give them one.
+bool TableChannel::FindImplied() {
+  const Database& kind = session_->Kind();
+  if (!implied_.empty() || kind.implied.empty()) return false;
+  Statement ask(kind.implied);
+  ask.Add(options_.table, ValueKind::kText);
+  ask += " AND table_schema=";
+  if (options_.schema.empty())
+    ask += "DATABASE()";
+  else
+    ask.Add(options_.schema, ValueKind::kText);
+  sql::Rows answer;
+  session_->Run(ask, answer);
+  for (size_t row = 0; row < answer.Count(); ++row) {
+    const std::string name = answer.Text(row, 0);
+    implied_.push_back(
+        {name, ExactName(name, kind, driver_.prefix.quotesAll), answer.Text(row, 1)});
+  }
+  return !implied_.empty();
 }
 
 // The channel stands at the record that was written. `before`: what the row had.

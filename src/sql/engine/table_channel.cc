@@ -61,7 +61,7 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
                            const Driver& driver)
     : SqlChannel(i, opening, options, std::move(session), driver),
       table_(options, facts, session_->Kind(), driver.prefix,
-             PagingFor(driver, options, session_->Kind())),
+             PagingFor(driver, options, session_->Kind()), i.arithmetic),
       columns_(ColumnsOf(table_.Rows())),
       isIndexed_(!options.indexColumn.empty()),
       lock_(LockOf(i, options, *session_)),

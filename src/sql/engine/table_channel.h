@@ -124,12 +124,17 @@ class TableChannel : public SqlChannel {
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
   void CompleteKey(const Fields& fields, Place& key) const;
+  void NeedRoom(size_t column, const Value& value) const;
   Parts PartsOf(const Fields& fields, const Place& key, const Row& row) const;
-  bool IsAsGiven(const Layout::Found& field, const Row& row) const;
+  bool IsAsGiven(const Layout::Found& field, const Row& row) const {
+    return Rows().Values().IsAsGiven(Rows().Columns()[field.column], field.text,
+                                     row.At(field.column), SeparatorOf(separator));
+  }
   bool MayBeMore(const Layout::Found& field) const;
   bool IsMeant(const Place& key, const Row& row) const;
   bool Update(const Parts& parts, const Place& key);
   bool Insert(const Parts& parts);
+  bool FindImplied();
   bool Replace(const Fields& fields, const Place& key, Row row);
   Answer Store(const Fields& fields, const Place& key, const Request& request);
   void Written(const Parts& parts, const Row& before);
@@ -166,6 +171,7 @@ class TableChannel : public SqlChannel {
   } noted_;  // of a table without keys
 
   std::string record_, keyText_;
+  std::vector<Table::Implied> implied_;  // for new rows, once the server has asked for them
   bool hasPrimaryKey_ = false;
   int looks_ = 0;        // for a second row with the key of one that is to be changed
   uint64_t& changedAt_;  // the last change of the table by this program

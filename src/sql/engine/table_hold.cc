@@ -9,7 +9,7 @@
 namespace vlt::sql {
 
 std::string TableChannel::FirstKeyText(const Place& key) const {
-  return Rows().KeyText(Rows().Keys()[0], key);
+  return Rows().LockName(Rows().Keys()[0], key);
 }
 
 void TableChannel::BeginInTurn() {

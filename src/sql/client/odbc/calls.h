@@ -25,6 +25,7 @@ struct Calls : ClientLibrary {
   VLT_CALL(SQLGetData);
   VLT_CALL(SQLNumResultCols);
   VLT_CALL(SQLDescribeColW);
+  VLT_CALL(SQLColAttributeW);
   VLT_CALL(SQLRowCount);
   VLT_CALL(SQLFreeStmt);
   VLT_CALL(SQLGetConnectAttr);

@@ -52,7 +52,9 @@ void AddWide(Rows& rows, const SQLWCHAR* wide, size_t count) {
 
 }  // namespace
 
-SQLSMALLINT Prepared::FormOf(Type type) const {
+// By its own type: a text may stand in a column for numbers, where the database takes it.
+SQLSMALLINT Prepared::FormOf(const ColumnFacts& column) const {
+  const Type type = TypeOf(column.exactType);
   return type == Type::kText && !link_.IsUtf8() ? SQL_C_WCHAR
          : type == Type::kBytes                 ? SQL_C_BINARY
                                                 : SQL_C_CHAR;
@@ -110,10 +112,31 @@ void Prepared::Describe(Rows& rows) {
   if (!columns_ || columns_->size() != static_cast<size_t>(count)) {
     auto columns = std::make_shared<Rows::ColumnList>();
     for (SQLSMALLINT i = 1; i <= count; ++i) columns->push_back(Column(i));
+    if (link_.Kind().isFile)
+      for (size_t i = 0; i < columns->size(); ++i) FindNumbers((*columns)[i], i);
     columns_ = std::move(columns);
     Bind();
   }
   rows.SetColumns(columns_);
+}
+
+std::string Prepared::Attribute(size_t column, SQLUSMALLINT which) const {
+  SQLWCHAR text[129] = {};
+  SQLSMALLINT length = 0;
+  odbc_.SQLColAttributeW(handle_, static_cast<SQLUSMALLINT>(column + 1), which, text, sizeof text,
+                         &length, nullptr);
+  std::string narrow;
+  AppendNarrow(narrow, text, std::find(text, std::end(text) - 1, 0) - text);
+  return narrow;
+}
+
+// SQLite's driver calls "decimal" a text, and so whatever is calculated.
+void Prepared::FindNumbers(ColumnFacts& column, size_t number) const {
+  if (column.type != Type::kText) return;
+  if (TypeDeclaredAs(Attribute(number, SQL_DESC_TYPE_NAME)) == Type::kNumber)
+    column.type = Type::kNumber;
+  else
+    column.mayBeNumber = Attribute(number, SQL_DESC_BASE_TABLE_NAME).empty();
 }
 
 void Prepared::Bind() {
@@ -138,8 +161,8 @@ void Prepared::Bind() {
     if (column.type == Type::kBytes || column.size < 1 || column.size > int64_t{BoundCell::kMost})
       continue;
     bound.form = link_.Kind().hasExactIntegers && IsInteger(column.exactType) ? SQL_C_SBIGINT
-                                                                              : FormOf(column.type);
-    bound.isUtf8 = column.type == Type::kText && link_.IsUtf8();
+                                                                              : FormOf(column);
+    bound.isUtf8 = TypeOf(column.exactType) == Type::kText && link_.IsUtf8();
     bound.isBound =
         SQL_SUCCEEDED(odbc_.SQLBindCol(handle_, static_cast<SQLUSMALLINT>(i + 1), bound.form,
                                        cell.text.data(), sizeof cell.text, &cell.length));
@@ -219,15 +242,15 @@ bool Prepared::TakeBound(const BoundColumn& column, const BoundCell& cell, Rows&
 
 // Numbers and dates come as single bytes, which takes half the time.
 void Prepared::Take(size_t column, Rows& rows) {
-  const Type type = rows.Columns()[column].type;
-  const SQLSMALLINT as = FormOf(type);
+  const ColumnFacts& facts = rows.Columns()[column];
+  const SQLSMALLINT as = FormOf(facts);
   const size_t unit = as == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
   std::array<SQLWCHAR, 2048> buffer;
   const size_t room = sizeof buffer - (as == SQL_C_BINARY ? 0 : unit);  // for the zero behind it
   const size_t begin = rows.Bytes().size();
   std::string utf8;
   WideText wide;
-  const bool isUtf8 = type == Type::kText && link_.IsUtf8();
+  const bool isUtf8 = TypeOf(facts.exactType) == Type::kText && link_.IsUtf8();
   for (;;) {
     SQLLEN length = 0;
     const SQLRETURN done = odbc_.SQLGetData(handle_, static_cast<SQLUSMALLINT>(column + 1), as,

@@ -41,8 +41,10 @@ class Prepared {
     bool isBound = false, isUtf8 = false;
   };
 
-  SQLSMALLINT FormOf(ColumnFacts::Type type) const;
+  SQLSMALLINT FormOf(const ColumnFacts& column) const;
   ColumnFacts Column(SQLSMALLINT number);
+  std::string Attribute(size_t column, SQLUSMALLINT which) const;
+  void FindNumbers(ColumnFacts& column, size_t number) const;
   void Bind();
   static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows);
   void Take(size_t column, Rows& rows);

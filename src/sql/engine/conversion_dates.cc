@@ -6,11 +6,14 @@
 #include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
-#include "sql/engine/layout.h"
+#include "sql/engine/conversion.h"
 #include "sql/engine/packed.h"
 
 namespace vlt::sql {
 namespace {
+
+using Type = ColumnFacts::Type;
+using Bound = Conversion::Bound;
 
 std::string DayText(int year, int month, int day) {
   char text[40];
@@ -45,9 +48,34 @@ bool IsMoment(std::string_view text) {
          std::ranges::all_of(rest.substr(std::min<size_t>(rest.size(), 1)), IsDigit);
 }
 
+// A day that is none, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest one
+// within it.
+std::string DayWithin(std::string_view text, Bound bound, bool hasTime) {
+  const bool isLast = bound == Bound::kLast;
+  std::string day(text.substr(0, kDateLength));
+  if (day.size() < 4 || !std::ranges::all_of(day.substr(0, 4), IsDigit)) return std::string(text);
+  day += std::string_view(isLast ? "9999-99-99" : "0000-00-00").substr(day.size());
+  int year = std::max(ToInt(day.substr(0, 4)), 1), month = ToInt(day.substr(5, 2)),
+      number = ToInt(day.substr(8, 2));
+  if (isLast) {
+    if (number == 0) --month, number = 31;
+    if (month <= 0) --year, month = 12, number = 31;
+    if (month > 12) month = 12, number = 31;
+    number = std::min(number, DaysInMonth(year, month));
+  } else {
+    if (month > 0 && month <= 12 && number > DaysInMonth(year, month)) ++month, number = 1;
+    if (month > 12) ++year, month = number = 1;
+    if (month == 0) month = number = 1;
+    number = std::max(number, 1);
+  }
+  day = DayText(year, month, number);
+  if (text.size() > kDateLength) return day.append(text.substr(kDateLength));
+  return hasTime && isLast ? day + " 23:59:59.999999" : day;
+}
+
 }  // namespace
 
-std::string Layout::DateText(std::string_view date) const {
+std::string Conversion::DateText(std::string_view date) const {
   constexpr int kFirstYear = 1801, kLastYear = 2299;
   constexpr std::string_view kNoDays = "      ";
   const bool hasDay = date.size() >= kDateLength && date[4] == '-';  // not a time alone
@@ -77,7 +105,8 @@ std::string Layout::DateText(std::string_view date) const {
   return PackYear(year) + ZeroPadded(month, 2) + ZeroPadded(day, 2);
 }
 
-Value Layout::DateValue(std::string_view text) const {
+// A day in a form of the record's own, which may be none.
+std::string Conversion::DayOf(std::string_view text) const {
   if (options_.dates == DateForm::kDays) {
     const std::optional<Date> date = DecodeHexDate(text);
     if (!date) Fail(Error::ValueKind);
@@ -85,49 +114,30 @@ Value Layout::DateValue(std::string_view text) const {
   }
   if (options_.dates == DateForm::kYears) {
     if (text.size() < kYearLength) Fail(Error::ValueKind);
-    const int month = ToInt(text.substr(2, 2)),
+    const int year = UnpackYear(text), given = ToInt(text.substr(2, 2)),
               day = ToInt(text.substr(std::min<size_t>(4, text.size())));
-    return DayText(UnpackYear(text), month ? month : 12, day ? day : 31);
+    const int month = given ? given : 12;
+    return DayText(year, month, day || month > 12 ? day : DaysInMonth(year, month));
   }
-  if (!options_.dateMask.empty()) {
-    const int date = ParseDateMask(text, options_.dateMask);
-    if (date == 0) Fail(Error::ValueKind);
-    const int year = date / 10000;
-    return DayText(year < 100 ? year + 2000 : year, date / 100 % 100, date % 100);
-  }
-  // Servers know words for some days, and say themselves what is none. A file takes any text.
-  const bool isTime = text.size() > 2 && text[2] == ':';
-  if (text.size() != kDateLength || !IsDigit(text[0]) || isTime) {
-    if (database_.isFile && !IsMoment(text)) Fail(Error::ValueKind);
-    return std::string(text);
-  }
-  const std::string day = std::string(text.substr(0, 4)) + '-' + std::string(text.substr(5, 2)) +
-                          '-' + std::string(text.substr(8, 2));
-  if (!IsDay(day) && (database_.isFile || day != kNoDay)) Fail(Error::ValueKind);
-  return day;
+  const int date = ParseDateMask(text, options_.dateMask);
+  if (date == 0) Fail(Error::ValueKind);
+  const int year = date / 10000;
+  return DayText(year < 100 ? year + 2000 : year, date / 100 % 100, date % 100);
 }
 
-std::string Layout::DayWithin(std::string_view text, Bound bound, bool hasTime) const {
-  const bool isLast = bound == Bound::kLast;
-  std::string day(text.substr(0, kDateLength));
-  if (day.size() < 4 || !std::ranges::all_of(day.substr(0, 4), IsDigit)) return std::string(text);
-  day += std::string_view(isLast ? "9999-99-99" : "0000-00-00").substr(day.size());
-  int year = std::max(ToInt(day.substr(0, 4)), 1), month = ToInt(day.substr(5, 2)),
-      number = ToInt(day.substr(8, 2));
-  if (isLast) {
-    if (number == 0) --month, number = 31;
-    if (month <= 0) --year, month = 12, number = 31;
-    if (month > 12) month = 12, number = 31;
-    number = std::min(number, DaysInMonth(year, month));
-  } else {
-    if (month > 0 && month <= 12 && number > DaysInMonth(year, month)) ++month, number = 1;
-    if (month > 12) ++year, month = number = 1;
-    if (month == 0) month = number = 1;
-    number = std::max(number, 1);
+Value Conversion::DateValue(const Column& column, std::string_view text, Bound bound) const {
+  const bool hasOwnForm = !HasPlainDates(column);
+  std::string day(hasOwnForm ? DayOf(text) : text);
+  if (bound != Bound::kNone) day = DayWithin(day, bound, column.facts.type == Type::kTime);
+  // Servers know words for some days, and say themselves what is none. A file takes any text.
+  const bool isTime = day.size() > 2 && day[2] == ':';
+  if (day.size() != kDateLength || !IsDigit(day[0]) || isTime) {
+    if (database_.isFile && !IsMoment(day)) Fail(Error::ValueKind);
+    return day;
   }
-  day = DayText(year, month, number);
-  if (text.size() > kDateLength) return day.append(text.substr(kDateLength));
-  return hasTime && isLast ? day + " 23:59:59.999999" : day;
+  day[4] = day[7] = '-';
+  if (!IsDay(day) && (database_.isFile || day != kNoDay)) Fail(Error::ValueKind);
+  return day;
 }
 
 }  // namespace vlt::sql

@@ -1,0 +1,256 @@
+#include "sql/engine/conversion.h"
+
+#include <algorithm>
+
+#include "base/characters.h"
+#include "base/error.h"
+#include "base/text.h"
+#include "sql/engine/packed.h"
+
+namespace vlt::sql {
+namespace {
+
+using Type = ColumnFacts::Type;
+using Form = Column::Form;
+
+// As programs write numbers, large ones with an exponent: .1E+21.
+bool IsNumber(std::string_view text) {
+  const auto skipSign = [](std::string_view& rest) {
+    if (rest.starts_with('-') || rest.starts_with('+')) rest.remove_prefix(1);
+  };
+  skipSign(text);
+  if (const size_t e = text.find_first_of("Ee"); e != text.npos) {
+    std::string_view exponent = text.substr(e + 1);
+    skipSign(exponent);
+    if (exponent.empty() || !std::ranges::all_of(exponent, IsDigit)) return false;
+    text = text.substr(0, e);
+  }
+  size_t digits = 0, points = 0;
+  for (char c : text) {
+    digits += IsDigit(c);
+    points += c == '.';
+    if (!IsDigit(c) && c != '.') return false;
+  }
+  return digits > 0 && points < 2;
+}
+
+// As many as there are.
+std::string_view DigitPairs(std::string_view text) {
+  const size_t digits = std::min(text.find_first_not_of("0123456789ABCDEFabcdef"), text.size());
+  return text.substr(0, digits / 2 * 2);
+}
+
+bool IsPlain(std::string_view number) {
+  return number.find_first_not_of("-.0123456789") == number.npos;
+}
+
+// A file may have any text in a column for numbers, such as "1.10.2": that stays as it is.
+std::string_view WithSign(std::string_view number, char sign, std::string& made) {
+  const size_t point = sign == '.' ? number.npos : number.find('.');
+  if (point == number.npos || !IsNumber(number)) return number;
+  std::string text(number);
+  text[point] = sign;
+  return made = std::move(text);
+}
+
+// Numbers with decimals are binary fractions in a file, and come back with so many digits.
+std::string ExcessDigits(const ColumnFacts& column, std::string_view number) {
+  constexpr size_t kSure = 15;
+  std::string made;
+  std::string_view decimals = PlainNumber(number, made);
+  const std::string_view whole = TakePart(decimals, ".");
+  const size_t kept = std::min(decimals.size(), static_cast<size_t>(column.decimals));
+  if (kept == 0 || whole.size() - whole.starts_with('-') + kept <= kSure) return "";
+  return "The column " + column.name + " keeps 15 digits of a number with decimals, and " +
+         std::string(number) + " has more";
+}
+
+}  // namespace
+
+void HideSeparators(std::string& record, size_t begin, char separator) {
+  for (size_t at = begin; (at = record.find(separator, at)) != record.npos;) record[at] = '?';
+}
+
+Conversion::Conversion(const Options& options, int usualTextMax, const Database& database,
+                       const Prefix& prefix, const Arithmetic& arithmetic)
+    : options_(options), database_(database), prefix_(prefix), arithmetic_(arithmetic) {
+  if (options_.textMax == 0) options_.textMax = usualTextMax;
+}
+
+ValueKind Conversion::KindOf(const Column& column) const {
+  switch (column.facts.type) {
+    case Type::kNumber:
+      return ValueKind::kNumber;
+    case Type::kBytes:
+      return ValueKind::kBytes;
+    case Type::kDate:
+    case Type::kTime:
+      return prefix_.hasPlainDates ? ValueKind::kText : ValueKind::kDate;
+    default:
+      return ValueKind::kText;
+  }
+}
+
+// --- From values to fields
+
+std::string_view Conversion::FieldText(const Column& column, std::optional<std::string_view> value,
+                                       std::string& made, char sign) const {
+  const size_t length = static_cast<size_t>(column.length);
+  if (column.form == Form::kPacked)
+    return made = PackNumber(value ? PlainNumber(*value, made) : "", length, column.decimals);
+  if (column.form == Form::kYear) {
+    const int year = value ? ToInt(value->substr(0, 4)) : 0;
+    return made = year > 0 ? PackYear(year) : "  ";
+  }
+  if (column.facts.type == Type::kDate && value && prefix_.hidesTimes)
+    value = value->substr(0, kDateLength);
+  if (column.facts.IsDate()) return made = DateText(value.value_or(""));
+  if (!value) return "";
+  if (column.IsNumber()) {
+    std::string shorter;
+    if (column.facts.isSingle) *value = shorter = ShortSingle(std::string(*value));
+    std::string_view text = PlainNumber(*value, made);
+    if (column.facts.isSingle) text = made = std::string(text);
+    text = WithSign(text, sign, made);
+    if (!options_.alignsNumbers || text.size() >= length) return text;
+    return made = std::string(length - text.size(), ' ') + std::string(text);
+  }
+  if (column.form == Form::kHex && column.facts.type == Type::kText)
+    return made = HexToBytes(DigitPairs(*value)).substr(0, length);
+  if (column.facts.type == Type::kText && !options_.keepsBlanks) *value = TrimRight(*value);
+  return value->substr(0, static_cast<size_t>(column.most));
+}
+
+std::string Conversion::FieldText(const Column& column, std::optional<std::string_view> value,
+                                  char separator) const {
+  std::string made;
+  std::string text(FieldText(column, value, made));
+  if (!column.IsBinary()) HideSeparators(text, 0, separator);
+  return text;
+}
+
+// Two prefixes leave the time of the day out. Numbers keep the zeros that the database shows.
+std::string_view Conversion::AnswerText(const ColumnFacts& column, std::string_view value,
+                                        std::string& made) const {
+  value = value.substr(0, static_cast<size_t>(options_.textMax));
+  const bool isDay = prefix_.hasSlashes || (prefix_.hidesTimes && column.decimals == 0);
+  if (column.IsDate() && isDay && value.find('-') == 4) {
+    made = value.substr(0, kDateLength);
+    if (prefix_.hasSlashes) std::ranges::replace(made, '-', '/');
+    value = made;
+  } else if (column.type == Type::kNumber) {
+    value = WithSign(IsPlain(value) ? value : PlainNumber(value, made), Sign(), made);
+  } else if (column.mayBeNumber) {
+    value = WithSign(value, Sign(), made);
+  }
+  return options_.keepsBlanks ? value : TrimRight(value);
+}
+
+// --- And back
+
+// With a point, which WRITE takes as well: lists of fields have it in every country, and so have texts that were read
+// before '!D'. Empty for what is no number.
+std::string Conversion::NumberIn(std::string_view text) const {
+  std::string number(text);
+  std::ranges::replace(number, Sign(), '.');
+  return IsNumber(number) ? number : "";
+}
+
+Value Conversion::ToValue(const Column& column, std::string_view text, Bound bound) const {
+  if (column.form == Form::kPacked) return UnpackNumber(text, column.decimals);
+  const bool isBytes = column.facts.type == Type::kBytes || column.form == Form::kHex;
+  if (!isBytes) {
+    text = TrimRight(text, '\0');
+    if (!options_.writesEmptyTexts || column.facts.type != Type::kText) text = TrimRight(text);
+    if (text.find('\0') != text.npos)
+      Fail(Error::ValueKind);  // databases would cut the value there
+  }
+  if (column.facts.type != Type::kText && !isBytes) text = TrimLeft(text);
+  if (text.empty()) {
+    const bool takesNull = column.facts.takesNull || column.sorted != column.quoted;
+    if (column.IsNumber() && !takesNull) return "0";
+    const bool isEmpty = options_.writesEmptyTexts || !takesNull;
+    return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
+  }
+  if (column.form == Form::kYear) {
+    if (text.size() != kYearLength) Fail(Error::ValueKind);
+    return ZeroPadded(UnpackYear(text), 4);
+  }
+  if (column.facts.IsDate()) return DateValue(column, text, bound);
+  if (column.IsNumber()) {
+    std::string number = NumberIn(text);
+    if (number.empty()) Fail(Error::ValueKind);
+    return number;
+  }
+  if (column.form == Form::kHex && column.facts.type == Type::kText) return BytesToHex(text);
+  return std::string(text);
+}
+
+Value Conversion::ToKeyValue(const Column& column, std::string_view text, Bound bound) const {
+  const bool isText = column.facts.type == Type::kText && column.form == Form::kUsual;
+  const Value value = ToValue(column, isText ? TrimRight(text) : text, bound);
+  return value ? value : BlankPart(column);
+}
+
+// KEY( may have given it before '!D' was switched: a number may have either sign there.
+Value Conversion::FromKey(const Column& column, std::string_view part, Bound bound) const {
+  if (!column.IsNumber() || column.form != Form::kUsual) return ToKeyValue(column, part, bound);
+  std::string number(part);
+  std::ranges::replace(number, arithmetic_.point, '.');
+  size_t zeros = 0;
+  while (zeros + 1 < number.size() && number[zeros] == '0' && number[zeros + 1] != '.') ++zeros;
+  return ToKeyValue(column, std::string_view(number).substr(zeros), bound);
+}
+
+// Where a column always has a value, or nobody can tell, that is an empty text.
+Value Conversion::BlankPart(const Column& column) const {
+  const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
+  return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
+}
+
+std::string Conversion::Excess(const Column& column, const Value& value) const {
+  if (!database_.isFile || column.facts.size < 1 || !value) return "";
+  if (column.IsNumber()) return ExcessDigits(column.facts, value->text);
+  const size_t most = static_cast<size_t>(column.facts.size), size = TrimRight(value->text).size();
+  if (column.facts.IsDate() || size <= most) return "";
+  return "The column " + column.name + " takes " + std::to_string(most) +
+         " characters, and the text has " + std::to_string(size);
+}
+
+// --- What has stayed as it was
+
+bool Conversion::IsAsGiven(const Column& column, std::string_view field,
+                           std::optional<std::string_view> value, char separator) const {
+  const std::string given = FieldText(column, value, separator);
+  if (column.IsBinary()) return field == given;
+  // " A" is another one than "A".
+  const bool isText = column.facts.type == Type::kText;
+  const auto trimmed = [isText](std::string_view text) {
+    return TrimRight(isText ? text : TrimLeft(text));
+  };
+  const std::string_view text = trimmed(field), before = trimmed(given);
+  if (text == before || !column.IsNumber() || !value) return text == before;
+  std::string made;
+  if (text == trimmed(FieldText(column, value, made, arithmetic_.point))) return true;
+  // Programs hold numbers of fewer digits than some databases.
+  const Arithmetic plain;
+  vlt::Number number, was;
+  const std::string written = NumberIn(text);
+  return !written.empty() && ParseNumber(plain, written, number) &&
+         ParseNumber(plain, NumberIn(before), was) && Compare(Arithmetic(), number, was) == 0;
+}
+
+bool Conversion::ShowsAll(const Column& column, std::string_view value, char separator) const {
+  if (column.IsNumber() && column.form == Form::kUsual) return true;
+  try {
+    std::string made, other;
+    const Value back = ToValue(column, FieldText(column, value, separator));
+    if (column.IsNumber())
+      return back && PlainNumber(back->text, made) == PlainNumber(value, other);
+    return TrimRight(back ? std::string_view(back->text) : "") == TrimRight(value);
+  } catch (const ValueError&) {
+    return false;
+  }
+}
+
+}  // namespace vlt::sql
