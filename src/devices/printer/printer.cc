@@ -23,6 +23,7 @@ namespace vlt {
 namespace {
 
 constexpr int kColumns = 80;  // lists are made for so many
+constexpr uint16_t kGiveUp = MnemonicCode("AB");
 
 int DotsOf(int thousandthsOfInch, double dotsPerInch) {
   return static_cast<int>(thousandthsOfInch * dotsPerInch / 1000);
@@ -143,6 +144,21 @@ class PrinterChannel : public PageChannel {
     exclusive = true;
   }
 
+  // Whole pages wait for their server, and only 'AB' says something more of them.
+  void PutText(std::string_view text) override {
+    if (text.empty()) return;
+    NeedPages();
+    PageChannel::PutText(text);
+  }
+  void Mnemonic(uint16_t code) override {
+    if (code != kGiveUp) NeedPages();
+    PageChannel::Mnemonic(code);
+  }
+  void MoveTo(int column, int line) override {
+    NeedPages();
+    PageChannel::MoveTo(column, line);
+  }
+
   // When the server refuses, the channel stays open and the next CLOSE tries again. Pages that could not be
   // written are lost: it closes after having said so.
   void Close() override {
@@ -155,15 +171,21 @@ class PrinterChannel : public PageChannel {
         jobs_->GiveUp();
         throw;
       }
-      if (IsAborted()) return jobs_->Drop();
       state_ = kWhole;
     }
-    jobs_->Send();
+    IsAborted() ? jobs_->Drop() : jobs_->Send();
   }
 
   const PrinterDetails& printer() const { return printer_; }
 
  private:
+  void NeedPages() const {
+    if (state_ != kPrinting && !IsAborted())
+      RaiseErrorAdvising(in, Error::NotAllowed,
+                         "What was printed before waits for the print server: CLOSE tries again, "
+                         "PRINT of 'AB' gives it up");
+  }
+
   void FinishPages() {
     PrintRun();
     if (IsAborted()) return;
@@ -190,7 +212,13 @@ class RawPrinterChannel : public TextChannel {
     file_.Write(record);
     return Answer::kDone;
   }
-  void Close() override { file_.size() > 0 ? jobs_->Send() : jobs_->Drop(); }
+  void Mnemonic(uint16_t code) override {
+    if (code == kGiveUp && !FindDefinition(code))
+      isGivenUp_ = true;
+    else
+      TextChannel::Mnemonic(code);
+  }
+  void Close() override { file_.size() > 0 && !isGivenUp_ ? jobs_->Send() : jobs_->Drop(); }
 
  protected:
   void EndLine(std::string_view text) override {
@@ -202,6 +230,7 @@ class RawPrinterChannel : public TextChannel {
  private:
   const std::unique_ptr<PrintJobs> jobs_;
   PageFile& file_;
+  bool isGivenUp_ = false;
 };
 
 // What programs say of the paper, in hundredths of a millimetre; 0 where they leave it to the printer.

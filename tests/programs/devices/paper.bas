@@ -29,7 +29,10 @@ SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! => 1:top,2:bottom,
                                  ! =>  46
                                  ! =>  15
-                                 ! =>  15
+                                 ! =>  13
+                                 ! =>  13
+                                 ! => closed
+                                 ! => closed
                                  ! => first
                                  ! => second
                                  ! => first
