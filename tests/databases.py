@@ -22,6 +22,12 @@ postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin") or glob.glob(unpacked
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
 folders = {}
 count = 0
+# As firms' servers have them for other software. No program may notice.
+DEFAULTS = {
+    "postgresql": ["--TimeZone=Asia/Kolkata", "--DateStyle=German,DMY", "--bytea_output=escape",
+                   "--standard_conforming_strings=off"],
+    "mariadb": ["--sql-mode=ANSI_QUOTES", "--autocommit=0", "--completion-type=CHAIN", "--default-time-zone=+05:30",
+                "--character-set-server=latin1"]}
 SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
 
 
@@ -71,6 +77,7 @@ def start(database):
                    "-c", "jit=off"]
     else:
         command = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket"]
+    command += DEFAULTS[database]
     servers = []
     # The kernel ends a server with the thread that has started it: that one lives as long as the tests.
     started = threading.Event()
