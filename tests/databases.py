@@ -25,9 +25,10 @@ count = 0
 # As firms' servers have them for other software. No program may notice.
 DEFAULTS = {
     "postgresql": ["--TimeZone=Asia/Kolkata", "--DateStyle=German,DMY", "--bytea_output=escape",
-                   "--standard_conforming_strings=off"],
+                   "--standard_conforming_strings=off", "--default_transaction_isolation=serializable"],
     "mariadb": ["--sql-mode=ANSI_QUOTES", "--autocommit=0", "--completion-type=CHAIN", "--default-time-zone=+05:30",
-                "--character-set-server=latin1"]}
+                "--character-set-server=latin1", "--skip-character-set-client-handshake",
+                "--transaction-isolation=READ-UNCOMMITTED"]}
 SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
 
 

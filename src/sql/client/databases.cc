@@ -93,6 +93,8 @@ std::string WriteForPostgres(std::string_view text) {
   return written + '\'';
 }
 
+constexpr int kReadCommitted = 2, kRepeatableRead = 4;
+
 // Nobody waits for a lock; MySQL knows no 0 there. And whatever the server's own defaults are: each change is final by
 // itself, no value is bent until it fits, an answer is whole, and "IS NULL" finds what has no value.
 constexpr std::string_view kMariaSettings =
@@ -120,6 +122,11 @@ constexpr Database kMariaDb = {
     .schemasAreCatalogs = true,
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = kMariaSettings,
+    // Its driver keeps SET NAMES to itself.
+    .speakUtf8 =
+        "SET character_set_client=utf8mb4,character_set_results=utf8mb4,"
+        "character_set_connection=utf8mb4",
+    .isolation = kRepeatableRead,
     .writeUtf8 = WriteForMaria,
     .troubleOf = MariaTrouble};
 
@@ -158,6 +165,7 @@ constexpr Database kDatabases[] = {
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      // Amounts of money come with the signs of the server's country, else.
      .settings = "SELECT set_config('lock_timeout','1',false),set_config('lc_monetary','C',false)",
+     .isolation = kReadCommitted,
      .writeUtf8 = WriteForPostgres,
      .troubleOf = PostgresTrouble},
     kMariaDb,

@@ -58,7 +58,9 @@ struct Database {
   // type in columns 1 and 2, and in 3 and 5 whether they take no NULL, by themselves or in the primary key.
   std::string_view declaredTypes;
   std::string_view place;  // asks for what makes the database another one than all others: column 2
-  std::string_view settings;     // a statement for each new connection: nobody waits for a lock
+  std::string_view settings;   // a statement for each new connection: nobody waits for a lock
+  std::string_view speakUtf8;  // the same, where the driver does
+  int isolation = 0;  // of transactions, by the numbers of ODBC, whatever the server's default is
   std::string_view connectWith;  // options that the engine counts on, unless the user has set them
 
   // A text with letters that have no byte, in a statement that is sent in bytes.

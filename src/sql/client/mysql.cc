@@ -184,6 +184,10 @@ class Connection : public Client {
   MYSQL* Open() const {
     MYSQL* server = my_.mysql_init(nullptr);
     my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+    // Some servers don't heed that, and have other defaults for transactions.
+    my_.mysql_options(server, MYSQL_INIT_COMMAND, "SET NAMES utf8mb4");
+    my_.mysql_options(server, MYSQL_INIT_COMMAND,
+                      "SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ");
     const std::string& host = login_.host;
     const bool isSocket = host.starts_with('/');
     const size_t colon = isSocket ? host.npos : host.rfind(':');

@@ -13,7 +13,7 @@ struct Login {
   std::string connection;  // or the text that says it all
   std::string user, password;
   std::string catalog;  // another than the one that the source names
-  int isolation = 0;    // of transactions, by the numbers of ODBC; 0: the usual one
+  int isolation = 0;    // of transactions, by the numbers of ODBC; 0: the database's usual one
   bool readsOnly = false;
   int timeLimit = 0;  // seconds for a statement; 0: none
 };

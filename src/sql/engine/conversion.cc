@@ -61,8 +61,8 @@ std::string ExcessDigits(const ColumnFacts& column, std::string_view number) {
   const std::string_view whole = TakePart(decimals, ".");
   const size_t kept = std::min(decimals.size(), static_cast<size_t>(column.decimals));
   if (kept == 0 || whole.size() - whole.starts_with('-') + kept <= kSure) return "";
-  return "The column " + column.name + " keeps 15 digits of a number with decimals, and " +
-         std::string(number) + " has more";
+  return "The column " + column.name + " keeps " + std::to_string(kSure) +
+         " digits of a number with decimals, and " + std::string(number) + " has more";
 }
 
 }  // namespace
@@ -211,7 +211,8 @@ Value Conversion::BlankPart(const Column& column) const {
 std::string Conversion::Excess(const Column& column, const Value& value) const {
   if (!database_.isFile || column.facts.size < 1 || !value) return "";
   if (column.IsNumber()) return ExcessDigits(column.facts, value->text);
-  const size_t most = static_cast<size_t>(column.facts.size), size = TrimRight(value->text).size();
+  const size_t most = static_cast<size_t>(column.facts.size),
+               size = TrimRight(value->Bytes()).size();
   if (column.facts.IsDate() || size <= most) return "";
   return "The column " + column.name + " takes " + std::to_string(most) +
          " characters, and the text has " + std::to_string(size);

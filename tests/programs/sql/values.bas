@@ -17,3 +17,11 @@ WRITE (1)I$,"Luke"; READ (1,KEY="A1")I$,N$; PRINT N$  ! => Luke
 WRITE RECORD (9)"create table sizes(nr integer primary key, size double precision)"
 OPEN (3)"[odb]test;sizes;KEY=nr"; WRITE (3)1,-1E20
 READ (3,KEY="1")A,F; PRINT F                     ! => -.1E+21
+
+! Longer texts, which other software has written, are read whole, and cut where columns share a field.
+WRITE RECORD (9)"create table wide(id varchar(4) primary key, name varchar(5), n integer)"
+WRITE RECORD (9)"insert into wide values('A1','Schmidt & Sohn',1)"
+OPEN (4)"[odb]test;wide;KEY=id"; READ (4,KEY="A1")I$,N$; PRINT N$  ! => Schmidt & Sohn
+WRITE (4)I$,N$,2; READ (4,KEY="A1")I$,N$,N; PRINT N$,N             ! => Schmidt & Sohn 2
+OPEN (5)"[odb]test;wide;KEY=id;REC=id+name,n"; READ RECORD (5,KEY="A1")R$; PRINT MID(R$,1,9); WRITE RECORD (5)R$  ! => A1  Schmi
+READ (4,KEY="A1")I$,N$; PRINT N$                                   ! => Schmidt & Sohn

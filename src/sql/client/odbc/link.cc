@@ -43,10 +43,17 @@ Link::Link(const Login& login) {
       Disconnect();
       Connect(text + ';' + std::string(database_->connectWith), login);
     }
-    if (!login.catalog.empty()) SetCatalog(login.catalog);
-    if (login.isolation) Set(SQL_ATTR_TXN_ISOLATION, static_cast<uintptr_t>(login.isolation));
-    SetTimeLimit(login.timeLimit);
     isUtf8_ = SpeaksUtf8();
+    // So does the driver then; a server may have other letters in mind, whatever its driver has asked for.
+    if (isUtf8_ && !database_->speakUtf8.empty()) {
+      const SQLHSTMT handle = Prepare(std::string(database_->speakUtf8));
+      odbc.SQLExecute(handle);
+      odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
+    }
+    if (!login.catalog.empty()) SetCatalog(login.catalog);
+    if (const int level = login.isolation ? login.isolation : database_->isolation)
+      Set(SQL_ATTR_TXN_ISOLATION, static_cast<uintptr_t>(level));
+    SetTimeLimit(login.timeLimit);
   } catch (...) {
     Free();
     throw;
