@@ -88,10 +88,24 @@ void ItemControl::AllowDrag() {
   if (rows_) rows_->AllowDrag();
 }
 
+void ItemControl::Do(ListRequest& request) {
+  if (request.verb == Token::Write || request.verb == Token::Load) search_.End();
+  ListControl::Do(request);
+}
+
+void ItemControl::Note(const ui::Event& event) {
+  if (event.kind == ui::Event::kKey || event.kind == ui::Event::kPicked) search_.End();
+  ListControl::Note(event);
+}
+
+// Where one item can be chosen and none is, all rows are still to come.
 bool ItemControl::TakeText(std::string_view typed) {
+  if (typed == " " && TakeSpace()) return search_.End(), true;
   const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
+  const int current = CurrentRow();
+  const bool goesOn = current >= 0 && (TakesSeveral() || IsSelected(current));
   const int row = search_.Find(
-      typed, CurrentRow(), Count(), [this](int at) { return LabelOf(at); }, isWindow);
+      typed, goesOn ? current : -1, Count(), [this](int at) { return LabelOf(at); }, isWindow);
   if (row >= 0) MoveTo(row, 0);
   return true;
 }

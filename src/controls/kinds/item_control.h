@@ -28,7 +28,10 @@ class ItemControl : public ListControl, protected ui::Rows {
   int droppedOn = 0;
 
   std::string ItemText(int item) override { return TextOf(item); }
+  void Do(ListRequest& request) override;
+  void Note(const ui::Event& event) override;
   bool Take(const ui::Event& event) override;
+  void FocusLost() override { search_.End(); }
   void ShowChanges() override;
   void AllowDrag() override;
   void ShowLook() override;
@@ -53,6 +56,7 @@ class ItemControl : public ListControl, protected ui::Rows {
   virtual bool TakeKey(const ui::Event& event);
   virtual bool ChangesItems() const { return false; }  // people do, by keys that are told at once
   virtual bool TakeText(std::string_view typed);
+  virtual bool TakeSpace() { return false; }  // false where it is a letter like others
 
   // Its place among the pictures of this control; -1 when there is none of that name.
   int PictureNamed(std::string_view name);

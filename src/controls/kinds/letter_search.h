@@ -20,23 +20,28 @@ class LetterSearch {
   int Find(std::string_view typed, int current, int rows, const LabelOf& labelOf, bool isWindow) {
     constexpr int64_t kPause = 1000;
     const int64_t now = Ticks();
-    if (!isWindow || now - typedAt_ > kPause) typed_.clear();
+    if (!isWindow || now - typedAt_ > kPause || current != found_) End();
     typedAt_ = now;
     typed_ += typed;
     const bool goesOn = typed_.find_first_not_of(typed_[0]) != typed_.npos;
     const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
     const int from = std::max(0, current + !goesOn);
+    found_ = current;
     for (int i = 0; i < rows; ++i) {
       const int row = (from + i) % rows;
       const std::string label = labelOf(row);
-      if (isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted)) return row;
+      if (isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted))
+        return found_ = row;
     }
     return -1;
   }
+  // Whatever comes between two letters parts them: another key, another control, a choice of the program.
+  void End() { typed_.clear(); }
 
  private:
   std::string typed_;
   int64_t typedAt_ = 0;
+  int found_ = -1;  // where the letters so far have led
 };
 
 }  // namespace vlt::gui

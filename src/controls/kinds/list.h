@@ -85,7 +85,7 @@ class List : public ItemControl {
   int CurrentRow() const override { return current - 1; }
   void MoveTo(int row, int modifiers) override;
   std::string LabelOf(int row) const override { return at(row + 1).text; }
-  bool TakeText(std::string_view typed) override;
+  bool TakeSpace() override;
 
  private:
   int Count() const override { return count(); }

@@ -118,6 +118,7 @@ int List::Chosen(int index) const {
 
 void List::ChooseNone() {
   for (Item& item : items_) item.isSelected = false;
+  if (!TakesSeveral()) current = 0;
   MarkStale();
 }
 
@@ -371,8 +372,8 @@ void List::MoveTo(int row, int modifiers) {
   Changed();
 }
 
-bool List::TakeText(std::string_view typed) {
-  if (typed != " " || !TakesSeveral() || !current) return ItemControl::TakeText(typed);
+bool List::TakeSpace() {
+  if (!TakesSeveral() || !current) return false;
   MoveTo(current - 1, ui::kControl);
   return true;
 }

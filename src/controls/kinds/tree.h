@@ -51,7 +51,7 @@ class Tree : public ItemControl, private ui::TypingRule {
   // --- For people (tree_keys.cc) ---
   bool Take(const ui::Event& event) override;
   bool Owns(ui::Id id) override;
-  void FocusLost() override { EndEdit(true); }
+  void FocusLost() override { EndEdit(true), ItemControl::FocusLost(); }
   bool Close() override;
   void MenuWished(Point at) override;
   void EditLabel();
@@ -68,7 +68,7 @@ class Tree : public ItemControl, private ui::TypingRule {
   void MoveTo(int row, int modifiers) override;
   std::string LabelOf(int row) const override { return items_.AtRow(row)->text; }
   bool TakeKey(const ui::Event& event) override;
-  bool TakeText(std::string_view typed) override;
+  bool TakeSpace() override;
 
  private:
   struct Prefix {

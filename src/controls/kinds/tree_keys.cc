@@ -127,8 +127,8 @@ bool Tree::TakeKey(const ui::Event& event) {
   return true;
 }
 
-bool Tree::TakeText(std::string_view typed) {
-  if (typed != " " || states_.empty() || !chosen_) return ItemControl::TakeText(typed);
+bool Tree::TakeSpace() {
+  if (states_.empty() || !chosen_) return false;
   ClickState(*chosen_);
   return true;
 }
