@@ -86,7 +86,7 @@ class Control {
   virtual bool IsChanged() const { return false; }
   virtual bool ReportsWhenLeft() const { return false; }
   virtual void ReportChange() {}
-  virtual void FocusGained(bool /*byMouse*/) {}
+  virtual void FocusGained(bool /*marks*/) {}  // its text, which the next letter then replaces
   // What hangs open, such as a list. True when there was something.
   virtual bool Close() { return false; }
 

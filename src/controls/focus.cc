@@ -30,7 +30,9 @@ bool SignalsOnly(const Control& control) {
 
 void FocusKeeper::Give(Control* control, MovedBy by) {
   FollowWindows();
-  if (by == MovedBy::kProgram && tab_ == kTabWaits) tab_ = kTabIsDone;
+  const bool endsTab = by == MovedBy::kProgram && tab_ == kTabWaits;
+  if (endsTab) tab_ = kTabIsDone;
+  if (control && control == now_ && endsTab) control->FocusGained(true);
   if (control == now_ || (control && !control->IsShown())) return;
   assert(!control || controls_.Has(*control));
   Control* before = std::exchange(now_, control);
@@ -47,7 +49,7 @@ void FocusKeeper::Give(Control* control, MovedBy by) {
   ShowMessage(before);
   if (control) {
     if (control->view()) control->focusView()->Change({.focused = ui::ViewState::kOn});
-    TellGain(before, by == MovedBy::kMouse);
+    TellGain(before, by);
   } else if (terminal_.forms()) {
     terminal_.forms()->FocusText(terminal_.screen().window());
   }
@@ -59,15 +61,15 @@ void FocusKeeper::ShowMessage(const Control* before) const {
     terminal_.forms()->ShowMessage(message);
 }
 
-void FocusKeeper::TellGain(const Control* before, bool byMouse) {
+void FocusKeeper::TellGain(const Control* before, MovedBy by) {
   lastGained = now_->number;
-  now_->FocusGained(byMouse);
+  now_->FocusGained(by == MovedBy::kProgram || by == MovedBy::kKeys);
   if (terminal_.screen().window().switches & kWindowF) controls_.Queue(kFocusHasMoved);
   // Radio buttons are one stop: the first one's value stands for the group.
   if (before && before->number == now_->number) return;
   const Control* first = controls_.Find(now_->number);  // null for one that was renamed to 0
   const int value = (first ? first : now_)->focusValue;
-  if (byMouse) {
+  if (by == MovedBy::kMouse) {
     owedValue_ = value;
   } else if (value) {
     controls_.Queue(value);
@@ -92,7 +94,7 @@ void FocusKeeper::FollowWindows() {
   tab = kept->second.tab;
   below_.erase(kept);
   if (now_ || !control->CanHaveFocus()) return;
-  Give(control, MovedBy::kKeys);
+  Give(control, MovedBy::kReturn);
   if (tab.empty()) return;
   terminal_.ring().PutBack(tab);
   tab_ = kTabWaits;

@@ -2,7 +2,7 @@
 //
 // Three want it: people, by keys and clicks; the program; and a Tab that waits until the program has heard of what was
 // changed before it. Should the program then send the person somewhere, be it back to where he is, that Tab has done
-// its work.
+// its work, and he comes there as by any other way.
 #pragma once
 
 #include <deque>
@@ -20,7 +20,7 @@ namespace vlt::gui {
 class Control;
 class Controls;
 
-enum class MovedBy { kProgram, kKeys, kMouse };
+enum class MovedBy { kProgram, kKeys, kMouse, kReturn };  // from a window above, which has gone
 
 class FocusKeeper {
  public:
@@ -55,7 +55,7 @@ class FocusKeeper {
  private:
   bool ReportChange(std::string_view key);  // before that key
   void ShowMessage(const Control* before) const;
-  void TellGain(const Control* before, bool byMouse);
+  void TellGain(const Control* before, MovedBy by);
   Control* NextStop(bool back) const;
 
   Controls& controls_;

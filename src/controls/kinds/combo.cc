@@ -26,6 +26,7 @@ void Combo::Read(ListRequest& request) {
 
 // Where people can type a program can write any text.
 void Combo::Write(const ListRequest& request) {
+  before_.reset();
   if (!isEditable_ || request.value) {
     List::Write(request);
   } else {
@@ -35,6 +36,7 @@ void Combo::Write(const ListRequest& request) {
 }
 
 void Combo::Load(ListRequest& request) {
+  before_.reset();
   List::Load(request);
   if (!request.item) SetEditedText({});
 }
@@ -107,6 +109,7 @@ void Combo::ShowChosen() {
 void Combo::Drop(bool open) {
   if (!drops_ || open == (rows_ != nullptr)) return;
   if (open) {
+    before_ = {Chosen(), EditedText(), isChanged_};
     // Some desktops move no list that is open.
     rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()), LineHeight());
     ShowLook();
@@ -117,14 +120,24 @@ void Combo::Drop(bool open) {
   if (isChanged_) Report();
 }
 
+// The program does not hear of what was only looked at.
+void Combo::GoBack() {
+  if (!before_) return Drop(false);
+  rows_.reset();
+  List::ChooseNone();
+  if (before_->chosen) List::Choose(before_->chosen);
+  SetEditedText(before_->text);
+  isChanged_ = before_->isChanged;
+}
+
 bool Combo::Close() {
   const bool isOpen = drops_ && rows_;
-  Drop(false);
+  if (isOpen) GoBack();
   return isOpen;
 }
 
-void Combo::FocusGained(bool byMouse) {
-  if (isEditable_ && !byMouse)
+void Combo::FocusGained(bool marks) {
+  if (isEditable_ && marks)
     SetEditedText({EditedText().text, 0, static_cast<int>(edited_.text.size())});
 }
 
@@ -146,6 +159,12 @@ void Combo::ChooseTyped(std::string_view text) {
   MarkStale();
 }
 
+void Combo::Typed() {
+  ChooseTyped(EditedText().text);
+  Changed();
+  if (reportsAll) before_.reset();
+}
+
 bool Combo::Type(ui::FieldText& field, std::string_view typed) const {
   return PutTyped(field, AsTyped(typed, false, owner_.separator), limit);
 }
@@ -157,7 +176,9 @@ bool Combo::TakeKey(const ui::Event& event) {
     Drop(!isOpen);
     const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
     if (rows_ && !isWindow && !current && count()) MoveTo(0, 0);
-  } else if (isOpen && (event.code == ui::kKeyEscape || event.code == ui::kKeyEnter)) {
+  } else if (isOpen && event.code == ui::kKeyEscape) {
+    GoBack();
+  } else if (isOpen && event.code == ui::kKeyEnter) {
     Drop(false);
   } else {
     return List::TakeKey(event);
@@ -171,16 +192,14 @@ bool Combo::TakeText(std::string_view typed) {
   ui::FieldText text = EditedText();
   if (!Type(text, typed)) return true;
   SetEditedText(text);
-  ChooseTyped(text.text);
-  Changed();
+  Typed();
   return true;
 }
 
 bool Combo::Take(const ui::Event& event) {
   switch (event.kind) {
     case ui::Event::kEdited:
-      ChooseTyped(EditedText().text);
-      Changed();
+      Typed();
       return true;
     case ui::Event::kArrow:
       owner_.focus().Give(this, MovedBy::kMouse);

@@ -19,9 +19,9 @@ class Combo : public List, private ui::TypingRule {
   void SetEditedText(const ui::FieldText& text) override;
 
   bool Take(const ui::Event& event) override;
-  void FocusGained(bool byMouse) override;
+  void FocusGained(bool marks) override;
   bool Close() override;
-  void FocusLost() override { Drop(false); }
+  void FocusLost() override { Drop(false), List::FocusLost(); }
   ui::ControlView* view() override { return field_.get(); }
   ui::ControlView* listView() override { return rows_.get(); }
   Picture Capture() override;
@@ -38,7 +38,9 @@ class Combo : public List, private ui::TypingRule {
  private:
   bool Type(ui::FieldText& field, std::string_view typed) const override;
   void Drop(bool open);
+  void GoBack();
   void ChooseTyped(std::string_view text);
+  void Typed();
   void ShowChosen();
   int LineHeight() const;
   Box PlaceOfRows(Box place) const;  // below the line
@@ -46,6 +48,14 @@ class Combo : public List, private ui::TypingRule {
   const bool drops_, isEditable_;
   mutable ui::FieldText edited_;  // what the line shows
   std::unique_ptr<ui::FieldView> field_;
+  struct Before {
+    int chosen;
+    ui::FieldText text;
+    bool isChanged;
+  };
+  // What Escape brings back: it stood there when the list dropped. Nothing once the program has put something else there,
+  // or has heard of what was typed since.
+  std::optional<Before> before_;
 };
 
 }  // namespace vlt::gui

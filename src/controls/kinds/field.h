@@ -20,7 +20,7 @@ class Field : public ListControl, private ui::TypingRule {
   void Write(const ListRequest& request) override;
   void Lock(bool on) override;
   void ReportChange() override;
-  void FocusGained(bool byMouse) override;
+  void FocusGained(bool marks) override;
   void FocusLost() override;
   void ShowChanges() override;
   void ShowLook() override;

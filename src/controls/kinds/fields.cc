@@ -229,13 +229,13 @@ void Field::ShowIdle() {
     view_->SetIdleText(ShownByMask(*owner_.arithmetic, format_, EditedText().text));
 }
 
-void Field::FocusGained(bool byMouse) {
+void Field::FocusGained(bool marks) {
   hasFocusSize_ = widthWithFocus || heightWithFocus;
   if (hasFocusSize_ && view_) {
     Place();
     view_->Change({.onTop = ui::ViewState::kOn});
   }
-  if (byMouse || (HasSeveralLines() && !HasOption('E'))) return;
+  if (!marks || (HasSeveralLines() && !HasOption('E'))) return;
   const int end = static_cast<int>(EditedText().text.size());
   edited_.from = HasOption('E') ? end : 0;
   edited_.to = end;

@@ -1,6 +1,6 @@
 ! terminals: window remote
-! A program that sends the person back to a wrong entry keeps him there: Tab has then done its work. With RETRY he is
-! asked again each time, without it only when he has changed something.
+! A program that sends the person back to a wrong entry keeps him there: Tab has then done its work, and what he types
+! takes the place of the entry. With RETRY he is asked again each time, without it only when he has changed something.
 ! user: type bad
 ! user: key Tab
 ! user: key Tab
@@ -19,8 +19,8 @@ IF V=1 THEN MULTI_LINE READ 1,A$; IF A$="bad" THEN IF TRY=1 THEN SET_FOCUS RETRY
 UNTIL V=4
 MULTI_LINE READ 1,A$; MULTI_LINE READ 2,B$; PRINT HEARD$,A$,"/",B$; MULTI_LINE REMOVE 1; MULTI_LINE REMOVE 2
 NEXT
-! => 1 1 1 2 4 badx/two
-! => 1 1 4 badx/
+! => 1 1 1 2 4 x/two
+! => 1 1 4 x/
 
 ! After a dialogue the field below has the keyboard again.
 MULTI_LINE 10,@(0,0,10,1); SET_FOCUS 10; PREINPUT 10; OBTAIN K$

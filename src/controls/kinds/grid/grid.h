@@ -140,7 +140,7 @@ class Grid : public Control, private ui::Cells {
   // --- For people ---
 
   bool Take(const ui::Event& event) override;
-  void FocusGained(bool byMouse) override;
+  void FocusGained(bool marks) override;
   void FocusLost() override;
   ui::View* focusView() override;
   bool TakeTab(bool back) override;
