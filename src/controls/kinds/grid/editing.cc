@@ -54,8 +54,10 @@ void CellEditor::BeginLine() {
   Replace("\n");
 }
 
-std::string CellEditor::Finish() {
+std::optional<std::string> CellEditor::Finish() {
   EditedText();  // takes over what stands in the view
+  if (offered_ == Text()) return std::nullopt;
+  isChanged_ = true;
   Complete();
   return Text();
 }
@@ -90,10 +92,11 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   selection_.Clear();
   target_ = current_;
   editor_ = std::make_unique<CellEditor>(owner_, *window, request, severalLines);
+  editor_->impliesDecimals = ImpliesDecimals(at);
   editor_->colours = ColoursOf(at);
   editor_->spokenName = Name({at.column, at.row});
   editor_->Open(*maker_, view_.SeenBox(at), how == Begin::kEmpty ? "" : value);
-  if (how != Begin::kEmpty) editor_->offered = editor_->EditedText().text;
+  if (how != Begin::kEmpty) editor_->NoteOffered();
   editor_->Mark(how != Begin::kAtEnd);
   if (!typed.empty()) editor_->TypeFirst(typed);
   if (owner_.focus().now() == this) editor_->view()->Change({.focused = ui::ViewState::kOn});
@@ -140,13 +143,7 @@ void Grid::EndEdit(bool keeps, char code) {
   if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!keeps) return;
-  // Perhaps not all of the value could be shown.
-  const bool isSame = editor->offered == editor->EditedText().text;
-  const std::string& mask = editor->format();
-  if (IsNumberMask(mask) && ImpliesDecimals(edited_))
-    editor->SetEditedText({WithImpliedPoint(*owner_.arithmetic, mask, editor->EditedText().text)});
-  std::string text = editor->Finish();
-  if (isSame) text = sheet_.ValueOf(edited_);
+  std::string text = editor->Finish().value_or(sheet_.ValueOf(edited_));
   const std::string shown = CodeOf(edited_, text);
   sheet_.SetValue(edited_, std::move(text));
   Report(edited_.column + 1, edited_.row + 1, shown, code);
@@ -307,6 +304,7 @@ bool Grid::TakeInChoices(const ui::Event& event) {
     default:
       return true;
   }
+  choices_->search.End();
   const int page = std::max(1, choices_->view->VisibleCount() - 1);
   const std::pair<int, int> kSteps[] = {{ui::kKeyUp, -1},
                                         {ui::kKeyDown, 1},

@@ -14,11 +14,15 @@ class CellEditor : public Field {
   void Open(ui::ControlMaker& maker, Box place, std::string_view value);
   // As if it had been typed over what is marked.
   void TypeFirst(std::string_view typed);
-  void Mark(bool all);   // or the cursor stands at the end
-  void BeginLine();      // where there was only one until now
-  std::string Finish();  // what becomes of the text when nobody types any more
-  // Of the value that stood there; nothing where it was cleared first.
-  std::optional<std::string> offered;
+  void Mark(bool all);  // or the cursor stands at the end
+  void BeginLine();     // where there was only one until now
+  void NoteOffered() { offered_ = Text(); }
+  // What becomes of the text when nobody types any more. Nothing while it means what was offered: perhaps not all of
+  // the value could be shown.
+  std::optional<std::string> Finish();
+
+ private:
+  std::optional<std::string> offered_;  // nothing where the cell was cleared first
 };
 
 // The choices of a cell while they are in view.

@@ -26,16 +26,6 @@ std::optional<std::string> ThroughMask(const Arithmetic& a, std::string_view mas
   return NumberToEdit(a, mask, x);
 }
 
-std::string WithImpliedPoint(const Arithmetic& a, std::string_view mask, std::string_view typed) {
-  std::string text(typed);
-  const auto decimals = static_cast<size_t>(RoomIn(mask).decimals);
-  const size_t first = text.find_first_of("0123456789"), last = text.find_last_of("0123456789");
-  if (decimals == 0 || first == text.npos || text.find(a.point) != text.npos) return text;
-  if (last + 1 - first <= decimals) text.insert(first, decimals + 1 - (last + 1 - first), '0');
-  text.insert(text.find_last_of("0123456789") + 1 - decimals, 1, a.point);
-  return text;
-}
-
 std::string ShownByMask(const Arithmetic& a, std::string_view mask, const std::string& value) {
   if (value.empty()) return value;
   if (!IsNumberMask(mask)) {

@@ -12,8 +12,6 @@ namespace vlt::gui {
 // As it is kept, without the mask's own characters. Nothing when it doesn't fit.
 std::optional<std::string> ThroughMask(const Arithmetic& a, std::string_view mask,
                                        std::string_view value);
-// "1250" where two decimals are typed without a point: "12.50".
-std::string WithImpliedPoint(const Arithmetic& a, std::string_view mask, std::string_view typed);
 // What people see of one that is kept.
 std::string ShownByMask(const Arithmetic& a, std::string_view mask, const std::string& value);
 
