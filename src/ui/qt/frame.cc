@@ -1,6 +1,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDeadlineTimer>
+#include <QDialog>
 #include <QLayout>
 #include <QMenu>
 #include <QMenuBar>
@@ -138,8 +139,10 @@ QtFrame::QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidge
 // The process ends with its main window. To take that apart would take longer than a small program.
 QtFrame::~QtFrame() {
   keyboard_.HandOn(*widget_);
+  for (QDialog* box : widget_->findChildren<QDialog*>())
+    if (box->isVisible()) delete box;  // nobody can answer it any more
   if (widget_->parentWidget())
-    delete widget_;
+    Keyboard::Linger(*widget_);
   else
     widget_->hide();
   notes_.Forget(id_);

@@ -188,7 +188,7 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
 
 void HeldInput::Add(QObject* window, MakeEvent make) {
   const bool isFirst = waiting_.empty();
-  waiting_.push_back({window, std::move(make), keyboard_.front()});
+  waiting_.push_back({window, std::move(make), keyboard_.followed()});
   if (!hold_) return;
   waiting_.back().passes = DoesPass(waiting_.back(), isFirst);
   const bool isClick = waiting_.back().make()->type() == QEvent::MouseButtonPress;
@@ -215,7 +215,8 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
   const bool isPress = event->type() == QEvent::MouseButtonPress;
   if (!isPress && !IsKey(*event)) return pressPasses_;
   QWidget* widget = waiting.window ? WidgetOf(waiting.window) : nullptr;
-  if (!widget || !passes_) return false;
+  // What comes to a window that has gone is meant for another one.
+  if (!widget || !widget->isVisible() || !passes_) return false;
   const QWidget* frame = widget;  // menus and lists that drop are windows of their own
   while (frame && !dynamic_cast<const FrameWidget*>(frame)) frame = frame->parentWidget();
   Event noted{.kind = isPress ? Event::kPress : Event::kKey};
@@ -240,7 +241,7 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
 QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
   if (waiting.passes || (!IsKey(event) && event.type() != QEvent::InputMethod))
     return waiting.window;
-  return keyboard_.TargetOf(static_cast<QWindow*>(waiting.window.data()), waiting.front);
+  return keyboard_.TargetOf(static_cast<QWindow*>(waiting.window.data()), waiting.followed);
 }
 
 static bool IsShortcut(QObject* target, const QEvent& event) {

@@ -43,7 +43,7 @@ class HeldInput : public QObject {
   struct Waiting {
     QPointer<QObject> window;
     MakeEvent make;
-    Id front;             // Keyboard::front, when it came
+    Id followed;          // Keyboard::followed, when it came
     bool passes = false;  // although others are held
   };
   bool DeliverNext(bool holds);

@@ -50,6 +50,11 @@ QWidget* DroppedList() {
   return DroppedList();
 }
 
+Id FrameOf(const QWindow& window) {
+  const QWidget* widget = WidgetOf(&window);
+  return widget ? widget->property(kViewId).toInt() : 0;
+}
+
 // Not one below a dialogue, which has taken the keyboard from all that stands there.
 bool TakesKeys(const QWindow& window) {
   const auto* focus = qobject_cast<QWidget*>(window.focusObject());
@@ -68,8 +73,16 @@ Keyboard::Keyboard() {
   connect(qGuiApp, &QGuiApplication::focusWindowChanged, this, &Keyboard::Follow);
 }
 
+void Keyboard::TurnTo(Id frame) {
+  front_ = frame;
+  const QWindow* now = QGuiApplication::focusWindow();
+  const bool isThere = !now || FrameOf(*now) == frame;  // null: people work elsewhere
+  toFollow_ = isThere ? QDeadlineTimer() : QDeadlineTimer(kPatience);
+}
+
 void Keyboard::Follow(const QWindow* window) {
   for (Asked& asked : asked_) LookForDesktops(asked);
+  if (window && FrameOf(*window) == front_) toFollow_ = {};
   const QWidget* widget = window && !asked_.empty() ? WidgetOf(window) : nullptr;
   if (!widget) return;
   // Who comes back from elsewhere, or clicks on a window below, is led to the question.
@@ -206,7 +219,7 @@ bool Keyboard::Refuses(const QObject* window, const QEvent& event) const {
   return widget && widget->windowType() != Qt::Popup && Over(widget);
 }
 
-QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
+QWindow* Keyboard::TargetOf(QWindow* window, Id followed) const {
   if (const QWidget* list = DroppedList(); list && list->windowHandle())
     return list->windowHandle();
   const QWidget* widget = window ? WidgetOf(window) : nullptr;
@@ -217,7 +230,7 @@ QWindow* Keyboard::TargetOf(QWindow* window, Id front) const {
         asked_, [&](const Asked& a) { return a.dialog == asks && !a.wariness.hasExpired(); });
     return isWary ? nullptr : asks->windowHandle();
   }
-  if (isThere && front == front_ && TakesKeys(*window)) return window;
+  if (isThere && followed == front_ && TakesKeys(*window)) return window;
   for (const QWidget* frame : QApplication::topLevelWidgets())
     if (frame->windowHandle() && frame->property(kViewId).toInt() == front_)
       return frame->windowHandle();
@@ -244,6 +257,11 @@ bool Keyboard::PassOn(const QWindow& target, const QEvent& event) {
   const auto* key = dynamic_cast<const QKeyEvent*>(&event);
   if (key && asked->desktops) XWindows::Here()->Send(*key, asked->desktops);
   return true;
+}
+
+void Keyboard::Linger(QWidget& window) {
+  window.hide();
+  QTimer::singleShot(kPatience, &window, &QObject::deleteLater);
 }
 
 void Keyboard::HandOn(const QWidget& from) const {

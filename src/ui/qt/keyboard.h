@@ -22,8 +22,11 @@ class Keyboard : public QObject {
  public:
   Keyboard();
 
-  void TurnTo(Id frame) { front_ = frame; }  // as the program does
+  void TurnTo(Id frame);  // as the program does
   Id front() const { return front_; }
+  // The same once the desktop has followed, and somebody may go to another window. Until then all keys are meant for the
+  // frame in front, wherever they arrive, and this is 0.
+  Id followed() const { return toFollow_.hasExpired() ? front_ : 0; }
 
   // A question stands over all windows that belong together with its own: they take nothing until it is answered.
   // Dialogs that are modal for Qt do so too, and lose each key that reaches one of these windows before
@@ -35,8 +38,8 @@ class Keyboard : public QObject {
   QDialog* question() const;  // the one that people are to answer now
   bool Refuses(const QObject* window, const QEvent& event) const;
 
-  // Of a key that has reached that window while the program had turned to that frame. Null: it is dropped.
-  QWindow* TargetOf(QWindow* window, Id front) const;
+  // Of a key that has reached that window, and what `followed` was then. Null: it is dropped.
+  QWindow* TargetOf(QWindow* window, Id followed) const;
   // Whether the desktop knows by now. A dialog is itself only then.
   bool HasFollowed(const QWindow& target);
   // True for a key that a dialog of the desktop's own has got, or nobody.
@@ -47,6 +50,9 @@ class Keyboard : public QObject {
   // When a window goes, the desktop takes a moment to find the next one, and what is typed meanwhile is lost. So
   // whoever goes hands it on first.
   void HandOn(const QWidget& from) const;
+  // What was typed before the next one had the keyboard is still on its way to the window that goes: it stays for a
+  // while, unseen.
+  static void Linger(QWidget& window);
 
  protected:
   bool eventFilter(QObject* window, QEvent* event) override;  // of a question
@@ -67,6 +73,7 @@ class Keyboard : public QObject {
   QDialog* Over(const QWidget* window) const;         // null for a window of the question itself
 
   Id front_ = 0;
+  QDeadlineTimer toFollow_;   // for the desktop to give the keyboard to that frame
   QPointer<QWindow> holds_;   // the keyboard, while a dialog of the desktop's own opens over it
   std::vector<Asked> asked_;  // the newest at the end
 };

@@ -216,13 +216,10 @@ void Questions::Answer(Id dialog, int code, std::string text) {
 bool Questions::Close(Id dialog) {
   auto found = open_.find(dialog);
   if (found == open_.end()) return false;
-  // What was typed before the next window had the keyboard is still on its way here.
-  constexpr int kLinger = 1000;  // milliseconds
   if (QDialog* closed = found->second) {
     keyboard_.Answered(*closed);
     closed->disconnect();
-    closed->hide();
-    QTimer::singleShot(kLinger, closed, &QObject::deleteLater);
+    Keyboard::Linger(*closed);
   }
   open_.erase(found);
   return true;

@@ -1,9 +1,10 @@
-// What people do while a box opens, as the desktop tells it: Qt drops some of it before anybody here sees it.
+// What people do while a box or a window opens, as the desktop tells it: Qt drops some of it before anybody here sees it.
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPointer>
 #include <QTest>
 #include <QTimer>
 
@@ -143,6 +144,44 @@ TEST_F(QuestionTest, WindowsThatBelongToNobodyKeepTheirKeys) {
   QTest::keyClick(WindowOf(*beside), 'n');
   EXPECT_EQ(Heard(), "n");
   system.Close(box);
+}
+
+// It takes some time to hand the keyboard over, and what is typed meanwhile arrives at the window before.
+TEST_F(QuestionTest, TheDesktopFollowsTheProgramLater) {
+  auto above = system.NewFrame({.title = "Look up", .place = {0, 0, 90, 90}}, frame.get());
+  auto list = system.NewPane(*above, {0, 0, 90, 90});
+  const auto heardAt = [&] {
+    std::string heard;
+    for (int idle = 0; idle < 3; ++idle) {
+      system.Sleep({}, 10);
+      for (Event event; system.Take(event); idle = 0)
+        if (event.kind == Event::kText)
+          heard += (list && event.source == list->id() ? "^" : "") + event.text;
+    }
+    return heard;
+  };
+  above->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+  list->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+  Type("a");
+  EXPECT_EQ(heardAt(), "^a");
+
+  // Once it has followed, somebody who types below has gone there.
+  QWindow* const opened = WindowOf(*above);
+  window->requestActivate();
+  Type("c");
+  EXPECT_EQ(heardAt(), "c");
+
+  // What is still on its way to a window that has gone is meant for the one below.
+  opened->requestActivate();
+  heardAt();
+  const QPointer<QWindow> gone = opened;
+  list.reset();
+  above.reset();
+  frame->Change({.focused = ViewState::kOn});
+  pane->Change({.focused = ViewState::kOn});
+  ASSERT_TRUE(gone);
+  QTest::keyClick(gone, 'd');
+  EXPECT_EQ(heardAt(), "d");
 }
 
 TEST_F(QuestionTest, WindowsBelowTakeNoClick) {
