@@ -23,9 +23,11 @@ constexpr uint32_t kBlackOnWhite = 0x70000;
 constexpr int kShowInterval = 50;  // milliseconds
 
 // Pasted text comes between marks, so that a line end in it is told from a typed Enter.
-// The arrows come in their normal form, whatever another program has left.
-constexpr std::string_view kGreeting = "\x1b[?2004h\x1b[?1l";
-constexpr std::string_view kFarewell = "\x1b[0m\x1b[?25h\x1b[0 q\x1b[?1000l\x1b[?1006l\x1b[?2004l";
+// The arrows come in their normal form, whatever another program has left. Alt sends ESC before its letter: xterm makes
+// accents of it otherwise. How that was set is put back at the end.
+constexpr std::string_view kGreeting = "\x1b[?2004h\x1b[?1l\x1b[?1036s\x1b[?1036h";
+constexpr std::string_view kFarewell =
+    "\x1b[0m\x1b[?25h\x1b[0 q\x1b[?1000l\x1b[?1006l\x1b[?2004l\x1b[?1036r";
 
 ColourDepth DepthOfTty() {
   std::string colours = EnvironmentValue("COLORTERM").value_or("");
