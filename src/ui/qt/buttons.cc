@@ -172,6 +172,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
   // The caption goes on in further lines where there is room, and is written smaller until it fits.
   QSize Fit(QFont& font, QSize room, int flags) const {
     constexpr int kLeast = 7;
+    room.rwidth() -= 1;  // with its underlined letter a text is a little wider than it is measured
     for (int pixels = QFontInfo(font).pixelSize();; font.setPixelSize(--pixels)) {
       const QFontMetrics metrics(font);
       const QSize size = metrics.boundingRect(QRect({}, room), flags, text()).size();
@@ -218,6 +219,9 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     }
     if (!picture.isNull()) painter.drawImage(face.isStrip ? rect() : pictureAt, picture);
     painter.setFont(font);
+    const QPoint middle = textAt.center();
+    textAt.setWidth(forText.width());
+    textAt.moveCenter(middle);
     style()->drawItemText(&painter, textAt, kFlags, look.palette, isEnabled(), text(),
                           QPalette::ButtonText);
     if (!face.isCrossed) return;
