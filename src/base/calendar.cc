@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <utility>
 
 #include "base/characters.h"
 #include "base/error.h"
@@ -90,6 +91,7 @@ struct Directive {
 
 constexpr int kNoNames = -1, kMonths = 0, kWeekdays = 12, kHalfDays = 42, kHalfDayCapitals = 44;
 constexpr int kFromLongToShort = 23;
+constexpr std::string_view kForms = "dlpsz";
 
 std::optional<Directive> FindDirective(char letter, const DateTime& time) {
   const Date& date = time.date;
@@ -148,7 +150,7 @@ void AppendDirective(std::string& out, std::string_view& format, const DateTime&
   format.remove_prefix(1);
 
   char form = 'd';
-  if (!format.empty() && std::string_view("dlpsz").find(format[0]) != std::string_view::npos) {
+  if (!format.empty() && kForms.find(format[0]) != kForms.npos) {
     form = format[0];
     format.remove_prefix(1);
   }
@@ -165,6 +167,41 @@ void AppendDirective(std::string& out, std::string_view& format, const DateTime&
   } else {
     AppendDecimal(out, directive->value);
   }
+}
+
+// Which of some names the text goes on with, from 1; takes it off. 0: none of them.
+int TakeName(std::string_view& text, std::string_view names, int first, int count) {
+  for (int form : {0, kFromLongToShort})  // a short name may begin a long one
+    for (int i = 0; i < count; ++i) {
+      const std::string_view name = NameAt(names, first + i + form);
+      if (name.empty() || !BeginsIgnoringCase(text, name)) continue;
+      text.remove_prefix(name.size());
+      return i + 1;
+    }
+  return 0;
+}
+
+// A directive of a format, such as "%Dz" (which is what DD means), or one character that stands for itself.
+std::string_view TakeFormatPart(std::string_view& format) {
+  constexpr std::pair<std::string_view, std::string_view> kDoubled[] = {
+      {"YYYY", "%Yd"}, {"YY", "%Yz"}, {"MM", "%Mz"}, {"DD", "%Dz"}};
+  for (const auto& [letters, part] : kDoubled) {
+    if (!format.starts_with(letters)) continue;
+    format.remove_prefix(letters.size());
+    return part;
+  }
+  const bool hasForm =
+      format.size() > 2 && format[1] != '%' && kForms.find(format[2]) != kForms.npos;
+  const std::string_view part = format.substr(0, format[0] == '%' ? 2 + hasForm : 1);
+  format.remove_prefix(part.size());
+  return part;
+}
+
+int TakeNumber(std::string_view& text, size_t mostDigits) {
+  int number = 0;
+  for (; mostDigits > 0 && !text.empty() && IsDigit(text[0]); --mostDigits, text.remove_prefix(1))
+    number = number * 10 + (text[0] - '0');
+  return number;
 }
 
 int LastDigit(int& number) {
@@ -286,6 +323,29 @@ std::string FormatDateTime(std::string_view format, bool yearLetters, const Date
     }
   }
   return out;
+}
+
+int ParseFormattedDate(std::string_view text, std::string_view format, std::string_view names) {
+  int year = 0, month = 0, day = 0;
+  while (!format.empty()) {
+    const std::string_view part = TakeFormatPart(format);
+    const char letter = part.size() > 1 ? part[1] : '%', form = part.back();
+    const bool isNamed = part.size() > 2 && (form == 'l' || form == 's');
+    if (letter == 'Y') {
+      year = TakeNumber(text, form == 'z' ? 2 : 4);
+    } else if (letter == 'M') {
+      month = isNamed ? TakeName(text, names, kMonths, 12) : TakeNumber(text, 2);
+    } else if (isNamed && (letter == 'D' || letter == 'W')) {
+      TakeName(text, names, kWeekdays, 7);
+    } else if (letter == 'D') {
+      day = TakeNumber(text, 2);
+    } else if (letter == '%' && text.starts_with(form)) {
+      text.remove_prefix(1);
+    } else {
+      return 0;
+    }
+  }
+  return text.empty() ? year * 10000 + month * 100 + day : 0;
 }
 
 std::string FormatDateByMask(const Date& date, std::string_view mask) {

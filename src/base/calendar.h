@@ -59,6 +59,8 @@ int ParseMonthDayYear(std::string_view text);  // 12/31/99, any separators; Erro
 // and s the short name (of the weekday for %D).
 std::string FormatDateTime(std::string_view format, bool yearLetters, const DateTime& time,
                            std::string_view names);
+// The date in a text of that format: yyyymmdd with the year as it stands there, or 0.
+int ParseFormattedDate(std::string_view text, std::string_view format, std::string_view names);
 
 // Through a date mask of YYYY, YY, MM, DD and AA, where the two sides have equal lengths.
 std::string FormatDateByMask(const Date& date, std::string_view mask);

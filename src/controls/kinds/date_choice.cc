@@ -96,7 +96,10 @@ std::string DateChoice::Format() const {
 int DateChoice::DateInField() const {
   constexpr int kPivot = 70;
   const std::string text = field_.EditedText().text;
-  int date = ParseDateMask(text, Format());
+  const std::string format = Format();
+  int date = format.find('%') == format.npos
+                 ? ParseDateMask(text, format)
+                 : ParseFormattedDate(text, format, DateNames(*owner_.interpreter));
   const int year = date / 10000;
   if (date && year < 100) date += (year < kPivot ? 2000 : 1900) * 10000;
   const int month = date / 100 % 100, day = date % 100;

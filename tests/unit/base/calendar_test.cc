@@ -135,6 +135,19 @@ TEST(Calendar, MasksOfFixedWidth) {
   EXPECT_EQ(ParseDateMask(std::string(20, '9'), std::string(20, 'Y')), 0);
 }
 
+// As a calendar beside a field does.
+TEST(Calendar, ReadsWhatAFormatHasWritten) {
+  const DateTime time = MakeDateTime(DateToDayNumber(2027, 5, 9), 0);
+  for (const char* format :
+       {"%Dz/%Mz/%Yl", "%Dl, %D %Ml %Y", "%Ms%Dz%Y", "YYYY-MM-DD%%", "%Ds DD.MM.YYYY"})
+    EXPECT_EQ(ParseFormattedDate(FormatDateTime(format, true, time, kNames), format, kNames),
+              20270509)
+        << format;
+  EXPECT_EQ(ParseFormattedDate("9/5/27", "%Dz/%Mz/%Yz", kNames), 270509);
+  for (const char* text : {"", "9/5", "9.5.2027", "9/5/2027 "})
+    EXPECT_EQ(ParseFormattedDate(text, "%D/%M/%Y", kNames), 0) << text;
+}
+
 TEST(Clock, OffsetsMoveWholeDaysIntoTheDate) {
   ProgramClock clock;
   MachineTime noon{1000, kDayMs / 2};
