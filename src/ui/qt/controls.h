@@ -41,7 +41,10 @@ class QtControl : public Interface, public HasWidget {
   QtControl(Notes& notes, ControlEvents::UsesKey usesKey)
       : notes_(notes), id_(notes.NewId()), events_(notes, id_, usesKey) {}
   ~QtControl() override {
-    delete widget_;
+    if (widget_ && widget_->isWindow())  // a list that drops
+      Keyboard::Linger(*widget_);
+    else
+      delete widget_;
     notes_.Forget(id_);
   }
 

@@ -418,6 +418,9 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     list->setAttribute(Qt::WA_DeleteOnClose, false);
     list->show();
   }
+  ~QtRows() override {
+    if (widget_) widget_->rows = nullptr;
+  }
   // The frame lies outside the cells. A list that drops is a window of the desktop.
   void Place(Box place) override {
     place_ = place;
