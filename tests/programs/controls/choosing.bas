@@ -10,7 +10,28 @@
 ! user: + key Enter
 ! user: + type s
 ! user: + key Enter
-PRINT 'CS',; LIST_BOX 1,@(0,0,20,6); LIST_BOX LOAD 1,"Bag|Bolt|Nut|Saw|Spade|"; SET_FOCUS 1
+! user: key Alt+Down
+! user: + key Down
+! user: + key Down
+! user: + key Escape
+! user: + key F4
+! user: type Max
+! user: key Alt+Down
+! user: + key Down
+! user: + key Escape
+! user: + key Enter
+! user: key Alt+Down
+! user: + key Down
+! user: + key Enter
+LIST_BOX 1,@(0,0,20,6); LIST_BOX LOAD 1,"Bag|Bolt|Nut|Saw|Spade|"; SET_FOCUS 1
 FOR I=1 TO 3; OBTAIN @(0,20),K$; LIST_BOX READ 1,A$; PRINT A$," ",; NEXT; PRINT "" ! => Bag Nut Bolt
 ! In an empty one all are still to come.
 FOR I=1 TO 2; LIST_BOX WRITE 1,0; OBTAIN @(0,20),K$; LIST_BOX READ 1,A$; PRINT A$," ",; NEXT; PRINT "" ! => Saw Saw
+
+! A list that has dropped: what was only looked at is not chosen.
+DROP_BOX 2,@(30,0,15,6); DROP_BOX LOAD 2,"Austria|Belgium|Denmark|"; DROP_BOX WRITE 2,"Austria"; SET_FOCUS 2
+OBTAIN @(0,20),K$; DROP_BOX READ 2,A$; PRINT CTL,A$ ! =>  4Austria
+VARDROP_BOX 3,@(50,0,15,6); VARDROP_BOX LOAD 3,"Anna|Bert|"; SET_FOCUS 3
+FOR I=1 TO 2; OBTAIN @(0,20),K$; VARDROP_BOX READ 3,A$; PRINT CTL,A$; NEXT
+! =>  3Max
+! =>  3Anna

@@ -34,3 +34,10 @@ PRINT 'POP',; PREINPUT 10; OBTAIN K$; SET_FOCUS READ F; PRINT F ! =>  10
 MULTI_LINE 1,@(2,1,20,1); BUTTON 40,@(30,1,10,1)="Look"; BUTTON 41,@(50,1,10,1)="Go"; B=40; B'SignalOnly=1; SET_FOCUS 1
 OBTAIN @(0,10),K$; PRINT CTL ! =>  40
 OBTAIN @(0,10),K$; PRINT CTL ! =>  41
+
+! Who was typing when a window opened and closed above goes on where he was.
+! user: type abc
+! user: key F4
+MULTI_LINE 30,@(2,5,20,1),OPT="A"; SET_FOCUS 30
+REPEAT; OBTAIN @(0,10),K$; V=CTL; IF V=30 THEN PRINT 'WINDOW'(20,5,30,8,"Note"),'POP',
+UNTIL V=4; MULTI_LINE READ 30,A$; PRINT A$ ! => abc
