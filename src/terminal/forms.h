@@ -36,6 +36,8 @@ class Forms {
   // where people have made the letters larger.
   virtual Font FontOf(TextWindow& /*window*/) { return {}; }
   virtual Font captionFont() const { return {}; }
+  // How much larger than usual people have made them.
+  virtual double growth() const { return 1; }
   // How high letters of one line are there: what sizes of fonts count.
   virtual int LetterHeightOf(TextWindow& window) { return CellOf(window).height; }
   // As programs count it, the same all the time.

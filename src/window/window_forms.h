@@ -43,6 +43,7 @@ class WindowForms : public Forms {
     return view_.PaneOf(window).lettering().letterHeight;
   }
   Font captionFont() const override { return system_.desktop().menuFont; }
+  double growth() const override { return view_.growth(); }
   Size countedCell() const override { return view_.lettering().counted; }
   void ShowMessage(std::string_view text) override { view_.ShowMessage(text); }
   ui::System* system() override { return &system_; }

@@ -42,6 +42,7 @@ class WindowView : public View {
 
   const std::string& title() const { return start_.title; }
   const Lettering& lettering() const { return lettering_; }
+  double growth() const { return 1.0 * cell().height / usualHeight_; }  // of the letters, by people
   // Of all windows without a font of their own.
   void SetLettering(const Font& font, bool boldForeground);
   // After the desktop has other colours, or a window has come to another display.

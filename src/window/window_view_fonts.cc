@@ -21,7 +21,7 @@ Lettering WindowView::MeasureNext(const Font& font, bool boldForeground) {
 // Captions, headings and bars grow with the letters: somebody with weak eyes needs them as well.
 void WindowView::FitCaptions() {
   Font font = usualCaptions_;
-  font.height = font.height * cell().height / usualHeight_;
+  font.height *= growth();
   if (font != system_.desktop().menuFont) system_.ChooseFonts(font, {});
 }
 

@@ -1,6 +1,8 @@
 #include <QApplication>
+#include <QBackingStore>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
+#include <QPaintEngine>
 #include <QPainter>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -123,7 +125,10 @@ void PaneWidget::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
   painter.setClipRegion(event->region());
   painter.drawImage(0, 0, canvas.image());
-  canvas.Shown(event->region());
+  // A picture that is taken of the window is painted in the same way, and nobody sees it there.
+  QBackingStore* shown = backingStore();
+  if (shown && painter.paintEngine()->paintDevice() == shown->paintDevice())
+    canvas.Shown(event->region());
   // While one of its window's controls has the keyboard, that one shows where it is.
   if (caret_.IsEmpty() || window()->focusWidget() != this || (hasFocus() && !caretShown_)) return;
   const QRect caret = ToQt(caret_);

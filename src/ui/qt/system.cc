@@ -259,8 +259,13 @@ void QtSystem::AwaitHelp() {
   QWhatsThis::enterWhatsThisMode();
 }
 
+// Without a display each window has a screen of its own.
 Picture QtSystem::CaptureScreen() {
-  return FromQt(application_.primaryScreen()->grabWindow().toImage());
+  WId only = 0;
+  if (QGuiApplication::platformName() == "offscreen")
+    for (const QWidget* window : QApplication::topLevelWidgets())
+      if (window->isVisible()) only = window->internalWinId();
+  return FromQt(application_.primaryScreen()->grabWindow(only).toImage());
 }
 
 // Without this Qt ends the process with a core dump where it finds no display, and writes whatever

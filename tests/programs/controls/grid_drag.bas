@@ -7,3 +7,12 @@ DROP 10 TO 11 RETURN 500
 ! user: drag cell 1,2 11:2,1
 OBTAIN @(0,20),K$; PRINT CTL,A'DraggedRow,A'DraggedColumn ! =>  500 2 1
 PRINT B'DroppedOnRow,B'DroppedOnColumn                 ! =>  1 2
+
+! A sorted column stays marked as such: when another one is dropped in front of it, and where it is dropped itself.
+GRID 12,@(0,11,44,8),FORMAT="[Article]10 [Price]10 [Stock]10"; C=12; C'SwapEnabled=1; C'Sort=-2
+! user: drag cell 3,-1 1,-1
+! user: key F4
+OBTAIN @(0,20),K$; PRINT C'Sort                       ! => -3
+! user: drag cell 3,-1 1,-1
+! user: key F4
+OBTAIN @(0,20),K$; PRINT C'Sort                       ! => -2

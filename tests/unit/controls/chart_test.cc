@@ -3,6 +3,7 @@
 
 #include "controls/kinds/chart/scene.h"
 #include "drawing/line_canvas.h"
+#include "drawing/shown_colours.h"
 
 namespace vlt::gui {
 namespace {
@@ -54,6 +55,8 @@ TEST(Chart, EachSetHasItsPlace) {
             "1000|1000|3|",
             {150, 150},
             {{{82, 50}, 1}, {{60, 60}, 1}, {{82, 100}, 2}, {{60, 90}, 2}}},
+           // The only value of a line is a dot.
+           {"2DLINE", "12|7|", {400, 300}, {{{220, 30}, 1}, {{220, 130}, 2}, {{220, 80}, 0}}},
            // A line is hit up to three points beside it.
            {"2DLINE", "5,5|0,0|", {400, 300}, {{{220, 30}, 1}, {{220, 33}, 1}, {{220, 36}, 0}}},
        }) {
@@ -207,6 +210,52 @@ TEST(Chart, CanBeReadOnADarkBack) {
   for (const Label& label : scene.labels) EXPECT_EQ(label.look.colour, kWhite) << label.text;
   for (const Mark& mark : scene.marks)
     if (!mark.set) EXPECT_EQ(mark.pen.colour, kWhite);
+}
+
+// What a program has chosen is painted as it says, the rest so that it can be seen.
+TEST(Chart, ColoursCanBeToldFromTheirWall) {
+  const auto colourOf = [](const Scene& scene, int set) {
+    const auto mark = std::ranges::find(scene.marks, set, &Mark::set);
+    return mark->IsLine() ? mark->pen.colour : mark->brush.colour;
+  };
+  std::string data;
+  for (int i = 0; i < 32; ++i) data += "5,6|";
+  for (const Rgb desktop : {kWhite, Rgb{27, 30, 32}}) {
+    for (const char* kind : {"2DCOLUMN", "2DLINE", "3DAREA", "2DPIE"}) {
+      LineCanvas canvas;
+      const Sheet sheet = {
+          .size = {800, 600}, .font = {.height = 13}, .ground = desktop, .wall = desktop};
+      const Scene scene = LayOut(MakeChart(kind, data), sheet, canvas);
+      for (int set = 1; set <= 32; ++set)
+        EXPECT_GE(Contrast(colourOf(scene, set), desktop), kind[2] == 'L' ? 3 : 2)
+            << kind << ' ' << set;
+    }
+  }
+
+  Chart chart = MakeChart("2DLINE", "1,2|3,4|");
+  EXPECT_EQ(chart.ColourOf(1), (Rgb{255, 0, 0}));
+  EXPECT_EQ(colourOf(LayOut(chart), 0), kWhite);
+  EXPECT_FALSE(chart.HasOwnLook());
+  for (const Rgb chosen :
+       {Rgb{255, 0, 0}, Rgb{255, 255, 0}}) {  // yellow was chosen for a grey wall
+    chart.ChosenColour(1) = chosen;
+    EXPECT_EQ(colourOf(LayOut(chart), 1), chosen);
+    EXPECT_EQ(colourOf(LayOut(chart), 0), chosen.green ? chart.back.usual : kWhite);
+  }
+  EXPECT_TRUE(chart.HasOwnLook());
+}
+
+// Names of unequal length leave gaps, in which it would read as one of them.
+TEST(Chart, TheTitleOfAnAxisStandsBelowAllItsNames) {
+  Chart chart = MakeChart("2DCOLUMN", "Sales=120,80,60,95,40|");
+  chart.SetPointTexts({"Baker Ottinger", "Miller & Sons Wholesale", "Smith Engineering",
+                       "Lefevre Brothers", "Peter Hansen"});
+  chart.texts[ChartText::kAcross].text = "Name";
+  const Scene scene = LayOut(chart, {630, 340});
+  const Box title = std::ranges::find(scene.labels, "Name", &Label::text)->box;
+  for (const std::string& name : chart.pointTexts())
+    for (const Label& label : scene.labels)
+      if (name.starts_with(label.text.substr(0, 5))) EXPECT_LE(label.box.bottom(), title.y) << name;
 }
 
 TEST(Chart, WithoutWidthThereIsNothing) {

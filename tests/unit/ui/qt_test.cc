@@ -63,6 +63,22 @@ TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
   EXPECT_EQ((*picture.pixels)[20 + 10 * 200], 0xFFFF0000);
 }
 
+// A picture that was taken first shows nobody what was drawn.
+TEST_F(QtTest, TheWindowShowsWhatItsPictureHas) {
+  frame->Change({.shown = ViewState::kOn});
+  for (const Rgb colour : {Rgb{0, 0, 200}, Rgb{200, 0, 0}}) {
+    Take({});
+    pane->canvas().Shape({.box = {0, 0, 200, 100}}, {Pen::kNone},
+                         {.pattern = Brush::kSolid, .colour = colour});
+    colour.red ? frame->Capture() : pane->Capture();
+    Take({});
+    const Picture screen = system.CaptureScreen();
+    ASSERT_GT(screen.width, 100);
+    EXPECT_EQ((*screen.pixels)[static_cast<size_t>(50 * screen.width + 100)] & 0xFFFFFF,
+              static_cast<uint32_t>(colour.red << 16 | colour.blue));
+  }
+}
+
 TEST_F(QtTest, AStarIsFilledInItsMiddle) {
   pane->canvas().Shape(
       {.kind = Outline::kPolygon, .points = {{50, 0}, {80, 90}, {0, 35}, {99, 35}, {20, 90}}}, {},

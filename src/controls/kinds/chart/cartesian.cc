@@ -59,8 +59,10 @@ class Cover {
 
 class Shapes {
  public:
-  Shapes(const Chart& chart, const Plot& plot, const Axes& axes, std::vector<Mark>& marks)
+  Shapes(const Chart& chart, const ChartColours& colours, const Plot& plot, const Axes& axes,
+         std::vector<Mark>& marks)
       : chart_(chart),
+        colours_(colours),
         plot_(plot),
         axes_(axes),
         marks_(marks),
@@ -131,6 +133,7 @@ class Shapes {
   void AddBody(int set, Row row);
 
   const Chart& chart_;
+  const ChartColours& colours_;
   const Plot& plot_;
   const Axes& axes_;
   std::vector<Mark>& marks_;
@@ -209,7 +212,7 @@ void Shapes::AddFlatPile(const Pile& pile, Cover& cover) {
     if (hasEdge || !isBar_) ++box.height;
     if (hasEdge || isBar_) ++box.width;
     box = {box.x, box.y, std::max(box.width, 1), std::max(box.height, 1)};
-    const Rgb colour = chart_.ColourOf(part->set);
+    const Rgb colour = colours_.OfSet(part->set);
     const Pen edge = hasEdge ? EdgeOf(colour, std::min(box.width, box.height)) : Pen{Pen::kNone};
     marks_.push_back({part->set, {.box = box}, edge, Filled(colour), false});
   }
@@ -276,7 +279,7 @@ void Shapes::AddSolid(const Pile& pile, Row row) {
     const Point rightFoot = corner(right, lower, row.front),
                 behind = corner(right, upper, row.behind);
     auto face = [&](std::vector<Point> corners) {
-      marks_.push_back(Polygon(part.set, std::move(corners), chart_.ColourOf(part.set), step_));
+      marks_.push_back(Polygon(part.set, std::move(corners), colours_.OfSet(part.set), step_));
     };
     face({leftTop, rightTop, behind, corner(left, upper, row.behind)});
     face({rightTop, rightFoot, corner(right, lower, row.behind), behind});
@@ -310,11 +313,13 @@ std::vector<Shapes::Step> Shapes::PathOf(int set) const {
   return path;
 }
 
+// One value alone has no line, but a dot.
 void Shapes::AddLine(int set, double depth) {
+  if (chart_.kind == ChartKind::kLine && Values(set).size() == 1) return AddPoints(set, depth);
   std::vector<Point> points;
   for (const Step& step : PathOf(set)) points.push_back(plot_.At({step.x, step.y, depth}));
   if (chart_.kind == ChartKind::kRibbon && points.size() < 2) return;
-  marks_.push_back(Line(set, std::move(points), chart_.ColourOf(set)));
+  marks_.push_back(Line(set, std::move(points), colours_.OfSet(set)));
   marks_.back().isSmooth = step_ >= 1;  // else nearly all of it is upright
 }
 
@@ -323,7 +328,7 @@ void Shapes::AddPoints(int set, double depth) {
   const int radius =
       std::max(static_cast<int>(std::min(plot_.width(), plot_.height()) * kShare), 2);
   const int cell = step_ >= 1 ? 1 : radius / 2;
-  const Rgb colour = chart_.ColourOf(set);
+  const Rgb colour = colours_.OfSet(set);
   std::unordered_set<int64_t> taken;
   for (size_t i = 0; i < Values(set).size(); ++i) {
     const Point at = plot_.At({ItemAt(i), axes_.values.At(Values(set)[i]), depth});
@@ -339,7 +344,7 @@ void Shapes::AddArea(int set) {
   std::vector<Point> corners = {plot_.At({path.front().x, base_, 1})};
   for (const Step& step : path) corners.push_back(plot_.At({step.x, step.y, 1}));
   corners.push_back(plot_.At({path.back().x, base_, 1}));
-  marks_.push_back(Polygon(set, std::move(corners), chart_.ColourOf(set), step_));
+  marks_.push_back(Polygon(set, std::move(corners), colours_.OfSet(set), step_));
   marks_.back().isSmooth = step_ >= 1;
 }
 
@@ -348,7 +353,7 @@ void Shapes::AddStrip(int set, Step from, Step to, Row row) {
       Polygon(set,
               {plot_.At({from.x, from.y, row.front}), plot_.At({to.x, to.y, row.front}),
                plot_.At({to.x, to.y, row.behind}), plot_.At({from.x, from.y, row.behind})},
-              chart_.ColourOf(set), step_));
+              colours_.OfSet(set), step_));
 }
 
 void Shapes::AddStrips(int set, Row row) {
@@ -381,7 +386,7 @@ void Shapes::AddBody(int set, Row row) {
   std::vector<Point> front = {plot_.At({path.front().x, base_, row.front})};
   for (const Step& step : path) front.push_back(plot_.At({step.x, step.y, row.front}));
   front.push_back(plot_.At({path.back().x, base_, row.front}));
-  marks_.push_back(Polygon(set, std::move(front), chart_.ColourOf(set), step_));
+  marks_.push_back(Polygon(set, std::move(front), colours_.OfSet(set), step_));
 }
 
 }  // namespace
@@ -405,7 +410,7 @@ Axes::Axes(const Chart& chart) : count(chart.longest()) {
 }
 
 Pen EdgeOf(Rgb colour, double width) {
-  return {.colour = width >= kNarrow ? kBlack : colour};
+  return {.colour = width >= kNarrow ? EdgeColour(colour) : colour};
 }
 
 // The edge of one that is seen from the side would cover all of it.
@@ -431,8 +436,9 @@ Mark Line(int set, std::vector<Point> points, Rgb colour) {
   return {set, {.kind = Outline::kPolygon, .points = std::move(points)}, {.colour = colour}, {}};
 }
 
-void AddShapes(const Chart& chart, const Plot& plot, const Axes& axes, std::vector<Mark>& marks) {
-  Shapes(chart, plot, axes, marks).Add();
+void AddShapes(const Chart& chart, const ChartColours& colours, const Plot& plot, const Axes& axes,
+               std::vector<Mark>& marks) {
+  Shapes(chart, colours, plot, axes, marks).Add();
 }
 
 }  // namespace vlt::gui

@@ -61,7 +61,7 @@ std::string Get(const std::vector<std::string>& texts, int place) {
 
 }  // namespace
 
-const std::array<Rgb, 32> Chart::kColours = {{
+const std::array<Rgb, Chart::kColourCount> Chart::kColours = {{
     {255, 0, 0},     {0, 255, 0},     {0, 0, 255},     {255, 255, 0},   {255, 0, 255},
     {0, 255, 255},   {128, 0, 0},     {0, 0, 128},     {0, 128, 0},     {255, 128, 0},
     {0, 128, 255},   {128, 0, 255},   {164, 200, 240}, {128, 128, 128}, {255, 255, 100},
@@ -70,6 +70,13 @@ const std::array<Rgb, 32> Chart::kColours = {{
     {255, 228, 200}, {200, 228, 255}, {228, 200, 255}, {235, 243, 252}, {228, 228, 228},
     {255, 255, 222}, {241, 247, 241},
 }};
+
+bool Chart::HasOwnLook() const {
+  const auto isSet = [](const std::optional<Rgb>& colour) { return colour.has_value(); };
+  return hasGround || !wallpaper.IsEmpty() || back.chosen || bottom.chosen || left.chosen ||
+         std::ranges::any_of(colours_, isSet) || std::ranges::any_of(axisColours, isSet) ||
+         std::ranges::any_of(texts, isSet, &ChartText::colour);
+}
 
 // --- Its kind ---
 
@@ -127,8 +134,8 @@ void Chart::Write(Element element, double value) {
   Grown(static_cast<size_t>(element.set - 1), point)[point - 1] = Bounded(value);
 }
 
-void Chart::Load(std::string_view text, char betweenItems, char& behindSet, char point) {
-  if (text.empty()) return ClearNumbers();
+bool Chart::Load(std::string_view text, char betweenItems, char& behindSet, char point) {
+  if (text.empty()) return ClearNumbers(), true;
   const char end = text.back() == betweenItems ? behindSet : text.back();
   std::vector<std::vector<double>> sets;
   std::vector<std::optional<std::string>> names;
@@ -142,7 +149,7 @@ void Chart::Load(std::string_view text, char betweenItems, char& behindSet, char
       name = before.substr(before.rfind('=') + 1);
       row.remove_prefix(sign + 1);
     }
-    if (row.find('=') != row.npos) Fail(Error::Component);
+    if (row.find('=') != row.npos) return false;
     std::vector<double>& values = sets.emplace_back();
     for (;;) {
       const size_t item = std::min(row.find(betweenItems), row.size());
@@ -169,6 +176,7 @@ void Chart::Load(std::string_view text, char betweenItems, char& behindSet, char
     if (legends_.size() <= i) legends_.resize(i + 1);
     legends_[i] = std::move(*names[i]);
   }
+  return true;
 }
 
 void Chart::ClearNumbers() {

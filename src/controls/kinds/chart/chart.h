@@ -45,6 +45,14 @@ struct ChartText {
   static std::optional<Part> PartAt(Element element);
 };
 
+// A wall of the box.
+struct ChartFace {
+  Rgb usual;  // as programs read it
+  std::optional<Rgb> chosen = std::nullopt;
+
+  Rgb colour() const { return chosen.value_or(usual); }
+};
+
 // Between the chart's edges and its box, in percent of the chart.
 struct Margins {
   double top = 10, bottom = 10, left = 20, right = 10;
@@ -77,8 +85,8 @@ class Chart {
   double At(Element element) const;
   void Write(Element element, double value);
   // "North=12,18|South=7,11|": a text that does not end with the separator of items ends with that of sets,
-  // which is used from then on. Error::Component for a name in the middle; then nothing has changed.
-  void Load(std::string_view text, char betweenItems, char& behindSet, char point = '.');
+  // which is used from then on. False for a name in the middle; then nothing has changed.
+  bool Load(std::string_view text, char betweenItems, char& behindSet, char point = '.');
   void ClearNumbers();  // and the labels of the points
   void ClearAll();      // and all other texts
 
@@ -107,11 +115,16 @@ class Chart {
   void SetStackText(int set, std::string_view text);
 
   // --- Looks ---
-  // From 1; they repeat.
-  Rgb& ColourOf(int set) { return colours_[static_cast<size_t>(set - 1) % colours_.size()]; }
-  Rgb ColourOf(int set) const { return colours_[static_cast<size_t>(set - 1) % colours_.size()]; }
+  // As programs read them; how those are painted that no program has chosen is decided in colours.h.
+  static constexpr int kColourCount = 32;  // then they repeat
+  static size_t ColourPlace(int set) { return static_cast<size_t>(set - 1) % kColourCount; }
+  Rgb ColourOf(int set) const { return ChosenColour(set).value_or(kColours[ColourPlace(set)]); }
+  std::optional<Rgb>& ChosenColour(int set) { return colours_[ColourPlace(set)]; }
+  const std::optional<Rgb>& ChosenColour(int set) const { return colours_[ColourPlace(set)]; }
   std::array<std::optional<Rgb>, 3> axisColours;  // of what stands along them
-  Rgb back = {192, 192, 192}, bottom = {128, 128, 128}, left = {192, 192, 192};
+  ChartFace back = {{192, 192, 192}}, bottom = {{128, 128, 128}}, left = {{192, 192, 192}};
+  bool hasGround = false;   // chosen, also when it is the usual white
+  bool HasOwnLook() const;  // a colour or a picture of the program
   // How points are placed: 1 with room on both sides, 2 from edge to edge, 3 that way, but counted from 1.
   int indexMode = 1;
 
@@ -155,8 +168,8 @@ class Chart {
   Margins margins_;
   bool hasMargins_ = false;
   std::optional<Proportions> proportions_;
-  std::array<Rgb, 32> colours_ = kColours;
-  static const std::array<Rgb, 32> kColours;
+  std::array<std::optional<Rgb>, kColourCount> colours_;
+  static const std::array<Rgb, kColourCount> kColours;
 };
 
 }  // namespace vlt::gui

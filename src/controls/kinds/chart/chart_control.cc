@@ -46,12 +46,25 @@ void ChartControl::SetFont(std::string_view text) {
     if (current.IsAll() || &part == named) part.fontText = text, part.font = font;
 }
 
-const Scene& ChartControl::scene() {
-  if (!std::exchange(isStale_, false)) return scene_;
+// On a dark desktop it is dark, unless a program has chosen any of its colours: they were made for white.
+Sheet ChartControl::SheetNow() const {
   const Box place = PlaceInPoints();
-  sheet_ = {.size = {place.width, place.height},
-            .font = FontOf(font).value_or(*FontOf("")),
-            .ground = colours.behind.value_or(kWhite)};
+  Forms& forms = *owner_.terminal().forms();
+  const ui::System* system = forms.system();
+  const bool isDark = system && system->desktop().isDark && !colours.behind && !chart.HasOwnLook();
+  const Rgb usual = isDark ? system->desktop().field : kWhite;
+  return {.size = {place.width, place.height},
+          .font = FontOf(font).value_or(*FontOf("")),
+          .ground = colours.behind.value_or(usual),
+          .wall = usual,
+          .growth = forms.growth(),
+          .point = Point()};
+}
+
+const Scene& ChartControl::scene() {
+  Sheet sheet = SheetNow();
+  if (!std::exchange(isStale_, false) && sheet == sheet_) return scene_;
+  sheet_ = std::move(sheet);
   scene_ = LayOut(chart, sheet_, view_->pane().canvas());
   return scene_;
 }
@@ -111,8 +124,13 @@ void ChartControl::Do(ChartRequest& request) {
         chart.SetText(element, *request.text);
       break;
     case Token::Load:
-      chart.Load(*request.text, separator, behindSet,
-                 owner_.arithmetic->localText ? owner_.arithmetic->point : '.');
+      if (!chart.Load(*request.text, separator, behindSet, Point())) {
+        if (owner_.interpreter)
+          Advise(*owner_.interpreter, Error::Component,
+                 std::string("A name can't hold the sign between items, \"") + separator +
+                     "\": SEP= chooses another one");
+        Fail(Error::Component);
+      }
       current = {};
       break;
     case Token::Clear:

@@ -41,6 +41,8 @@ class ChartControl : public ListControl {
 
  private:
   std::optional<Font> FontOf(std::string_view text) const;
+  Sheet SheetNow() const;
+  char Point() const { return owner_.arithmetic->localText ? owner_.arithmetic->point : '.'; }
 
   std::unique_ptr<ui::DrawnView> view_;
   Sheet sheet_;

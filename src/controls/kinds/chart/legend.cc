@@ -93,7 +93,8 @@ void Texts::PlaceLegend() {
                       .at = {at.x + indent, at.y},
                       .text = name,
                       .look = look,
-                      .square = isRest || name.empty() ? 0 : square});
+                      .square = isRest || name.empty() ? 0 : square,
+                      .squareColour = colours_.OfSet(static_cast<int>(i) + 1)});
   }
 }
 

@@ -39,8 +39,8 @@ std::vector<Slice> SlicesOf(const Chart& chart, double radius) {
 
 class Pie {
  public:
-  Pie(const Chart& chart, const Plot& plot, std::vector<Mark>& marks)
-      : chart_(chart), plot_(plot), marks_(marks) {}
+  Pie(const Chart& chart, const ChartColours& colours, const Plot& plot, std::vector<Mark>& marks)
+      : chart_(chart), colours_(colours), plot_(plot), marks_(marks) {}
 
   void Add() {
     const double top = chart_.isDeep ? 1 : 0;
@@ -73,7 +73,7 @@ class Pie {
   }
 
   void AddSlice(const Slice& slice, Box rim) {
-    const Rgb colour = chart_.ColourOf(slice.set);
+    const Rgb colour = colours_.OfSet(slice.set);
     const bool isWhole = slice.end - slice.start >= 360;
     marks_.push_back({.set = slice.set,
                       .outline = {.kind = isWhole ? Outline::kEllipse : Outline::kPie,
@@ -88,23 +88,25 @@ class Pie {
   void AddWall(const Slice& slice) {
     const double from = std::max(slice.start, 180.0), to = slice.end;
     if (to <= from) return;
-    const Rgb colour = chart_.ColourOf(slice.set);
+    const Rgb colour = colours_.OfSet(slice.set);
     const Point corners[] = {OnRim(from, -1), OnRim(from, 1), OnRim(to, 1), OnRim(to, -1)};
     marks_.push_back(Polygon(slice.set, {std::begin(corners), std::end(corners)}, colour, 0));
     if (WidthOf(slice) < kNarrow) return;
-    marks_.push_back(Line(0, {corners[0], corners[1]}, kBlack));
-    marks_.push_back(Line(0, {corners[2], corners[3]}, kBlack));
+    marks_.push_back(Line(0, {corners[0], corners[1]}, EdgeColour(colour)));
+    marks_.push_back(Line(0, {corners[2], corners[3]}, EdgeColour(colour)));
   }
 
   const Chart& chart_;
+  const ChartColours& colours_;
   const Plot& plot_;
   std::vector<Mark>& marks_;
 };
 
 }  // namespace
 
-void AddSlices(const Chart& chart, const Plot& plot, std::vector<Mark>& marks) {
-  Pie(chart, plot, marks).Add();
+void AddSlices(const Chart& chart, const ChartColours& colours, const Plot& plot,
+               std::vector<Mark>& marks) {
+  Pie(chart, colours, plot, marks).Add();
 }
 
 }  // namespace vlt::gui

@@ -156,7 +156,9 @@ void Kind(PropertyCall& c) {
 
 void BackColour(PropertyCall& c) {
   c.Value(c.control.colours.behind, true);
-  if (c.writes) Of(c).Changed();
+  if (!c.writes) return;
+  ChartOf(c).hasGround = true;
+  Of(c).Changed();
 }
 
 std::optional<Rgb> Parse(PropertyCall& c) {
@@ -179,16 +181,16 @@ void TextColour(PropertyCall& c) {
     for (ChartText& part : chart.texts) part.colour = colour;
     chart.axisColours.fill(colour);
   } else if (set > 0) {
-    chart.ColourOf(set) = colour.value_or(Chart().ColourOf(set));
+    chart.ChosenColour(set) = colour;
   } else if (one) {
     *one = colour;
   }
   Of(c).Changed();
 }
 
-void FaceColour(PropertyCall& c, Rgb Chart::*face) {
-  if (!c.writes) return c.Give(ColourText(ChartOf(c).*face));
-  ChartOf(c).*face = Parse(c).value_or(Chart().*face);
+void FaceColour(PropertyCall& c, ChartFace Chart::*face) {
+  if (!c.writes) return c.Give(ColourText((ChartOf(c).*face).colour()));
+  (ChartOf(c).*face).chosen = Parse(c);
   Of(c).Changed();
 }
 

@@ -12,20 +12,22 @@ namespace {
 
 constexpr int kRounds = 30;        // in which the margins may grow
 constexpr int kThinLine = 400;     // a part of the chart: lines of large ones are wider
+constexpr int kLeastLine = 2;      // points
 constexpr double kNearLine = 3.5;  // points: a line is thin, and people hit beside it
 
-void AddFaces(const Chart& chart, const Plot& plot, Rgb edge, std::vector<Mark>& marks) {
+void AddFaces(const ChartColours& colours, bool isDeep, const Plot& plot, Rgb edge,
+              std::vector<Mark>& marks) {
   auto face = [&](std::initializer_list<Spot> spots, Rgb colour) {
     std::vector<Point> corners;
     for (Spot spot : spots) corners.push_back(plot.At(spot));
     marks.push_back(Polygon(0, std::move(corners), colour, kNarrow));
     marks.back().pen.colour = edge;
-    marks.back().isSmooth = chart.isDeep;
+    marks.back().isSmooth = isDeep;
   };
-  face({{-1, -1, -1}, {1, -1, -1}, {1, 1, -1}, {-1, 1, -1}}, chart.back);
-  if (!chart.isDeep) return;
-  face({{-1, -1, 1}, {-1, -1, -1}, {-1, 1, -1}, {-1, 1, 1}}, chart.left);
-  face({{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1}}, chart.bottom);
+  face({{-1, -1, -1}, {1, -1, -1}, {1, 1, -1}, {-1, 1, -1}}, colours.back);
+  if (!isDeep) return;
+  face({{-1, -1, 1}, {-1, -1, -1}, {-1, 1, -1}, {-1, 1, 1}}, colours.left);
+  face({{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1}}, colours.bottom);
 }
 
 bool IsInside(const std::vector<Point>& corners, Point place) {
@@ -88,7 +90,8 @@ Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas) {
   if (sheet.size.width <= 0 || sheet.size.height <= 0) return {};
   const bool isPie = chart.kind == ChartKind::kPie;
   const std::optional<Axes> axes = isPie ? std::nullopt : std::optional<Axes>(chart);
-  Texts texts(chart, sheet, canvas);
+  const ChartColours colours(chart, sheet);
+  Texts texts(chart, colours, sheet, canvas);
   Margins margins = chart.MarginsInForce();
   std::optional<Plot> plot;
   for (int round = 0;; ++round) {
@@ -102,11 +105,11 @@ Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas) {
 
   Scene scene;
   if (isPie) {
-    AddSlices(chart, *plot, scene.marks);
+    AddSlices(chart, colours, *plot, scene.marks);
   } else {
-    AddFaces(chart, *plot, texts.ColourOfAxis(0), scene.marks);
+    AddFaces(colours, chart.isDeep, *plot, texts.ColourOfAxis(0), scene.marks);
     std::ranges::move(texts.lines, std::back_inserter(scene.marks));
-    AddShapes(chart, *plot, *axes, scene.marks);
+    AddShapes(chart, colours, *plot, *axes, scene.marks);
   }
   scene.labels = std::move(texts.labels);
   return scene;
@@ -116,12 +119,12 @@ void Draw(const Scene& scene, const Chart& chart, const Sheet& sheet, Canvas& ca
   const Box whole = {0, 0, sheet.size.width, sheet.size.height};
   canvas.Shape({.box = whole}, {Pen::kNone}, Filled(sheet.ground));
   DrawWallpaper(chart, sheet.size, canvas);
-  const int lineWidth = std::max(std::min(whole.width, whole.height) / kThinLine, 1);
+  const int lineWidth = std::max(std::min(whole.width, whole.height) / kThinLine, kLeastLine);
   for (const Mark& mark : scene.marks) {
     canvas.Smooth(mark.isSmooth);
     if (mark.IsLine()) {
       Pen pen = mark.pen;
-      if (mark.set && mark.isSmooth) pen.width = lineWidth;
+      if (mark.set) pen.width = mark.isSmooth ? lineWidth : kLeastLine;
       canvas.Lines(mark.outline.points, pen);
     } else {
       canvas.Shape(mark.outline, mark.pen, mark.brush);
@@ -133,8 +136,8 @@ void Draw(const Scene& scene, const Chart& chart, const Sheet& sheet, Canvas& ca
     look.behind = sheet.ground;
     if (label.square) {
       const int above = (label.box.height - label.square) / 2;
-      canvas.Shape({.box = {label.box.x, label.box.y + above, label.square, label.square}}, Pen(),
-                   Filled(chart.ColourOf(label.set)));
+      canvas.Shape({.box = {label.box.x, label.box.y + above, label.square, label.square}},
+                   {.colour = EdgeColour(label.squareColour)}, Filled(label.squareColour));
     }
     canvas.Text(label.at, label.text, look);
   }

@@ -24,6 +24,7 @@ struct Label {
   std::string text;
   TextLook look;
   int square = 0;  // the size of the one in its set's colour, at the beginning of the box
+  Rgb squareColour = kBlack;
 
   void Move(int across, int down) {
     box.x += across, at.x += across;
@@ -36,6 +37,10 @@ struct Sheet {
   Size size;
   Font font;  // of texts without one of their own
   Rgb ground = kWhite;
+  Rgb wall = kWhite;  // of the box, where no program has chosen it
+  double growth = 1;  // of the smallest letters
+  char point = '.';   // of numbers
+  friend bool operator==(const Sheet&, const Sheet&) = default;
 };
 
 struct Scene {

@@ -1,6 +1,7 @@
 // What stands in the box of a chart.
 #pragma once
 
+#include "controls/kinds/chart/colours.h"
 #include "controls/kinds/chart/plot.h"
 #include "controls/kinds/chart/scene.h"
 
@@ -15,10 +16,12 @@ struct Axes {
   size_t count;      // of items
 };
 
-void AddShapes(const Chart& chart, const Plot& plot, const Axes& axes, std::vector<Mark>& marks);
-void AddSlices(const Chart& chart, const Plot& plot, std::vector<Mark>& marks);
+void AddShapes(const Chart& chart, const ChartColours& colours, const Plot& plot, const Axes& axes,
+               std::vector<Mark>& marks);
+void AddSlices(const Chart& chart, const ChartColours& colours, const Plot& plot,
+               std::vector<Mark>& marks);
 
-// Narrow shapes have an edge in their own colour: many black ones would be one black area.
+// Narrow shapes have an edge in their own colour: many dark ones would be one dark area.
 constexpr double kNarrow = 4;
 Pen EdgeOf(Rgb colour, double width);
 inline Brush Filled(Rgb colour) {

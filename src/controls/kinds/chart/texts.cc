@@ -31,8 +31,9 @@ struct Texts::Anchor {
   bool isAlone = false;  // nothing stands beside it, as far as the box reaches
 };
 
-Texts::Texts(const Chart& chart, const Sheet& sheet, Canvas& canvas)
+Texts::Texts(const Chart& chart, const ChartColours& colours, const Sheet& sheet, Canvas& canvas)
     : chart_(chart),
+      colours_(colours),
       sheet_(sheet),
       size_(sheet.size),
       canvas_(canvas),
@@ -48,7 +49,7 @@ TextLook Texts::LookOf(ChartText::Part part, double percent) const {
   if (text.growsWithChart) {
     const bool isTall = size_.height > size_.width;
     const double height = isTall ? size_.width * percent / 120 : size_.height * percent / 150;
-    look.font.height = std::max(std::floor(height), kLetters);
+    look.font.height = std::max(std::floor(height), kLetters * sheet_.growth);
     look.font.ofLetters = true;
   } else {
     look.font.height = look.font.height * 4 / 3;  // its points are taken for those of a printer
@@ -157,7 +158,8 @@ Box Texts::Settled(Box box) {
   return box;
 }
 
-Box Texts::Free(Box box, Plot::Side away) const {
+// Beside the box of the chart, the labels that are there, and these places.
+Box Texts::Free(Box box, Plot::Side away, std::span<const Box> more) const {
   const bool isLevel = away == Plot::kUpper || away == Plot::kLower;
   auto leave = [&](int first, int last) {
     int& at = isLevel ? box.y : box.x;
@@ -168,8 +170,8 @@ Box Texts::Free(Box box, Plot::Side away) const {
   };
   const int edge = plot_->Edge(away, isLevel ? box.x : box.y, isLevel ? box.right() : box.bottom());
   leave(edge, edge);
-  for (size_t i = 0; i < labels.size(); ++i) {
-    const Box other = labels[i].box;
+  for (size_t i = 0; i < labels.size() + more.size(); ++i) {
+    const Box other = i < labels.size() ? labels[i].box : more[i - labels.size()];
     if (!Touch(box, other)) continue;
     leave(isLevel ? other.y : other.x, isLevel ? other.bottom() : other.right());
     i = static_cast<size_t>(-1);  // it may have come upon one that was free before
@@ -227,8 +229,9 @@ void Texts::TakeTurns(std::vector<Tick>& ticks) const {
 }
 
 void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
+  Box all;
   const TextLook look = LookOfAxis(side == kBottom ? 0 : 1);
-  const Rgb face = side == kBottom ? chart_.bottom : chart_.left;
+  const Rgb face = side == kBottom ? colours_.bottom : colours_.left;
   if (side == kBottom) TakeTurns(ticks);
   std::optional<Point> before;
   for (const Tick& tick : ticks) {
@@ -242,13 +245,15 @@ void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
       lines.push_back(
           Line(0, {line.behind, front}, WithContrast(look.colour, face, kLineContrast)));
     if (!tick.text.empty())
-      side == kBottom ? PlaceBelow(tick, line, look) : PlaceBeside(tick, line, look);
+      all = all.Around(side == kBottom ? PlaceBelow(tick, line, look)
+                                       : PlaceBeside(tick, line, look));
     lines.push_back(Line(0, {front, line.end}, look.colour));
   }
+  alongAxes_.push_back(all);
 }
 
 // The line of one in the second row is longer.
-void Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
+Box Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
   const int height = LineHeight(look.font), along = static_cast<int>(tick.room);
   const int width =
       tick.isName ? std::min(along, size_.width * 2 / 5) - betweenNames_ : size_.width;
@@ -262,11 +267,13 @@ void Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
     box = Free(box, Plot::kLower);
     line.end.y = box.y;
   }
-  Add(text, Settled(box));
+  box = Settled(box);
+  Add(text, box);
+  return box;
 }
 
 // Names may take two lines; numbers do not fill theirs, and may stand closer.
-void Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look) {
+Box Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look) {
   const int height = LineHeight(look.font), right = line.end.x - gap_;
   Size room = {size_.width, height};
   if (tick.isName)
@@ -274,7 +281,9 @@ void Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& 
   const Block text = BlockOf(tick.text, look, room);
   const int width = text.size.width;
   const int down = tick.isName ? text.size.height : static_cast<int>(height * kDigits);
-  Add(text, Settled({right - width, line.end.y - down / 2, width, down}));
+  const Box box = Settled({right - width, line.end.y - down / 2, width, down});
+  Add(text, box);
+  return box;
 }
 
 // Beside the upper ends of the parts. Those of thin parts move apart, and their ticks lead to them.
@@ -328,9 +337,9 @@ Box Texts::BoxBeside(const Block& title, const Anchor& anchor) const {
   const Box inside = Inside(box);
   const bool isLevel = anchor.away == Plot::kUpper || anchor.away == Plot::kLower;
   (isLevel ? box.x : box.y) = isLevel ? inside.x : inside.y;
-  if (!anchor.isAlone) return Free(box, anchor.away);
+  if (!anchor.isAlone) return Free(box, anchor.away, alongAxes_);
   const int left = plot_->At({-1, -1, 1}).x, right = plot_->At({1, -1, 1}).x;
-  box.y = Free(box.Around({left, box.y, right - left, box.height}), anchor.away).y;
+  box.y = Free(box.Around({left, box.y, right - left, box.height}), anchor.away, alongAxes_).y;
   return box;
 }
 
@@ -350,9 +359,10 @@ void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
   isSettled_ = settles;
   lines.clear();
   labels.clear();
+  alongAxes_.clear();
   const bool isBar = chart_.kind == ChartKind::kBar;
   if (axes) {
-    const auto values = ValueTicks(axes->values, RoomAlong(isBar ? kBottom : kLeft));
+    const auto values = ValueTicks(axes->values, RoomAlong(isBar ? kBottom : kLeft), sheet_.point);
     const auto items = ItemTicks(chart_, *axes, RoomAlong(isBar ? kLeft : kBottom));
     PlaceAxis(isBar ? items : values, kLeft);
     besideFoot_ = 0;

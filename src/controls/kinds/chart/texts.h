@@ -1,13 +1,14 @@
 // What is written around the box of a chart: ticks with their numbers or names, titles, and the legend.
 #pragma once
 
+#include "controls/kinds/chart/colours.h"
 #include "controls/kinds/chart/ticks.h"
 
 namespace vlt::gui {
 
 class Texts {
  public:
-  Texts(const Chart& chart, const Sheet& sheet, Canvas& canvas);
+  Texts(const Chart& chart, const ChartColours& colours, const Sheet& sheet, Canvas& canvas);
 
   // Puts them around this box. Axes are null for a pie. Once the margins are settled nothing may lie outside.
   void Place(const Plot& plot, const Axes* axes, bool settles = false);
@@ -45,7 +46,8 @@ class Texts {
   int MostBeside() const { return size_.width * 3 / 10; }
   int RoomBeside(Plot::Side side, int from) const;
   Box Settled(Box box);
-  Box Free(Box box, Plot::Side away) const;
+  Box Free(Box box, Plot::Side away) const { return Free(box, away, {}); }
+  Box Free(Box box, Plot::Side away, std::span<const Box> more) const;
   Box BoxAt(Point at, const Block& title, const Anchor& anchor) const;
   Box BoxBeside(const Block& title, const Anchor& anchor) const;
   void Add(const Block& block, Box box);
@@ -54,13 +56,15 @@ class Texts {
   TickLine TickLineAt(Side side, double at) const;
   void TakeTurns(std::vector<Tick>& ticks) const;
   void PlaceAxis(std::vector<Tick> ticks, Side side);
-  void PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look);
-  void PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look);
+  // Give the place that the text has got.
+  Box PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look);
+  Box PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look);
   void PlaceStackTexts(const Axes& axes);
   void PlaceTitle(ChartText::Part part, const Anchor& anchor);
   void PlaceLegend();
 
   const Chart& chart_;
+  const ChartColours& colours_;
   const Sheet& sheet_;
   const Size size_;
   Canvas& canvas_;
@@ -70,6 +74,8 @@ class Texts {
   const int betweenNames_ = 3 * gap_;  // side by side, where they must not read as one
   const Plot* plot_ = nullptr;
   bool isSettled_ = false;
+  // All that stands along each axis. Titles stay out of the gaps between names of unequal length.
+  std::vector<Box> alongAxes_;
   int besideFoot_ = 0;  // how far the texts of the left axis reach below the box
 };
 

@@ -10,14 +10,16 @@ namespace {
 constexpr int kSteps = 10;  // between the ends of an axis of values
 
 // Whole numbers from a million on, six digits below.
-std::string NumberText(double value) {
+std::string NumberText(double value, char point = '.') {
   constexpr double kMillion = 1e6, kLongest = 1e15;
   const bool isWhole = std::abs(value) >= kMillion && std::abs(value) < kLongest;
   char text[32];
   const char* end =
       isWhole ? std::to_chars(text, std::end(text), std::llround(value)).ptr
               : std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr;
-  return std::string(text, static_cast<size_t>(end - text));
+  std::string number(text, static_cast<size_t>(end - text));
+  std::ranges::replace(number, '.', point);
+  return number;
 }
 
 // The next of 1, 2, 5, 10, 20 ...
@@ -74,16 +76,17 @@ void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride
 
 }  // namespace
 
-std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis) {
+std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis, char point) {
   if (values.IsFlat())
-    return {{.at = values.At(values.low), .text = NumberText(values.low), .isEnd = true}};
+    return {{.at = values.At(values.low), .text = NumberText(values.low, point), .isEnd = true}};
   std::vector<Tick> ticks;
   auto run = [&](double from, double to) {
     const double step = (to > from ? 1 : -1) * (values.high - values.low) / kSteps;
     int count = from == 0 && to < 0 && values.high > 0;  // zero has its tick already
     for (double at = from + count * step; (to - at) / step > 1e-6; at = from + ++count * step)
-      ticks.push_back({.at = values.At(at), .text = NumberText(at), .number = double(count)});
-    ticks.push_back({.at = values.At(to), .text = NumberText(to), .isEnd = true});
+      ticks.push_back(
+          {.at = values.At(at), .text = NumberText(at, point), .number = double(count)});
+    ticks.push_back({.at = values.At(to), .text = NumberText(to, point), .isEnd = true});
   };
   if (values.low < 0) run(std::min(values.high, 0.0), values.low);
   std::ranges::reverse(ticks);

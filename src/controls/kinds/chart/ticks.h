@@ -29,7 +29,7 @@ struct AxisRoom {
 };
 
 // Ten steps away from zero on both sides, and one tick at each end.
-std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis);
+std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis, char point);
 std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom& axis);
 
 }  // namespace vlt::gui

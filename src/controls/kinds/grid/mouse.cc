@@ -303,16 +303,18 @@ void Grid::DragEdge(Point place) {
   }
 }
 
-// As wide as its first rows need.
+// As wide as its first rows need, and those in view.
 void Grid::FitColumn(int column) {
   int width = 3;
   Canvas& canvas = drawn_->pane().canvas();
-  for (int row = 0; row < std::min(kRowsToFit, sheet_.rowCount()); ++row) {
+  const auto fit = [&](int row) {
     const Spot at{column, row};
-    if (sheet_.JoinedAt(at)) continue;
+    if (sheet_.JoinedAt(at)) return;
     const int more = HasButton(at) ? view_.scrollBar : 0;
     width = std::max(width, canvas.Measure(ShownText(at), FontOf(at)).width + more + 10);
-  }
+  };
+  for (int row = 0; row < std::min(kRowsToFit, sheet_.rowCount()); ++row) fit(row);
+  for (const Lane& row : view_.rows()) fit(row.index);
   SetSizeOf({column + 1, 0}, width, -1);
 }
 
@@ -336,7 +338,12 @@ void Grid::DropColumn(int from, int before) {
   const int to = before > from ? before - 1 : before;
   if (to == from) return;
   sheet_.MoveColumn(from, to);
-  sortColumn = 0;
+  const int sorted = std::abs(sortColumn) - 1;  // goes along with its column
+  const int next = sorted == from                  ? to
+                   : sorted > from && sorted <= to ? sorted - 1
+                   : sorted < from && sorted >= to ? sorted + 1
+                                                   : sorted;
+  if (sortColumn) sortColumn = sortColumn < 0 ? -next - 1 : next + 1;
   current_ = sheet_.FirstOf(current_);
   MarkStale();
 }
