@@ -108,9 +108,10 @@ const Step* StatementAfter(Interpreter& in) {
 
 // What stopped the statement is served first; then it runs again. Returns when it does not.
 void RunAgain(Interpreter& in, Error error) {
-  if (error == Error::TerminalLost) TakeSignals(in);  // the program may end with its terminal
+  // The program may end with its terminal. Once it is to end, whatever fails has been cut short by that.
+  if (error == Error::TerminalLost || EndRequested()) TakeSignals(in);
   const bool isStopped = error == Error::Interrupted || error == Error::TerminalLost;
-  if (isStopped && (in.interrupts || in.pending & kPendingStop)) {
+  if (in.pending & kPendingStop || (isStopped && in.interrupts)) {
     in.Request(0);
     RunOnceMore(in);
   }

@@ -34,7 +34,7 @@ class EvaluatorGuard {
 
 class InnerRun {
  public:
-  explicit InnerRun(Interpreter& in);  // Error::Nesting
+  explicit InnerRun(Interpreter& in, bool hasRoom = false);  // Error::Nesting, unless it has
   ~InnerRun();
   InnerRun(const InnerRun&) = delete;
 

@@ -266,6 +266,7 @@ class Interpreter {
   int automaticLine = 0;               // AUTO: the number that the prompt offers next; 0: none
   int typedLine = 0;                   // typed last at the prompt
   bool hasStarted = false;             // by RUN, and the program has not ended yet
+  bool isEnding = false;               // all programs are over: what runs now runs to its own end
   size_t compileStop = 0;              // where the compiler came to a halt last
 
   std::unique_ptr<ChannelPort> channels;
@@ -380,8 +381,9 @@ void CheckNesting(Interpreter& in);  // Error::Nesting well before the C++ stack
 // Whatever evaluates texts, members or layouts within an evaluation counts itself by this.
 class NestedEvaluation {
  public:
-  explicit NestedEvaluation(Interpreter& in) : in_(in) {
-    CheckNesting(in);
+  // hasRoom: the caller has looked, and would not survive the error.
+  explicit NestedEvaluation(Interpreter& in, bool hasRoom = false) : in_(in) {
+    if (!hasRoom) CheckNesting(in);
     ++in.nesting;
   }
   ~NestedEvaluation() { --in_.nesting; }

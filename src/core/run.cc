@@ -109,6 +109,7 @@ void RunStatements(Interpreter& in, const Step* next) {
       do {
         assert(!next->line ||
                (next->code >= next->line->Begin() && next->code < next->line->End()));
+        assert(!next->line || next->line->program == in.level->program.get());
         if (--in.budget < 0) [[unlikely]] {
           next = LookAround(in, next);
           if (!next) break;
@@ -154,8 +155,8 @@ void CheckNesting(Interpreter& in) {
   if (!HasRoomToNest(in)) RaiseError(in, Error::Nesting);
 }
 
-InnerRun::InnerRun(Interpreter& in)
-    : nested_(in),
+InnerRun::InnerRun(Interpreter& in, bool hasRoom)
+    : nested_(in, hasRoom),
       evaluator_(in),
       in_(in),
       errors_(std::move(static_cast<RunErrors&>(in.errors))) {  // which leaves its lists empty
@@ -204,8 +205,11 @@ void LastStatements::PutBack() {
 
 RunEnd RunNested(Interpreter& in, const Step* from) {
   RunEnd end{};
-  {
-    InnerRun inner(in);
+  // An error raised here would pass those who have entered the program that is to run, and have to leave it.
+  if (!HasRoomToNest(in)) {
+    end.failed = Error::Nesting;
+  } else {
+    InnerRun inner(in, true);
     in.errors.caught = &end.failed;
     RunStatements(in, from);
     end.isLeft = in.errors.isLeft;

@@ -28,7 +28,7 @@ void EndWaitingRun(Interpreter& in) {
 }
 
 bool TakeSignals(Interpreter& in) {
-  if (EndRequested()) {
+  if (EndRequested() && !in.isEnding) {
     EndInterpreter(in);
   } else if (InterruptPending()) {
     ClearInterrupt();

@@ -172,6 +172,8 @@ void Programs::LeaveAllPrograms() {
 }
 
 void Programs::End() {
+  in_.isEnding = true;
+  in_.pending &= ~kPendingStop;
   maps.Clear();
   LeaveAllPrograms();
   objects.DestroyAll();
