@@ -108,7 +108,11 @@ struct ChannelData {
   bool isAlias = false;    // another number for the terminal
   bool isWaiting = false;  // a statement waits on it, see Waiting
   bool closed = false;     // closed while a statement still works on it
-  int32_t owner = 0;       // the object that opened it
+  // Who has extracted a record, by his number among the visitors, and whether they stand outside for that.
+  static constexpr int kNobody = -1;
+  int holder = kNobody;
+  bool keepsOthersOut = false;
+  int32_t owner = 0;  // the object that opened it
 
   // Keys
   int highestKey = 0;

@@ -6,6 +6,7 @@
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
@@ -220,6 +221,12 @@ class Port : public ChannelPort {
   }
   void RollBack() override { RollBackAtEnd(in_); }
   bool IsInTransaction() override { return IsTransactionOpen(in_); }
+  bool HoldsRecord(int who) override { return vlt::HoldsRecord(in_, who); }
+  bool HasTransaction(int who) override {
+    const Transactions& t = StateOf(in_).transactions;
+    return t.isOpen && t.keepsOthersOut && t.owner == who;
+  }
+  void KeepNobodyOut() override { vlt::KeepNobodyOut(in_); }
   void LinesRenumbered(const std::function<int(int)>& numberOf) override {
     RenumberDataPlace(in_, numberOf);
   }

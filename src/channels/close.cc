@@ -7,6 +7,7 @@
 #include "channels/statements.h"
 #include "channels/transactions.h"
 #include "channels/trigger.h"
+#include "channels/visits.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -58,7 +59,7 @@ void CloseChannel(Interpreter& in, Channel& channel) {
       channel.EndText(StateOf(in).request);
     }
     const std::string command = TakeDefinition(channel, kClosingCommand);
-    channel.ReleaseRecordLock();
+    LetGo(channel);
     if (channel.journalId > 0) AppendToJournal(in, JournalKind::kClose, {}, channel.journalId);
     channel.Close();
     channel.file.Close();

@@ -6,6 +6,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/waiting.h"
 #include "platform/folder.h"
@@ -65,7 +66,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   BetweenTriggers(in, channel, [&] { answer = LiveChannel(in, request).Remove(request); });
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
-  channel.ReleaseRecordLock();
+  LetGo(channel);
   RunLabelBehind(in, channel, Deed::kRemoved, Label::kPostRemove);
 }
 

@@ -4,6 +4,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
+#include "channels/visits.h"
 #include "core/waiting.h"
 
 namespace vlt {
@@ -26,7 +27,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
   if (channel.number == 0 || IsOpenTwice(in, channel)) GiveUpWaiting(in);  // it doesn't help
-  channel.ReleaseRecordLock();
+  LetGo(channel);
   if (RunTrigger(in, channel, Label::kPreLock)) {
     channel.exclusive = true;
     return;
@@ -43,7 +44,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Unlock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (!channel.trigger.empty()) {
-    channel.ReleaseRecordLock();
+    LetGo(channel);
     if (RunTrigger(in, channel, Label::kPreUnlock)) {
       channel.exclusive = false;
       return;
@@ -55,7 +56,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
     RaiseErrorAdvising(
         in, Error::Channel,
         "LOCK has not taken this file; the next READ frees a record held by EXTRACT");
-  channel.ReleaseRecordLock();
+  LetGo(channel);
   channel.Share();
   channel.exclusive = false;
   RunLabelBehind(in, channel, Deed::kUnlocked, Label::kPostUnlock);

@@ -1,8 +1,10 @@
 #include "channels/locked_records.h"
 
 #include "channels/state.h"
+#include "channels/visits.h"
 #include "core/message_box.h"
 #include "core/parameter_names.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -47,6 +49,8 @@ size_t LockedRecords::Read(Channel& channel, const Request& request, uint64_t of
   const Region region{offset, length};
   const bool keeps = request.statement == Token::Extract || request.keepLock;
   const bool exclusive = keeps || Changes(request.statement);
+  if (request.statement == Token::Extract && IsSame(held_, region) && IsHeldForProgram(channel))
+    GiveUpWaiting(channel.in);
   if (!IsSame(held_, region) || request.statement == Token::Extract) Release(channel);
   if (!held_ && (exclusive || StateOf(channel.in).locksReads))
     Lock(channel, region, exclusive ? LockKind::kExclusive : LockKind::kShared);

@@ -6,6 +6,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "channels/visits.h"
 #include "core/parameter_names.h"
 
 namespace vlt {
@@ -51,7 +52,10 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
     if (answer == Answer::kDone) deeds.Came(in, *request.channel, record);
   }
   Channel& now = *request.channel;  // the read may have made another kind of it
-  if (!extract) now.ReleaseRecordLock();
+  if (extract && answer == Answer::kDone)
+    NoteHold(now);
+  else
+    LetGo(now);
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
     // The program may have another record in its place.

@@ -26,7 +26,10 @@ struct Journal {
 struct Transactions {
   std::vector<std::unique_ptr<TransactionPart>> parts;
   bool isOpen = false;
-  bool keepsOpen = false;  // AUTO OFF: databases never keep a change by themselves
+  int owner = 0;               // who has begun it, by his number among the visitors
+  bool keepsOthersOut = true;  // as long as nobody has waited too long for its end
+  std::vector<int> partners;   // visitors whose own one would be a part of it: they can't end it
+  bool keepsOpen = false;      // AUTO OFF: databases never keep a change by themselves
   bool hasWarned = false;
 };
 

@@ -6,6 +6,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/parameter_names.h"
+#include "core/ports.h"
 
 namespace vlt {
 namespace {
@@ -33,9 +34,14 @@ void SwitchAllParts(Interpreter& in, Work work) {
 
 void Begin(Interpreter& in) {
   Transactions& t = StateOf(in).transactions;
+  const Visitors& visitors = in.host->waitPoint().visitors();
+  if (t.isOpen && t.owner != visitors.current() && visitors.IsInside(t.owner))
+    t.partners.push_back(visitors.current());
+  else
+    t.owner = visitors.current();  // perhaps of one that a visitor has left open
   if (t.isOpen) return;
   SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
-  t.isOpen = true;
+  t.isOpen = t.keepsOthersOut = true;
 }
 
 // The parts from this one on. isLost: changes that failed are gone, as those of a database are.
@@ -70,9 +76,23 @@ void End(Interpreter& in, bool isValid) {
   for (const auto& part : t.parts)
     if (failed && part->HasChanges()) RaiseError(in, *failed);
   t.isOpen = false;
+  t.partners.clear();
+  in.host->DoorsOpen();
   auto other = WithAllParts(in, [&](TransactionPart& part) { part.SetAutoCommit(!t.keepsOpen); });
   if (!failed) failed = other;
   if (failed) RaiseError(in, *failed);
+}
+
+// SAVE or RESTORE of a visitor who has said BEGIN in the midst of a program's transaction: its end is the program's.
+bool EndsPartOnly(Interpreter& in, bool isValid) {
+  std::vector<int>& partners = StateOf(in).transactions.partners;
+  const int visitor = in.host->waitPoint().visitors().current();
+  if (std::ranges::find(partners, visitor) == partners.end()) return false;
+  if (!isValid)
+    RaiseErrorAdvising(in, Error::SystemCall,
+                       "The transaction is that of the program which this method has interrupted");
+  std::erase(partners, visitor);
+  return true;
 }
 
 }  // namespace
@@ -106,10 +126,10 @@ void TransactionStatement(Interpreter& in, Cursor& c) {
       Begin(in);
       break;
     case Token::Save:
-      End(in, true);
+      if (!EndsPartOnly(in, true)) End(in, true);
       break;
     case Token::Restore:
-      End(in, false);
+      if (!EndsPartOnly(in, false)) End(in, false);
       break;
     case Token::Read: {
       Place place = c.Target();

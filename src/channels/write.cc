@@ -10,6 +10,7 @@
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -37,7 +38,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
   });
   if (answer != Answer::kDone) return answer;
   ++channel.writes;
-  if (!request.keepLock) channel.ReleaseRecordLock();
+  request.keepLock ? NoteHold(channel) : LetGo(channel);
   return answer;
 }
 

@@ -93,6 +93,12 @@ class ChannelPort {
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
   virtual bool IsInTransaction() { return false; }
+  // What the program, or a visitor in it, is in the midst of (platform/visitors.h): he has a record from EXTRACT, or has
+  // begun the transaction.
+  virtual bool HoldsRecord(int /*who*/) { return false; }
+  virtual bool HasTransaction(int /*who*/) { return false; }
+  // Somebody has waited too long for that. It is as it was, but the next ones need not wait.
+  virtual void KeepNobodyOut() {}
   // The running program's lines have other numbers now.
   virtual void LinesRenumbered(const std::function<int(int)>& /*numberOf*/) {}
   virtual void CloseUserChannels() {}
@@ -195,6 +201,8 @@ class HostPort {
 
   // Keeps the screen current and serves timers and events between statements.
   virtual void BetweenStatements() {}
+  // A record that was held is free, or a transaction over: who stands outside for that comes in now.
+  virtual void DoorsOpen() {}
   // Where everybody waits. Whoever has a descriptor or a timer to be served meanwhile names it there.
   virtual WaitPoint& waitPoint();
   // Shows what was printed, then serves until done() or the time is over (negative: without end), or
@@ -213,6 +221,8 @@ class HostPort {
   virtual void Warn(std::string_view /*text*/) {}
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
+  // The same for program code, which comes in by that door.
+  virtual int StartTimer(int /*milliseconds*/, Door, std::function<void()>) { return 0; }
   virtual void StopTimer(int /*number*/) {}
   // Whether somebody wants to hear of typed input also while the program runs.
   virtual void AttendInput(bool) {}

@@ -20,7 +20,6 @@ namespace {
 constexpr std::string_view kLineEnd = "\r\n";
 constexpr int kFirstPatience = 10'000;  // milliseconds
 constexpr int kConnectPatience = 50;    // hundredths of a second
-constexpr int kLookEvery = 50;
 constexpr size_t kLongestLine = 4096;
 
 int WholeNumber(std::string_view text) {
@@ -38,11 +37,8 @@ std::unique_ptr<DebugLink> DebugLink::Open(Interpreter& in, WaitPoint& wait,
   const int notices = WholeNumber(TakePart(addresses, ";"));
   std::unique_ptr<DebugLink> link(new DebugLink(in, wait));
   if (link->Connect(link->commands_, host, commands) &&
-      link->Connect(link->notices_, host, notices)) {
-    // A program that computes looks at the wait point as long as there is a timer.
-    in.host->StartTimer(kLookEvery, [] {});
+      link->Connect(link->notices_, host, notices))
     return link;
-  }
   in.host->Log("The debug link cannot be opened");
   return nullptr;
 }

@@ -94,15 +94,6 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   terminal_.view().pictureOfPage = [this, lives = std::weak_ptr(lives_)](std::string_view page) {
     return lives.expired() ? Picture() : PictureOfPage(in_, page);
   };
-  // A program that hears of it may wait for more input: so this is not done where input is taken.
-  terminal_.ring().onInput = [this] {
-    if (inputNews_ != 0) return;
-    inputNews_ = wait_.After(0, [this] {
-      inputNews_ = 0;
-      terminal_.ring().isUntold = false;
-      in_.objects->InputArrived(0);
-    });
-  };
   terminal_.view().playSound = [this](std::string_view text) { PlaySound(in_, text); };
   terminal_.view().changeSetting = [this](std::string_view name, std::string_view value) {
     namedSettings_.Set(name, value);
@@ -140,9 +131,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   if (options_.isService) in_.builtins->counters[kIsService] = &kYes;
 }
 
-Session::~Session() {
-  wait_.Forget(inputNews_);
-}
+Session::~Session() = default;
 
 // Programs tell terminals apart by this name, FID(0).
 void Session::NameTerminal(Channel& terminal) {

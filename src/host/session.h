@@ -85,7 +85,6 @@ class Session {
   bool wasInterrupted_ = false;  // the program that stands still now
   IniFile settings_;
   WaitPoint& wait_;
-  int inputNews_ = 0;  // a timer by which the program hears that something was typed
   Terminal& terminal_;
   Interpreter in_;
   Prompt prompt_;

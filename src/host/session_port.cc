@@ -14,6 +14,50 @@
 
 namespace vlt {
 
+static const Door kTypedLines = {"typed lines"};
+
+Session::Port::Port(Session& session) : session_(session) {
+  Visitors& visitors = session.wait_.visitors();
+  visitors.admits = [this](const Door& door, int who, bool isAtLeisure) {
+    return Admits(door, who, isAtLeisure);
+  };
+  visitors.onPatienceEnds = [this] { session_.in_.channels->KeepNobodyOut(); };
+  InputRing& ring = session.terminal_.ring();
+  ring.onInput = [this] { HearOfInput(); };
+  ring.isUntold = [this] {
+    WaitPoint& wait = session_.wait_;
+    return inputNews_ && wait.visitors().MayCome(kTypedLines, {Awaited::kPeople}, wait.Now());
+  };
+}
+
+// The next interpreter after START waits at the same place.
+Session::Port::~Port() {
+  WaitPoint& wait = session_.wait_;
+  for (const int timer : timers_) wait.Forget(timer);
+  if (inputNews_) wait.Forget(inputNews_);
+  wait.visitors().admits = nullptr;
+  wait.visitors().onPatienceEnds = nullptr;
+  session_.terminal_.ring().onInput = nullptr;
+  session_.terminal_.ring().isUntold = nullptr;
+}
+
+// --- Who comes in ---
+
+// Others would find locked what is held, and be told what a RESTORE makes untrue.
+bool Session::Port::Admits(const Door& door, int who, bool isAtLeisure) {
+  ChannelPort& channels = *session_.in_.channels;
+  const bool isAdmitted = !(door.isForOthers && channels.HasTransaction(who)) &&
+                          (isAtLeisure || !channels.HoldsRecord(who));
+  keepsOut_ |= !isAdmitted;
+  return isAdmitted;
+}
+
+void Session::Port::DoorsOpen() {
+  if (!std::exchange(keepsOut_, false)) return;
+  isExpected_ = true;
+  session_.in_.Request(0);
+}
+
 // --- Waiting, timers and input ---
 
 static constexpr int kMostGlances = 10;
@@ -36,29 +80,25 @@ bool Session::Port::IsTimeToLook() {
 }
 
 void Session::Port::BetweenStatements() {
-  if (!IsTimeToLook()) return;
+  const bool isExpected = std::exchange(isExpected_, false);
+  if (!IsTimeToLook() && !isExpected) return;
   ++session_.in_.outside;
   Terminal& terminal = TerminalOf(session_.in_);
   terminal.FlushNowAndThen();
   session_.in_.channels->FlushNowAndThen();
-  if (IsWindow() || !terminal.SendsSignals() ? IsWindowDue() : !timers_.empty() || attendsInput_)
-    session_.wait_.Serve(0, Asked(Awaited::kAnything));
+  if (IsServiceDue() || isExpected) session_.wait_.Serve(0, Asked(Awaited::kAnything));
   if (EndsWith(session_.in_, terminal)) EndInterpreter(session_.in_);
 }
 
-bool Session::Port::IsWindow() const {
-  const Terminal::Kind kind = session_.terminal_.kind();
-  return kind == Terminal::Kind::kWindow || kind == Terminal::Kind::kRemote;
-}
-
-// A window lives on while a program computes, and Ctrl+C is heard where it is only a key; to look costs more than a
-// statement. A window gets its first picture when the terminal shows again what was printed, else that would be empty.
-bool Session::Port::IsWindowDue() {
+// Windows, timers and callers live on while a program computes, and Ctrl+C is heard where it is only a key; to look
+// costs more than a statement. A window gets its first picture when the terminal shows again what was printed, else that
+// would be empty.
+bool Session::Port::IsServiceDue() {
   constexpr int kInterval = 10, kUntilFirst = 50;  // milliseconds
   const int64_t now = Ticks();
-  if (windowServed_ == 0) windowServed_ = now + kUntilFirst - kInterval;
-  if (now - windowServed_ < kInterval) return false;
-  windowServed_ = now;
+  if (servedAt_ == 0) servedAt_ = now + kUntilFirst - kInterval;
+  if (now - servedAt_ < kInterval) return false;
+  servedAt_ = now;
   return true;
 }
 
@@ -79,6 +119,11 @@ int Session::Port::StartTimer(int milliseconds, std::function<void()> handler) {
   return timers_.back();
 }
 
+int Session::Port::StartTimer(int milliseconds, Door door, std::function<void()> handler) {
+  timers_.push_back(session_.wait_.Every(milliseconds, std::move(door), std::move(handler)));
+  return timers_.back();
+}
+
 void Session::Port::StopTimer(int number) {
   std::erase(timers_, number);
   session_.wait_.Forget(number);
@@ -95,6 +140,18 @@ void Session::Port::PreInput(int code) {
 void Session::Port::AttendInput(bool on) {
   attendsInput_ = on;
   session_.terminal_.AttendInput(on);
+  if (session_.terminal_.HasInput()) HearOfInput();
+}
+
+// Who waits inside for the next line has read it by the time that the one who hears of it comes in.
+void Session::Port::HearOfInput() {
+  if (!attendsInput_ || inputNews_) return;
+  inputNews_ = session_.wait_.Visit(kTypedLines, [this] {
+    inputNews_ = 0;
+    if (session_.terminal_.HasInput()) session_.in_.objects->InputArrived(0);
+  });
+  isExpected_ = true;
+  session_.in_.Request(0);
 }
 
 // --- What people are asked and told ---

@@ -14,21 +14,20 @@ namespace vlt {
 
 class Session::Port : public HostPort, public OptionKeeper {
  public:
-  explicit Port(Session& session) : session_(session) {}
-  // The next interpreter after START waits at the same place.
-  ~Port() override {
-    for (const int timer : timers_) session_.wait_.Forget(timer);
-  }
+  explicit Port(Session& session);
+  ~Port() override;
 
   // --- Waiting, timers and input ---
   void BetweenStatements() override;
   WaitPoint& waitPoint() override { return session_.wait_; }
   bool WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) override;
   int StartTimer(int milliseconds, std::function<void()> handler) override;
+  int StartTimer(int milliseconds, Door door, std::function<void()> handler) override;
   void StopTimer(int number) override;
   bool HasKey() override;
   void PreInput(int code) override;
   void AttendInput(bool on) override;
+  void DoorsOpen() override;
 
   // --- What people are asked and told ---
   bool ShowBox(const BoxContents& box) override;
@@ -62,19 +61,26 @@ class Session::Port : public HostPort, public OptionKeeper {
   }
 
  private:
-  bool IsWindow() const;
   bool IsTimeToLook();
-  bool IsWindowDue();
+  bool IsServiceDue();
+  bool Admits(const Door& door, int who, bool isAtLeisure);
+  void HearOfInput();
   // A program that hears of input by an event asks for it all the time.
-  Awaited Asked(Awaited what) { return attendsInput_ && !HasKey() ? Awaited::kPeople : what; }
+  Awaited Asked(Awaited what) {
+    if (!attendsInput_ || HasKey()) return what;
+    return what == Awaited::kAnything ? Awaited::kAnythingAndPeople : Awaited::kPeople;
+  }
   bool AskInBox(const BoxContents& box, bool onTop);
   bool AskInLine(const BoxContents& box);
 
   Session& session_;
-  int64_t windowServed_ = 0;
-  int64_t glancedAt_ = 0;  // at the clock, between statements
-  int soonGlances_ = 0;    // that come sooner, behind a slow statement
-  int glances_ = 0;        // since the last look at everything
+  int64_t servedAt_ = 0;
+  bool keepsOut_ = false;    // a visitor, by what it is in the midst of
+  bool isExpected_ = false;  // one who should come in before the next statement
+  int inputNews_ = 0;        // a visitor who hears of what was typed; 0: none
+  int64_t glancedAt_ = 0;    // at the clock, between statements
+  int soonGlances_ = 0;      // that come sooner, behind a slow statement
+  int glances_ = 0;          // since the last look at everything
   std::vector<int> timers_;
   bool attendsInput_ = false;
 };

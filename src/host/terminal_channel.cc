@@ -57,7 +57,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
       break;
   }
   in.objects->InputRead(number);
-  if (terminal_.HasInput()) in.objects->InputArrived(0);
+  if (const auto& tell = terminal_.ring().onInput; tell && terminal_.HasInput()) tell();
   in.control = input.control;
   in.terminator = input.terminator;
   in.inputColumn = input.column;

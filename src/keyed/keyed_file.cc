@@ -56,10 +56,11 @@ void KeyedFile::ReleaseRecord() {
 }
 
 KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
-  if (holdsRecord_ && heldAddress_ == address) return KeyedAnswer::kDone;
+  if (holdsRecord_ && heldAddress_ == address)
+    return lock == Lock::kTakeAnother ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
   ReleaseRecord();
   if (lock == Lock::kNone) return KeyedAnswer::kDone;
-  if (lock == Lock::kTake) {
+  if (Takes(lock)) {
     isHeldNoted_ = !isAlone_ && Store().NoteHeldRecord();
     holdsRecord_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);
     heldAddress_ = address;
@@ -263,7 +264,7 @@ void KeyedFile::AnnounceNext(int key, const KeyPath& path) const {
 
 KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
   Located at;
-  KeyedAnswer answer = Store().Read(file_, lock == Lock::kTake, [&] {
+  KeyedAnswer answer = Store().Read(file_, Takes(lock), [&] {
     KeyedAnswer found = Locate(choice, at);
     if (found != KeyedAnswer::kDone) return found;
     if (!NamesARecord(choice)) AnnounceNext(choice.keyNumber, at.path);
@@ -273,7 +274,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
   });
   if (answer == KeyedAnswer::kBusy) return answer;
   standing_.isBeyondEnd = false;
-  if (answer != KeyedAnswer::kDone || lock != Lock::kTake) ReleaseRecord();
+  if (answer != KeyedAnswer::kDone || !Takes(lock)) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {
     StandAt(next_, true);
     if (at.found)
@@ -291,8 +292,8 @@ KeyedAnswer KeyedFile::Read(const RecordChoice& choice, std::string_view& data, 
   return Fetch(choice, heedLocks ? Lock::kTestToRead : Lock::kNone, data);
 }
 
-KeyedAnswer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data) {
-  return Fetch(choice, Lock::kTake, data);
+KeyedAnswer KeyedFile::Extract(const RecordChoice& choice, std::string_view& data, bool isLocked) {
+  return Fetch(choice, isLocked ? Lock::kTakeAnother : Lock::kTake, data);
 }
 
 void KeyedFile::Skip(int keyNumber, int entries) {

@@ -158,8 +158,9 @@ class KeyedFile {
 
   // The record's data, good until the next call. Without locks also of one that somebody holds.
   KeyedAnswer Read(const RecordChoice& choice, std::string_view& data, bool heedLocks = true);
-  // The same, and nobody else may touch the record until this channel goes on to another.
-  KeyedAnswer Extract(const RecordChoice& choice, std::string_view& data);
+  // The same, and nobody else may touch the record until this channel goes on to another. isLocked: the one that it
+  // holds now is held for somebody else, who has this channel, too.
+  KeyedAnswer Extract(const RecordChoice& choice, std::string_view& data, bool isLocked = false);
   KeyedAnswer Write(const RecordChoice& choice, std::string_view data,
                     const WriteOptions& options = {});
   KeyedAnswer Remove(const RecordChoice& choice);
@@ -301,7 +302,9 @@ class KeyedFile {
     KeyValue wanted;
   };
 
-  enum class Lock { kNone, kTestToRead, kTestToWrite, kTake };
+  enum class Lock { kNone, kTestToRead, kTestToWrite, kTake, kTakeAnother };
+
+  static bool Takes(Lock lock) { return lock == Lock::kTake || lock == Lock::kTakeAnother; }
 
   KeyedStore& Store() const { return *shared_->store; }
   const KeyTree& Tree(int key) const { return shared_->trees[static_cast<size_t>(key)]; }

@@ -172,7 +172,20 @@ int WaitPoint::AddTimer(int milliseconds, bool repeats, Handler handler) {
   return lastNumber_;
 }
 
+int WaitPoint::Visit(Door door, Handler handler, std::string from) {
+  visitors_.Add(++lastNumber_, std::move(door), std::move(handler), std::move(from), Now());
+  return lastNumber_;
+}
+
+int WaitPoint::Every(int milliseconds, Door door, Handler handler) {
+  const int number = lastNumber_ + 1;
+  return Every(milliseconds, [this, number, door = std::move(door), handler = std::move(handler)] {
+    if (!visitors_.IsExpected(door)) visitors_.Add(number, door, handler, {}, Now());
+  });
+}
+
 void WaitPoint::Forget(int number) {
+  visitors_.Forget(number);
   for (Entry& entry : entries_)
     if (entry.number == number) entry.number = 0;
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
@@ -210,6 +223,8 @@ void WaitPoint::Rest() {
 }
 
 void WaitPoint::Serve(int milliseconds, Awaited what) {
+  const Visitors::Doing doing{what, answerOf_};
+  const ForAnswer served(*this, {});  // what runs meanwhile waits for something of its own
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
   std::vector<Watched> watched = {{wakeDescriptor_, true}};
   std::vector<Entry*> watching = {nullptr};
@@ -223,6 +238,8 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
       watching.push_back(&entry);
     }
   }
+  if (const int64_t next = visitors_.NextAt(doing); next != INT64_MAX)
+    limit = std::min(limit, std::max<int64_t>(next - now, 0));
   if (std::exchange(wasWoken_, false)) limit = 0;
 
   awaited_ = what;
@@ -242,6 +259,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
     Run(*entry);
     if (once) entry->number = 0;
   }
+  visitors_.LetIn(doing, [this] { return Now(); });
 }
 
 WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {

@@ -1,8 +1,9 @@
 // The one place where the interpreter sleeps.
 //
 // WAIT, a read of the keyboard, the tries for a lock, a socket and a running command all wait here,
-// and whatever else is watched goes on being served meanwhile. A handler may run a BASIC program
-// that waits again: then the inner wait serves everything but the handlers that are still running.
+// and whatever else is watched goes on being served meanwhile. A handler may wait again: then the inner
+// wait serves everything but the handlers that are still running. What runs BASIC code comes in as a visitor
+// (visitors.h).
 //
 // A window system, or a test, stands in for Sleep and Now.
 #pragma once
@@ -13,10 +14,12 @@
 #include <list>
 #include <memory>
 #include <span>
+#include <string>
 #include <utility>
 
 #include "platform/clock.h"
 #include "platform/signals.h"
+#include "platform/visitors.h"
 
 namespace vlt {
 
@@ -25,14 +28,6 @@ struct Watched {
   int descriptor;
   bool forReading;
   bool ready = false;
-};
-
-// What somebody waits for. Only people have to be patient for the others: a window keeps their keys and clicks
-// until the program asks for them.
-enum class Awaited {
-  kAnything,
-  kTime,  // the program has nothing to do
-  kPeople,
 };
 
 class WaitPoint {
@@ -61,6 +56,13 @@ class WaitPoint {
   }
   void Forget(int number);
 
+  // For handlers that run program code: each comes in when the one before him at that door has gone, and the program
+  // lets him. `from`: the program that sends him, if any.
+  int Visit(Door door, Handler handler, std::string from = {});
+  // A beat is left out while the one before it is still there.
+  int Every(int milliseconds, Door door, Handler handler);
+  Visitors& visitors() { return visitors_; }
+
   // Waits until something happens, at most that long, and serves all that has. A signal and Wake
   // end it too. 0 only serves what is ready.
   void Serve(int milliseconds, Awaited what = Awaited::kAnything);
@@ -76,6 +78,9 @@ class WaitPoint {
 
   // A millisecond of that.
   void Rest();
+
+  // While one lives, the wait that comes next is for the answer of that program.
+  class ForAnswer;
 
   // Runs a call that blocks, such as a name lookup, on another thread and serves meanwhile, unless it ends soon. When
   // the time is over or a signal waits to be served, `cancel` is to make the call return soon; where there
@@ -95,6 +100,9 @@ class WaitPoint {
   virtual void Sleep(std::span<Watched> watched, int milliseconds);
   // Of the sleep that begins. Program code that a handler runs meanwhile waits for something of its own.
   Awaited awaited() const { return awaited_; }
+  bool AwaitsPeople() const {
+    return awaited_ == Awaited::kPeople || awaited_ == Awaited::kAnythingAndPeople;
+  }
 
  private:
   struct Entry;
@@ -106,12 +114,26 @@ class WaitPoint {
   Entry* FirstDue(int64_t now, int newest);
 
   std::list<Entry> entries_;
+  Visitors visitors_;
+  std::string answerOf_;
   std::unique_ptr<Helper> helper_;  // for calls aside; none while it has one
   int lastNumber_ = 0;
   int running_ = 0;
   int wakeDescriptor_ = -1;
   Awaited awaited_ = Awaited::kAnything;
   bool wasWoken_ = false;  // while nothing was served: the next wait is the one that ends
+};
+
+class WaitPoint::ForAnswer {
+ public:
+  ForAnswer(WaitPoint& wait, std::string program)
+      : wait_(wait), before_(std::exchange(wait.answerOf_, std::move(program))) {}
+  ~ForAnswer() { wait_.answerOf_ = std::move(before_); }
+  ForAnswer(const ForAnswer&) = delete;
+
+ private:
+  WaitPoint& wait_;
+  std::string before_;
 };
 
 template <typename Done>

@@ -12,9 +12,7 @@ constexpr std::string_view kControl("\0\x80", 2), kPasted("\0\xFC", 2);
 void InputRing::Put(std::string_view bytes) {
   if (next_ > waiting_.size() / 2) waiting_.erase(0, std::exchange(next_, 0));
   waiting_.append(bytes);
-  if (!onInput) return;
-  isUntold = true;
-  onInput();
+  if (onInput) onInput();
 }
 
 std::optional<int> ControlEventOf(std::string_view bytes) {

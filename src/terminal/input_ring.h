@@ -83,8 +83,9 @@ class InputRing {
   MouseState mouse;
   bool ended = false;  // nothing more will come: who waits gets the end of the input
 
-  std::function<void()> onInput;  // called when something new is there
-  bool isUntold = false;  // and that has told nobody yet: first he hears of it, then it is read
+  std::function<void()> onInput;   // called when something new is there
+  std::function<bool()> isUntold;  // somebody is about to hear of it first; then it is read
+  bool IsUntold() const { return isUntold && isUntold(); }
 
  private:
   void PutEvent(char kind, int code);

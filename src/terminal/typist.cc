@@ -68,7 +68,7 @@ Terminal::Input::Waited Terminal::Typist::WaitForKey(int timeLimit,
                                                      const std::function<void()>& redraw) {
   Parts& p = parts_;
   p.isUnread = false;
-  if (p.ring.isUntold) p.wait.Serve(0);
+  if (p.ring.IsUntold()) p.wait.Serve(0, Awaited::kPeople);
   if (!p.ring.IsEmpty()) return Waited::kKey;
   p.AwaitForeground();
   p.AskForMouse();
@@ -80,7 +80,7 @@ Terminal::Input::Waited Terminal::Typist::WaitForKey(int timeLimit,
     if (redraw) redraw();
     p.Show();
     ended = EndRequested() || p.IsGone() || (p.ring.ended && p.ring.IsEmpty());
-    return (!p.ring.IsEmpty() && !p.ring.isUntold) || InterruptPending() || ended;
+    return (!p.ring.IsEmpty() && !p.ring.IsUntold()) || InterruptPending() || ended;
   };
   if (p.endsWithRing && timeLimit < 0 && !done()) return Waited::kEnd;
   const bool inTime = p.wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople);

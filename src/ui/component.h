@@ -17,6 +17,7 @@
 #include "base/error.h"
 #include "base/variant.h"
 #include "drawing/canvas.h"
+#include "platform/visitors.h"
 
 struct VltBlock;  // embed/varlenta.h
 
@@ -118,6 +119,7 @@ class Component : public std::enable_shared_from_this<Component> {
   virtual void Attend(size_t /*event*/, bool /*on*/) {}
   virtual bool TakeEvent(size_t& /*event*/, std::vector<Variant>& /*arguments*/) { return false; }
   std::function<void()> onEvents;
+  std::function<bool(size_t event)> runsProgram;  // asked of one that has come from outside
   // Asked after a use of it: whether that itself has caused some. They come before whatever a person did.
   virtual bool HasCausedEvents() { return false; }
 
@@ -148,14 +150,19 @@ class ComponentHost {
   virtual int OnReadable(int descriptor, std::function<void()> handler) = 0;
   virtual int Soon(std::function<void()> handler) = 0;  // once
   virtual int After(int milliseconds, std::function<void()> handler) = 0;
+  // For program code, once: one after the other through that door. `from`: the program that sends it.
+  virtual int Visit(Door door, std::function<void()> handler, std::string from) = 0;
   virtual void Forget(int number) = 0;
-  virtual bool Serve() = 0;  // waits until something was served; false: Ctrl+C, which is then over
+  // Waits until something was served; false: Ctrl+C, which is then over. `answerOf`: the program that is awaited.
+  virtual bool Serve(const std::string& answerOf) = 0;
 
   // The bus is gone by which all programs could reach what was offered here.
   virtual void ServiceIsOver() {}
 
   // Carries out a command for an object of a class. The sender is 0, or the component whose event it is.
   virtual int Notify(int32_t sender, VltBlock& block) = 0;
+  // Whether program code runs for that event. All others are no more than a number for the next input.
+  virtual bool HasMethod(int32_t /*sender*/, const std::string& /*event*/) { return false; }
 
   virtual std::shared_ptr<Component> NewWidget(std::string_view name, Box place, Failure& why) = 0;
   virtual std::vector<std::string> WidgetNames() = 0;

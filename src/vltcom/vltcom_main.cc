@@ -28,8 +28,12 @@ class Host : public ComponentHost {
   int After(int milliseconds, std::function<void()> handler) override {
     return wait_.After(milliseconds, std::move(handler));
   }
+  int Visit(Door door, std::function<void()> handler, std::string from) override {
+    return wait_.Visit(std::move(door), std::move(handler), std::move(from));
+  }
   void Forget(int number) override { wait_.Forget(number); }
-  bool Serve() override {
+  bool Serve(const std::string& answerOf) override {
+    const WaitPoint::ForAnswer awaited(wait_, answerOf);
     wait_.Serve(WaitPoint::kForever);
     return !SignalWaits();
   }

@@ -35,7 +35,7 @@ std::shared_ptr<Bus> Bus::Start(ComponentHost& host, sd_bus* bus, int result,
   raw->watch_ = host.OnReadable(sd_bus_get_fd(bus), [raw] { raw->Pump(); });
   raw->Pump();
   while (raw->bus_ && !sd_bus_is_ready(raw->bus_))
-    if (!host.Serve()) throw Failure{kCallCancelled};
+    if (!host.Serve({})) throw Failure{kCallCancelled};
   if (!raw->bus_) throw Failure{kNotRunning, missing};
   return made;
 }
@@ -150,8 +150,25 @@ Message Bus::NewSignal(const std::string& path, const std::string& interface,
   return Message(signal);
 }
 
+// Who calls back says so by this name. That of a service may have gone to another program since: its answer tells.
+std::string Bus::ProgramBehind(const std::string& service) {
+  if (service.starts_with(':') || service == kDaemon) return service;
+  const auto [known, isNew] = owners_.try_emplace(service);
+  if (!isNew) return known->second;
+  Failure notRunning;  // the call starts it
+  Guarded(notRunning, [&] {
+    const Message answer = Ask("GetNameOwner", service);
+    const char* owner = "";
+    if (sd_bus_message_read(answer.get(), "s", &owner) > 0) owners_[service] = owner;
+  });
+  return owners_[service];
+}
+
 Message Bus::Call(Message call, int limit) {
   const std::shared_ptr<Bus> held = shared_from_this();
+  if (!bus_) Lost();
+  const std::string service = TextOrEmpty(sd_bus_message_get_destination(call.get()));
+  const std::string program = ProgramBehind(service);
   if (!bus_) Lost();
   struct Wait {  // however it ends, nobody writes to the answer afterwards
     Bus& bus;
@@ -170,8 +187,9 @@ Message Bus::Call(Message call, int limit) {
   if (limit) wait.timer = host_.After(limit, [&wait] { wait.isOver = true; });
   while (!answer) {
     if (!bus_) Lost();
-    if (wait.isOver || !host_.Serve()) throw Failure{kCallCancelled};
+    if (wait.isOver || !host_.Serve(program)) throw Failure{kCallCancelled};
   }
+  if (service != kDaemon) owners_[service] = TextOrEmpty(sd_bus_message_get_sender(answer.get()));
   if (sd_bus_message_is_method_error(answer.get(), nullptr)) throw FailureOf(*answer);
   return answer;
 }

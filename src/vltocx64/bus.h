@@ -73,6 +73,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
                                     const std::string& missing);
   void Pump();
   void Take(Message message);
+  std::string ProgramBehind(const std::string& service);
   void Close();
 
   struct Signal {
@@ -83,6 +84,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
   sd_bus* bus_ = nullptr;
   int watch_ = 0;
   std::map<uint64_t, Message*> waiting_;  // calls by their numbers, with the place of the answer
+  std::map<std::string, std::string> owners_;  // the programs behind the names of services
   std::map<int, Signal> signals_;
   int lastSignal_ = 0;
   std::unique_ptr<Offered> offered_;

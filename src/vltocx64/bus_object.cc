@@ -21,7 +21,6 @@ std::string NameOnBus(const ComponentMember& member, const std::string& interfac
 BusObject::~BusObject() {
   for (const auto& [event, signal] : signals_) bus_->Forget(signal);
   if (ownerChanges_) bus_->Forget(ownerChanges_);
-  if (soon_) bus_->host().Forget(soon_);
 }
 
 // Members
@@ -166,14 +165,23 @@ void BusObject::Note(size_t event, sd_bus_message& signal) {
                     TextOrEmpty(sd_bus_message_get_path(&signal)) == address_.path &&
                     sd_bus_message_is_signal(&signal, description_->eventInterfaces[event].c_str(),
                                              description_->type.events[event].name.c_str()) > 0;
-  if (!isIt || events_.size() == kMostWaiting) return;
-  events_.emplace_back(event, Message(sd_bus_message_ref(&signal)));
-  if (soon_) return;
-  soon_ = bus_->host().Soon([this] {
-    soon_ = 0;
-    const std::shared_ptr<Component> held = shared_from_this();
-    if (const auto tell = onEvents) tell();
-  });
+  if (!isIt || outside_.size() + events_.size() >= kMostWaiting) return;
+  const bool isVisit = runsProgram && runsProgram(event);
+  (isVisit ? outside_ : events_).emplace_back(event, Message(sd_bus_message_ref(&signal)));
+  const auto tell = [isVisit, known = weak_from_this()] {
+    const std::shared_ptr<Component> held = known.lock();
+    if (!held) return;
+    auto& object = static_cast<BusObject&>(*held);
+    if (isVisit) {
+      object.events_.push_back(std::move(object.outside_.front()));
+      object.outside_.pop_front();
+    }
+    if (const auto onEvents = object.onEvents) onEvents();
+  };
+  if (isVisit)
+    bus_->host().Visit({"signals of " + address_.service}, tell, {});
+  else
+    bus_->host().Soon(tell);
 }
 
 bool BusObject::TakeEvent(size_t& event, std::vector<Variant>& arguments) {

@@ -40,8 +40,9 @@ class BusObject : public Component {
   std::shared_ptr<const InterfaceDescription> description_;
   std::map<size_t, int> signals_;  // of the events that are wanted, by their numbers on the bus
   int ownerChanges_ = 0;
-  std::deque<std::pair<size_t, Message>> events_;
-  int soon_ = 0;
+  using Event = std::pair<size_t, Message>;
+  std::deque<Event> outside_;  // those for which program code runs, until that may come in
+  std::deque<Event> events_;
 };
 
 // What an address means that came from its service: an object there, or one of this program's own.

@@ -194,6 +194,9 @@ void ComponentObject::Bind(int32_t object) {
 
 void ComponentObject::Listen() {
   component_->onEvents = [this] { Deliver(); };
+  component_->runsProgram = [this](size_t event) {
+    return host->HasMethod(handle, type().events[event].name);
+  };
 }
 
 void ComponentObject::Attend(std::string_view name, bool on) {
@@ -288,6 +291,7 @@ Answer ComponentObject::Save(Command& command) {
 ComponentObject::~ComponentObject() {
   if (events_.empty() && global_.empty()) return;
   component_->onEvents = nullptr;
+  component_->runsProgram = nullptr;
   Failure gone;
   const ComponentType* const known = component_->type(gone);
   for (size_t event = 0; known && event < known->events.size(); ++event)

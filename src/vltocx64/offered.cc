@@ -16,10 +16,6 @@ namespace vlt::ocx {
 
 Offered::Offered(Bus& bus) : bus_(bus) {}
 
-Offered::~Offered() {
-  for (int number : soon_) bus_.host().Forget(number);
-}
-
 void Offered::Offer(const std::string& path, const std::string& interface,
                     std::shared_ptr<Component> component) {
   entries_[path] = {component, component, interface};
@@ -74,14 +70,14 @@ std::string Offered::Describe(const std::string& path) const {
 // ------------------------------------------------------------------------------------------------
 
 void Offered::Take(Message call) {
+  const Door door = {"calls", true};
+  const std::string caller = TextOrEmpty(sd_bus_message_get_sender(call.get()));
   const std::shared_ptr<sd_bus_message> kept(call.release(), sd_bus_message_unref);
-  const auto number = std::make_shared<int>();
-  *number = bus_.host().Soon([this, kept, number] {
-    soon_.erase(*number);
-    const std::shared_ptr<Bus> bus = bus_.shared_from_this();  // the program may let it go
-    Answer(Message(sd_bus_message_ref(kept.get())));
-  });
-  soon_.insert(*number);
+  const auto answer = [kept, known = bus_.weak_from_this()] {
+    if (const std::shared_ptr<Bus> bus = known.lock())
+      bus->offered().Answer(Message(sd_bus_message_ref(kept.get())));
+  };
+  bus_.host().Visit(door, answer, caller);
 }
 
 namespace {

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <map>
-#include <set>
 
 #include "vltocx64/bus.h"
 
@@ -16,7 +15,6 @@ constexpr const char* kObjectIsGone = "Varlenta bound object is no longer availa
 class Offered {
  public:
   explicit Offered(Bus& bus);
-  ~Offered();
 
   void Offer(const std::string& path, const std::string& interface,
              std::shared_ptr<Component> component);
@@ -51,7 +49,6 @@ class Offered {
   Bus& bus_;
   std::map<std::string, Entry> entries_;
   int lastNumber_ = 0;
-  std::set<int> soon_;
   std::string caller_;
 };
 

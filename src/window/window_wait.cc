@@ -32,9 +32,9 @@ bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
 // nothing else to do. Gives for how long to sleep.
 int WindowWait::HoldKeys(int milliseconds) {
   constexpr int kPatience = 4000;
-  if (awaited() == Awaited::kPeople) idle_ = 0;
+  if (AwaitsPeople()) idle_ = 0;
   const bool isIdle = awaited() == Awaited::kTime;
-  const bool isAsked = awaited() == Awaited::kPeople || (isIdle && idle_ >= kPatience);
+  const bool isAsked = AwaitsPeople() || (isIdle && idle_ >= kPatience);
   const bool holds = !isAsked || !events_.empty();  // what was done before comes first
   system_.HoldKeys(holds);
   if (!holds || !isIdle) return milliseconds;
@@ -48,7 +48,7 @@ void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
     if (w.descriptor != kEvents) outside.push_back(w);
   milliseconds = HoldKeys(events_.empty() ? milliseconds : 0);
   const int64_t begin = Now();
-  const bool isPlayed = onIdle && awaited() == Awaited::kPeople && milliseconds != 0;
+  const bool isPlayed = onIdle && AwaitsPeople() && milliseconds != 0;
   if (!isPlayed || !Look(outside, 0)) Look(outside, isPlayed && onIdle() ? 0 : milliseconds);
   if (awaited() == Awaited::kTime) idle_ += Now() - begin;
   auto next = outside.begin();

@@ -201,6 +201,13 @@ bool Events::PerformOther(Interpreter& in, int32_t source, std::string_view even
                 std::move(arguments));
 }
 
+bool Events::HasMethod(int32_t otherSource, std::string_view event) {
+  const auto other = others_.find(otherSource);
+  const EventBinding* const binding =
+      other == others_.end() ? nullptr : FindBinding(other->second.bindings, event);
+  return binding && binding->target;
+}
+
 bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Arguments arguments) {
   if (!found) return false;
   if (in.pending & kPendingStop) return true;  // what is to end may not begin anew
@@ -303,12 +310,8 @@ void Events::Enable(Interpreter& in, Cursor& c, bool on) {
       seconds.scale -= 3;
       int32_t milliseconds = ToInt32(seconds);
       if (milliseconds < 1) RaiseError(in, Error::Range);
-      timer_ = in.host->StartTimer(milliseconds, [this, &in] {
-        if (inTimeout_) return;  // its method waits: the next tick comes in time
-        inTimeout_ = true;
-        Perform(in, systemObject, "Timeout", {});
-        inTimeout_ = false;
-      });
+      timer_ = in.host->StartTimer(milliseconds, {"timer"},
+                                   [this, &in] { Perform(in, systemObject, "Timeout", {}); });
       break;
     }
     default:

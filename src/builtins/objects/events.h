@@ -43,6 +43,7 @@ class Events {
   bool Perform(Interpreter& in, int32_t source, std::string_view event, Arguments arguments);
   // The same of something else, by its owner (MemberOwner::EventSource).
   bool PerformOther(Interpreter& in, int32_t source, std::string_view event, Arguments arguments);
+  bool HasMethod(int32_t otherSource, std::string_view event);
 
   void FileOpened(Interpreter& in, int channel);
   void FileClosing(Interpreter& in, int channel);
@@ -68,7 +69,6 @@ class Events {
   std::map<int32_t, Other> others_;               // sources that are no objects
   std::set<int> closing_, arriving_, signalled_;  // channels
   int timer_ = 0;
-  bool inTimeout_ = false;
 };
 
 }  // namespace vlt

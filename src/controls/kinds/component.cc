@@ -62,7 +62,6 @@ Components::Components(Interpreter& in) : in_(in) {
 }
 
 Components::~Components() {
-  if (attending_) in_.host->StopTimer(attending_);
   if (functions_.terminate) functions_.terminate();
 }
 
@@ -254,19 +253,11 @@ int32_t Components::EventSource(Interpreter&, int32_t handle) {
   return HandleOf(handle);
 }
 
-// While a timer runs the wait point is served between statements too: others may want to reach the program
-// while it calculates.
-void Components::AttendOthers() {
-  constexpr int kDay = 86'400'000;
-  if (!attending_) attending_ = in_.host->StartTimer(kDay, [] {});
-}
-
 void Components::Connect(Interpreter& in, int32_t source, int32_t object) {
   std::array<char, 256> text = {};
   if (!functions_.sink(static_cast<uint32_t>(source), static_cast<uint32_t>(object), text.data(),
                        text.size()))
     RaiseError(in, Error::NoMember, text.data());
-  AttendOthers();
 }
 
 void Components::Attend(Interpreter& in, int32_t source, std::string_view event, bool on) {
@@ -277,7 +268,6 @@ void Components::Attend(Interpreter& in, int32_t source, std::string_view event,
   if (!functions_.sinkEvent(static_cast<uint32_t>(source), name.c_str(), on, text.data(),
                             text.size()))
     RaiseError(in, Error::NoMember, "Event " + name + ":" + text.data());
-  AttendOthers();
 }
 
 int Components::Notify(int32_t sender, VltBlock& block) {
@@ -314,6 +304,10 @@ int Components::Notify(int32_t sender, VltBlock& block) {
   return 0;
 }
 
+bool Components::HasMethod(int32_t sender, const std::string& event) {
+  return ProgramsOf(in_).objects.events.HasMethod(sender, event);
+}
+
 // The wait point
 // ------------------------------------------------------------------------------------------------
 
@@ -324,6 +318,11 @@ int Components::OnReadable(int descriptor, std::function<void()> handler) {
 int Components::Soon(std::function<void()> handler) {
   isDue_ = true;
   return in_.host->waitPoint().After(0, std::move(handler));
+}
+
+int Components::Visit(Door door, std::function<void()> handler, std::string from) {
+  isDue_ = true;
+  return in_.host->waitPoint().Visit(std::move(door), std::move(handler), std::move(from));
 }
 
 int Components::After(int milliseconds, std::function<void()> handler) {
@@ -348,7 +347,8 @@ void Components::Forget(int number) {
 }
 
 // Ctrl+C has then done its work. The wish that everything ends stays.
-bool Components::Serve() {
+bool Components::Serve(const std::string& answerOf) {
+  const WaitPoint::ForAnswer awaited(in_.host->waitPoint(), answerOf);
   bool wasServed = false;
   if (in_.host->WaitFor([&] { return std::exchange(wasServed, true); }, -1)) return true;
   if (!EndRequested()) ClearInterrupt();

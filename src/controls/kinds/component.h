@@ -34,10 +34,12 @@ class Components final : public MemberOwner, public ComponentHost {
   int OnReadable(int descriptor, std::function<void()> handler) override;
   int Soon(std::function<void()> handler) override;
   int After(int milliseconds, std::function<void()> handler) override;
+  int Visit(Door door, std::function<void()> handler, std::string from) override;
   void Forget(int number) override;
-  bool Serve() override;
+  bool Serve(const std::string& answerOf) override;
   void ServiceIsOver() override;
   int Notify(int32_t sender, VltBlock& block) override;
+  bool HasMethod(int32_t sender, const std::string& event) override;
   std::shared_ptr<Component> NewWidget(std::string_view name, Box place, Failure& why) override;
   std::vector<std::string> WidgetNames() override;
   std::string Choose(const std::vector<std::string>& names) override;
@@ -52,7 +54,6 @@ class Components final : public MemberOwner, public ComponentHost {
   void ReadArguments(Cursor& c, ocx::CommandBlock& block);
   void Run(ocx::CommandBlock& block, const MemberRequest& request);
   void ServeWhatIsDue();
-  void AttendOthers();
   void DropHandle(int32_t handle);
   std::shared_ptr<Component> Show(std::unique_ptr<WidgetControl> control);
   Value ValueOf(const ocx::BlockValue& answer, Kind kind);
@@ -63,7 +64,6 @@ class Components final : public MemberOwner, public ComponentHost {
   std::map<int32_t, int32_t> handles_;  // by the numbers that DEF OBJECT has given
   std::vector<std::weak_ptr<Component>> widgets_;
   std::set<int32_t> passing_;  // made in the middle of a chain, whose next member comes
-  int attending_ = 0;          // a timer that keeps the wait point served while a program runs
   bool isDue_ = false;         // something that Soon was asked for
   int notifying_ = 0;
   int64_t notified_ = 0;  // SYSTEM_INFO(121)

@@ -228,12 +228,14 @@ void TcpChannel::Shake(TcpPeer& peer) {
   }
 }
 
-// The program may wait again in what it does then: so not while this is served.
+// One after the other: each event finds the client current whom it has read. Who waits in his event for more has read it
+// by the time that the next one comes in.
 void TcpChannel::TellOfInput() {
   if (news_ || !isAttended_) return;
-  news_ = in.host->waitPoint().After(0, [this] {
+  const Door door = {"channel " + std::to_string(number), name_.IsServer()};
+  news_ = in.host->waitPoint().Visit(door, [this] {
     news_ = 0;
-    in.objects->InputArrived(number);
+    if (!ready_.empty() && !isReading_) in.objects->InputArrived(number);
   });
 }
 
@@ -264,9 +266,13 @@ void TcpChannel::Forget(int socket) {
 // --- Reading ---
 
 Answer TcpChannel::Read(const Request& request, std::string_view& record) {
+  in.objects->InputRead(number);  // who wants to hear of input hears of the next
+  const struct Reading {
+    bool& mark;
+    ~Reading() { mark = false; }
+  } reading{isReading_ = true};
   const Answer answer = ReadNext(request, record);
-  // Who wants to hear of input hears of the next.
-  in.objects->InputRead(number);
+  isReading_ = false;
   if (!ready_.empty()) TellOfInput();
   return answer;
 }

@@ -86,6 +86,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   int unwatched_ = -1;                  // a socket that may hold more than its watcher has told
   int64_t nextLook_ = 0;                // when all that waits has its turn again
   bool isAttended_ = false;             // somebody wants to hear of input
+  bool isReading_ = false;              // somebody takes it at once
   int news_ = 0, rest_ = 0, late_ = 0;  // timers; 0: none
   std::string lastAddress_;             // of who was current
   std::string record_, printed_, answer_;

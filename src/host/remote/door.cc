@@ -14,13 +14,13 @@ constexpr size_t kMostStrangers = 1000;
 
 }  // namespace
 
-Door::Door(const TcpName& name, bool isGuarded, Socket listener)
+FrontDoor::FrontDoor(const TcpName& name, bool isGuarded, Socket listener)
     : name_(name), isGuarded_(isGuarded), listener_(std::move(listener)) {
   if (name_.secure) contexts_.For(name_);  // its files had better be there
   Listen();
 }
 
-std::optional<TcpPeer> Door::Await() {
+std::optional<TcpPeer> FrontDoor::Await() {
   wait_.Until([this] { return !partners_.empty() || SignalWaits(); });
   if (partners_.empty()) return std::nullopt;
   TcpPeer next = std::move(partners_.front());
@@ -28,11 +28,11 @@ std::optional<TcpPeer> Door::Await() {
   return next;
 }
 
-void Door::Listen() {
+void FrontDoor::Listen() {
   watch_ = wait_.OnReadable(listener_.Descriptor(), [this] { Accept(); });
 }
 
-void Door::Accept() {
+void FrontDoor::Accept() {
   try {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();)
       if (isGuarded_ || IsPeerTrusted(socket)) Add(std::move(socket));
@@ -45,7 +45,7 @@ void Door::Accept() {
 }
 
 // When there are too many, the newest take the places of the oldest: a partner needs only a moment.
-void Door::Add(Socket socket) {
+void FrontDoor::Add(Socket socket) {
   TcpPeer peer{.address = socket.Peer().Text()};
   peer.socket = std::move(socket);
   if (!name_.secure) return partners_.push_back(std::move(peer));
@@ -55,7 +55,7 @@ void Door::Add(Socket socket) {
   one->watch = wait_.OnReadable(one->peer.socket.Descriptor(), [this, one] { Shake(one); });
 }
 
-void Door::Shake(Strangers::iterator one) {
+void FrontDoor::Shake(Strangers::iterator one) {
   wait_.Forget(std::exchange(one->watch, 0));
   TcpPeer& peer = one->peer;
   try {
@@ -72,7 +72,7 @@ void Door::Shake(Strangers::iterator one) {
   Forget(one);
 }
 
-void Door::Forget(Strangers::iterator one) {
+void FrontDoor::Forget(Strangers::iterator one) {
   wait_.Forget(one->watch);
   wait_.Forget(one->patience);
   strangers_.erase(one);

@@ -10,10 +10,10 @@
 
 namespace vlt {
 
-class Door {
+class FrontDoor {
  public:
   // Without certificates of both sides only programs of the same user on this machine are let in.
-  Door(const TcpName& name, bool isGuarded, Socket listener);
+  FrontDoor(const TcpName& name, bool isGuarded, Socket listener);
 
   std::optional<TcpPeer> Await();  // the next who comes in; nobody when the process is to end
 

@@ -51,7 +51,7 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
 
 // Comes back with each partner in a process of his own, and in this one when it is to end.
 std::optional<TcpPeer> AwaitPartner(const TcpName& name, bool isGuarded, Socket listener) {
-  Door door(name, isGuarded, std::move(listener));
+  FrontDoor door(name, isGuarded, std::move(listener));
   std::vector<int> processes;
   while (std::optional<TcpPeer> partner = door.Await()) {
     std::erase_if(processes, HasEnded);

@@ -3,10 +3,12 @@
 #include "channels/channels.h"
 #include "channels/journal.h"
 #include "channels/trigger.h"
+#include "channels/visits.h"
 #include "core/message_box.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
+#include "core/waiting.h"
 #include "keyed/channel/state.h"
 #include "keyed/common/damage.h"
 #include "keyed/common/definition_text.h"
@@ -122,9 +124,11 @@ Answer KeyedChannel::AnswerFor(KeyedAnswer answer) const {
 Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
   RecordChoice choice = Choose(request);
   choice.staysOnMiss = request.statement == Token::Find;
+  const bool isLocked = request.statement == Token::Extract && IsHeldForProgram(*this);
   KeyedAnswer answer = request.statement == Token::Extract
-                           ? keyed_->Extract(choice, record)
+                           ? keyed_->Extract(choice, record, isLocked)
                            : keyed_->Read(choice, record, ReadsHeedLocks(in));
+  if (answer == KeyedAnswer::kBusy && isLocked && HoldsRecord()) GiveUpWaiting(in);
   if (request.statement == Token::Extract) state_->transaction.NoteExtract(*this);
   if (answer == KeyedAnswer::kDone && hasSlots_ && separator >= 0 &&
       !in.parameters[param::kShortRecords]) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "channels/transactions.h"
+#include "channels/visits.h"
 #include "keyed/channel/keyed_channel.h"
 #include "keyed/channel/state.h"
 #include "keyed/channel/statements.h"
@@ -9,7 +10,9 @@
 namespace vlt {
 
 void KeyedTransaction::Join(KeyedChannel& channel) {
-  if (!isOpen_ || Has(channel)) return;
+  if (!isOpen_) return;
+  CheckJoining(channel.in);
+  if (Has(channel)) return;
   channel.Keyed().BeginTransaction();
   channels_.push_back(&channel);
 }

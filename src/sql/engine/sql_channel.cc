@@ -4,6 +4,7 @@
 
 #include "builtins/program/calls.h"
 #include "channels/trace.h"
+#include "channels/visits.h"
 #include "core/code.h"
 
 namespace vlt::sql {
@@ -40,6 +41,7 @@ std::string ListHandles(const std::vector<const void*>& handles, const Prefix& p
 }  // namespace
 
 void SqlChannel::JoinTransaction() {
+  if (state_->inTransaction) CheckJoining(in);
   ++state_->changes;
   if (!state_->inTransaction || session_->HasChanges()) return;
   try {

@@ -6,10 +6,12 @@
 #include "base/text.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
+#include "channels/visits.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/source.h"
+#include "core/waiting.h"
 
 namespace vlt::sql {
 namespace {
@@ -148,10 +150,16 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
   verb_ = isExtract ? "EXTRACT" : request.statement == Token::Find ? "FIND" : "READ";
   if (!isExtract) return ReadRow(request, record);
   NeedKey();
-  if (position_.IsHeld() && request.by == RecordBy::kOrder) return FoundAgain(record);
+  const bool isLocked = position_.IsHeld() && IsHeldForProgram(*this);
+  if (position_.IsHeld() && request.by == RecordBy::kOrder) {
+    if (isLocked) GiveUpWaiting(in);
+    return FoundAgain(record);
+  }
   // While somebody else has the record, the channel stays where it is.
   Position::Undo undo(position_);
   Answer answer = IsInHand(request) ? Answer::kDone : ReadRow(request, record);
+  if (answer == Answer::kDone && isLocked && position_.HeldKey() == position_.Of(0))
+    GiveUpWaiting(in);
   if (answer == Answer::kDone && !Hold()) answer = Answer::kNoRecord;
   undo.isDone = true;
   if (answer != Answer::kDone) ReleaseRecordLock();

@@ -105,6 +105,90 @@ TEST(WaitPoint, MakesACallWithinACallAndInATwin) {
   EXPECT_EQ(EndOfProgram(twin), 0);
 }
 
+// Time passes only while somebody sleeps. What comes and goes is noted with its second.
+class Visits : public testing::Test {
+ protected:
+  class QuickWait : public WaitPoint {
+   public:
+    int64_t Now() const override { return now_; }
+    void Pass(int milliseconds) {
+      Until([] { return false; }, milliseconds);
+    }
+
+   protected:
+    void Sleep(std::span<Watched>, int milliseconds) override { now_ += milliseconds; }
+
+   private:
+    int64_t now_ = 0;
+  };
+
+  void Note(const std::string& what) {
+    said_ += (said_.empty() ? "" : " ") + what + std::to_string(wait_.Now() / 1000);
+  }
+  void Visit(const char* door, const std::string& name, int seconds, const char* from = "") {
+    const auto stay = [=, this] {
+      Note(name);
+      if (!seconds) return;
+      wait_.Pass(seconds * 1000);
+      Note(name + "-");
+    };
+    wait_.Visit({door}, stay, from);
+  }
+  std::string Said() { return std::exchange(said_, {}); }
+
+  QuickWait wait_;
+
+ private:
+  std::string said_;
+};
+
+TEST_F(Visits, ComeOneAfterTheOtherThroughOneDoor) {
+  Visit("calls", "a", 2), Visit("calls", "b", 2), Visit("calls", "c", 0), Visit("timer", "t", 1);
+  wait_.Pass(10'000);
+  EXPECT_EQ(Said(), "a0 t0 t-1 a-2 b2 b-4 c4");
+  // The one inside may wait for just the next. After him nobody waits for that one any more.
+  Visit("calls", "a", 20), Visit("calls", "b", 0), Visit("calls", "c", 3), Visit("calls", "d", 0);
+  wait_.Pass(30'000);
+  EXPECT_EQ(Said(), "a10 b15 c15 c-18 d18 a-30");
+  // A beat is left out while the one before it is there.
+  const int timer = wait_.Every(1000, {"timer"}, [this] {
+    Note("t");
+    wait_.Pass(2500);
+  });
+  wait_.Pass(6900);
+  wait_.Forget(timer);
+  wait_.Pass(5000);
+  EXPECT_EQ(Said(), "t41 t44");
+}
+
+TEST_F(Visits, WaitForTheProgramThoughNotForEver) {
+  bool isBusy = true;
+  int complaints = 0;
+  wait_.visitors().admits = [&](const Door&, int who, bool isAtLeisure) {
+    return who != 0 || isAtLeisure || !isBusy;
+  };
+  wait_.visitors().onPatienceEnds = [&] { ++complaints, isBusy = false; };
+  Visit("timer", "t", 0);
+  wait_.Pass(2000);
+  isBusy = false;
+  wait_.Pass(1000);
+  isBusy = true;
+  Visit("timer", "u", 0), Visit("timer", "v", 0);
+  wait_.Pass(10'000);
+  EXPECT_EQ(Said(), "t2 u8 v8");
+  EXPECT_EQ(complaints, 1);
+  // Who has nothing to do lets anybody in, and so does who waits for an answer of just that program.
+  isBusy = true;
+  Visit("timer", "t", 0);
+  wait_.Until([] { return false; }, 1000, Awaited::kTime);
+  Visit("calls", "a", 1, "A"), Visit("calls", "b", 1, "B");
+  {
+    const WaitPoint::ForAnswer awaited(wait_, "B");
+    wait_.Pass(3000);
+  }
+  EXPECT_EQ(Said(), "t13 b14 b-15");
+}
+
 TEST(WaitPoint, EndsBySignalsAndWakes) {
   CatchSignals();
   WaitPoint wait;

@@ -1,0 +1,127 @@
+#include "platform/visitors.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace vlt {
+namespace {
+
+constexpr int64_t kPatience = 5000;  // milliseconds
+constexpr size_t kMostInside = 64;
+
+}  // namespace
+
+void Visitors::Add(int number, Door door, Handler handler, std::string from, int64_t now) {
+  auto entrance = std::ranges::find(entrances_, door, &Entrance::door);
+  if (entrance == entrances_.end())
+    entrance = entrances_.insert(entrance, Entrance{std::move(door), {}});
+  entrance->line.push_back({number, ++last_, std::move(handler), std::move(from), now});
+}
+
+void Visitors::Forget(int number) {
+  for (Entrance& entrance : entrances_)
+    std::erase_if(entrance.line, [&](const Outside& one) { return one.number == number; });
+  std::erase_if(entrances_, [](const Entrance& entrance) { return entrance.line.empty(); });
+}
+
+bool Visitors::IsInside(int who) const {
+  return who == 0 || std::ranges::find(inside_, who, &Inside::number) != inside_.end();
+}
+
+bool Visitors::IsInside(const Door& door) const {
+  return std::ranges::find(inside_, door, &Inside::door) != inside_.end();
+}
+
+bool Visitors::IsExpected(const Door& door) const {
+  return IsInside(door) || std::ranges::find(entrances_, door, &Entrance::door) != entrances_.end();
+}
+
+// By the program and by everybody in it: each of them has been interrupted in the midst of something, or at leisure.
+bool Visitors::IsAdmitted(const Door& door, const Doing& doing) const {
+  if (!admits) return true;
+  int who = 0;
+  for (const Inside& one : inside_) {
+    if (!admits(door, who, one.interrupted.IsAtLeisure())) return false;
+    who = one.number;
+  }
+  return admits(door, who, doing.IsAtLeisure());
+}
+
+Visitors::Next Visitors::NextAt(std::list<Entrance>::const_iterator entrance,
+                                const Doing& doing) const {
+  const std::deque<Outside>& line = entrance->line;
+  // Who awaits an answer, and those who came in since and have nothing to do but wait.
+  std::vector<std::string_view> awaited;
+  const Doing* one = &doing;
+  for (auto inner = inside_.rbegin();; one = &inner++->interrupted) {
+    if (!one->answerOf.empty()) awaited.push_back(one->answerOf);
+    if (!one->IsAtLeisure() || inner == inside_.rend()) break;
+  }
+  if (!awaited.empty()) {
+    const auto found = std::ranges::find_if(line, [&](const Outside& visitor) {
+      return std::ranges::find(awaited, visitor.from) != awaited.end();
+    });
+    if (found != line.end())
+      return {entrance, static_cast<size_t>(found - line.begin()), found->since, true};
+  }
+  Next next{entrance, 0, line.front().since};
+  if (inside_.size() >= kMostInside) next.at = INT64_MAX;
+  for (const Inside& one : inside_)
+    if (one.keepsDoor && one.door == entrance->door)
+      next.at = std::max(next.at, std::max(line.front().since, one.since) + kPatience);
+  if (next.at < line.front().since + kPatience && !IsAdmitted(entrance->door, doing))
+    next.at = line.front().since + kPatience;
+  return next;
+}
+
+int64_t Visitors::NextAt(const Doing& doing) const {
+  int64_t first = INT64_MAX;
+  for (auto entrance = entrances_.begin(); entrance != entrances_.end(); ++entrance)
+    first = std::min(first, NextAt(entrance, doing).at);
+  return first;
+}
+
+bool Visitors::MayCome(const Door& door, const Doing& doing, int64_t now) const {
+  const auto entrance = std::ranges::find(entrances_, door, &Entrance::door);
+  return entrance != entrances_.end() && NextAt(entrance, doing).at <= now;
+}
+
+void Visitors::LetIn(const Doing& doing, const std::function<int64_t()>& now) {
+  for (const int newest = last_; !entrances_.empty();) {
+    const int64_t time = now();
+    Next first;
+    int order = newest + 1;
+    for (auto entrance = entrances_.cbegin(); entrance != entrances_.cend(); ++entrance) {
+      const Next next = NextAt(entrance, doing);
+      if (next.at > time || entrance->line[next.place].order >= order) continue;
+      first = next;
+      order = entrance->line[next.place].order;
+    }
+    if (order > newest) return;
+    Receive(first, doing, time);
+  }
+}
+
+void Visitors::Receive(const Next& next, const Doing& doing, int64_t now) {
+  const auto entrance = entrances_.erase(next.entrance, next.entrance);  // no longer const
+  const auto place = entrance->line.begin() + static_cast<ptrdiff_t>(next.place);
+  const Outside visitor = std::move(*place);
+  const Door door = entrance->door;
+  entrance->line.erase(place);
+  if (entrance->line.empty()) entrances_.erase(entrance);
+
+  if (!next.isAwaited) {
+    for (Inside& one : inside_) one.keepsDoor &= one.door != door;
+    if (onPatienceEnds && !IsAdmitted(door, doing)) onPatienceEnds();
+  }
+  inside_.push_back({visitor.order, door, now, doing, door.isForOthers && !next.isAwaited});
+  const struct Leaving {
+    std::vector<Inside>& inside;
+    ~Leaving() { inside.pop_back(); }
+  } leaving{inside_};
+  visitor.handler();
+}
+
+}  // namespace vlt

@@ -1,0 +1,60 @@
+! Other programs sell from the stock of this one by its methods, while it sells itself.
+! bus
+DEF CLASS "Shop"
+  PROPERTY Gone,Brought,Clerk,Home
+  METHOD Sell(N) SELL
+  METHOD Go() GO
+  METHOD Fetch() FETCH
+  METHOD Bring(N) BRING
+  METHOD Start() START
+  METHOD Save() SAVE
+  METHOD Sleep() SLEEP
+  METHOD Visit() VISIT
+  METHOD Echo(N) ECHO
+  METHOD Said(N,A$) SAID FOR EVENT "Said"
+END_DEF
+CALL$="$VLT_BUILD/vltwin call </dev/null -ARG "; DIM %SAID$[30]
+KEYED "stock",5,0,-60,OPT="1"; OPEN (1)"stock"; WRITE (1,KEY="bolt")1000; WRITE (1,KEY="nut")5
+H=NEW("Shop"); DEF OBJECT P,"*PROXY"; ON EVENT FROM P PROCESS H; P'VltMakeGlobal("Shop")
+! One after the other, and none while a record is in the program's hands.
+SHELL "for i in 1 2 3; do "+CALL$+"buy 20 >told$i & done"
+WHILE H'Gone<3
+  EXTRACT (1,KEY="bolt")LEFT; FOR I=1 TO 300; PRICE=PRICE+I; NEXT I; WRITE (1,KEY="bolt")LEFT-1; SOLD=SOLD+1
+WEND
+READ (1,KEY="bolt")LEFT; PRINT LEFT+SOLD                              ! =>  880
+SHELL WAIT "cat told? | sort | uniq -d | wc -l"                       ! => 0
+! What somebody was told is sold is no part of a transaction that is taken back.
+TRANSACTION BEGIN; WRITE (1,KEY="nut")0
+SHELL CALL$+"buy 1 >told &"; WAIT 1; TRANSACTION RESTORE
+WHILE H'Gone<4; WAIT .01; WEND
+READ (1,KEY="bolt")NOW; READ (1,KEY="nut")NUTS; PRINT LEFT-NOW,NUTS   ! =>  2 5
+! But a transaction of their own may take them several calls.
+SHELL WAIT CALL$+"book"; TRANSACTION READ OPEN
+READ (1,KEY="bolt")LEFT; PRINT NOW-LEFT,OPEN                          ! =>  2 0
+! One inside waits for the next one.
+SHELL "("+CALL$+"fetch >fetched; "+CALL$+"buy 0) &"
+SHELL WAIT "sleep .2; "+CALL$+"bring"; WHILE H'Gone<5; WAIT .01; WEND
+SHELL WAIT "cat fetched"                                              ! =>  7
+! QUIT in an event ends a program that waits for an answer, as it ends any other.
+SHELL WAIT CALL$+"quit; echo $?"                                      ! => 0
+! Two that ask each other all the time, one of them with a record in hand.
+EXTRACT (1,KEY="bolt")LEFT
+SHELL CALL$+"talk >talked &"; WHILE H'Gone<6; IF H'Home THEN N=H'Home'Ask(N) ELSE WAIT .01
+WEND; SHELL WAIT "cat talked"                                         ! =>  200
+! Signals are heard in their order, also where the method asks the one who gives them.
+DEF OBJECT C,"org.example.Clerk"; H'Clerk=C; ON EVENT FROM C PROCESS H
+FOR N=1 TO 30; C'Order(N); NEXT N
+WHILE %SAID$[30]<>%SAID$[1] OR LEN(%SAID$[1])<40; WAIT .01; WEND
+FOR N=1 TO 30; WRONG=WRONG+(%SAID$[N]<>%SAID$[1]); NEXT N; PRINT WRONG," ",%SAID$[1]
+! =>  0 ordered:Mary paid:Mary packed:Mary shipped:Mary
+END
+SELL: ENTER N; EXTRACT (1,KEY="bolt")LEFT; WAIT .002; WRITE (1,KEY="bolt")LEFT-N; RETURN LEFT-N
+GO: Gone=Gone+1; RETURN Gone
+FETCH: WHILE Brought=0; WAIT .01; WEND; RETURN Brought
+BRING: ENTER N; Brought=N; RETURN N
+START: TRANSACTION BEGIN; RETURN 1
+SAVE: TRANSACTION SAVE; RETURN 1
+SLEEP: WAIT 1; RETURN 1
+VISIT: DEF OBJECT Home,"[global]Home"; RETURN 1
+ECHO: ENTER N; RETURN Home'Ask(N)
+SAID: ENTER N,A$; %SAID$[N]=%SAID$[N]+A$+":"+Clerk'Name$+" "; RETURN

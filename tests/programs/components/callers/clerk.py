@@ -1,0 +1,24 @@
+"""Says what becomes of each order in one breath. Whoever hears of it may ask who the clerk is."""
+import dbus.mainloop.glib
+import dbus.service
+from gi.repository import GLib
+
+dbus.mainloop.glib.DBusGMainLoop(set_as_default=True)
+
+
+class Clerk(dbus.service.Object):
+    @dbus.service.signal("org.example.Clerk", signature="ds")
+    def Said(self, order, what): pass
+
+    @dbus.service.method("org.example.Clerk", out_signature="s")
+    def Name(self): return "Mary"
+
+    @dbus.service.method("org.example.Clerk", in_signature="d")
+    def Order(self, order):
+        for what in "ordered", "paid", "packed", "shipped":
+            self.Said(order, what)
+
+
+name = dbus.service.BusName("org.example.Clerk", dbus.SessionBus())
+clerk = Clerk(dbus.SessionBus(), "/org/example/Clerk")
+GLib.MainLoop().run()

@@ -1,0 +1,15 @@
+! A port that is served by an event: each client gets his own answer, however long the one before him takes.
+! beside: python3 ask.py
+! beside => for client 0
+! beside => for client 1
+! beside => for client 2
+DEF CLASS "Service"
+PROPERTY Answers
+METHOD Came(C) Came FOR EVENT "DataAvailable"
+END_DEF
+DEF OBJECT S,"*system"; H=NEW("Service"); ON EVENT FROM S PROCESS H
+OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"; ENABLE EVENT DATA 1
+WHILE H'Answers<3; WAIT .1; WEND
+END
+CAME: READ RECORD (1,TIM=0,ERR=*RETURN)A$; IF A$="" RETURN
+WAIT .2; WRITE RECORD (1)"for "+A$; Answers++; RETURN
