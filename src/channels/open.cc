@@ -9,6 +9,9 @@
 //   8-67   of a link: the name that it stands for, filled with blanks
 //   68-79  of a link: the type of the device
 //
+// A text may begin like a link, too, and strangers may have written it. So a link acts only where somebody
+// here has said so, by an x among its permissions.
+//
 // Key files of other systems are known by their first bytes too. Everything else is a text file.
 #include <algorithm>
 
@@ -24,6 +27,7 @@
 #include "core/file_names.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "platform/native_mark.h"
 #include "platform/path.h"
 #include "platform/wait.h"
 
@@ -178,7 +182,7 @@ class Opener {
     TracePath(in_, "System Error #" + std::to_string(number) + std::string(where), opening_.path);
   }
 
-  // Whether it is that of a link; else the type is known now.
+  // Whether it is that of a link that acts; else the type is known now.
   bool ReadHeader() {
     try {
       opening_.header = opening_.file.Read(0, kHeaderSize);
@@ -191,6 +195,7 @@ class Opener {
     std::string_view tag = native ? header.substr(4, 4) : std::string_view();
     SetPlainKind(kSerialKind);
     if (tag == "lnk]" || tag == "dev]" || tag == "apr]") {
+      if (!LinkActs()) return false;
       deviceLink_ |= tag != "lnk]";
       if (tag == "apr]") opening_.kind = &kDeviceLinkKind;
       return true;
@@ -212,12 +217,30 @@ class Opener {
     if (isIndex || isKeyed) RaiseError(in_, Error::NotAvailable);
   }
 
-  void FollowLink() {
+  // False: it is a text. What neither acts nor ends as every text does may be an old link: it must not
+  // take the records that are meant for its target.
+  bool LinkActs() {
     if (mode_.links == Links::kRefused) RaiseError(in_, Error::Access);
-    std::string_view header = opening_.header;
-    std::string_view type = TrimRight(header.substr(68, kShortName));
+    const File& file = opening_.file;
+    if (MayAct(file.Descriptor())) return true;
+    if (file.Read(file.Size() - 1, 1) == "\n") return false;
+    RefuseSaying("a link to " + LinkTarget() + ", which acts after chmod +x");
+  }
+
+  std::string LinkTarget() const {
+    return std::string(TrimRight(std::string_view(opening_.header).substr(8, 60)));
+  }
+
+  [[noreturn]] void RefuseSaying(const std::string& reason) {
+    RaiseErrorAdvising(in_, Error::NotAllowed, PathFromHere(opening_.path) + ": " + reason);
+  }
+
+  void FollowLink() {
+    std::string_view type = TrimRight(std::string_view(opening_.header).substr(68, kShortName));
     if (!type.empty()) deviceType_ = type;
-    std::string target(TrimRight(header.substr(8, 60)));
+    std::string target = LinkTarget();
+    if (KindOfName(in_, target) == &kUserLibraryKind)
+      RefuseSaying("a link cannot lead to a library");
     if (target.empty()) RaiseError(in_, Error::FileName);
     opening_.file.Close();
     if (target == "*") {

@@ -1,5 +1,8 @@
 #include "platform/native_mark.h"
 
+#include <sys/stat.h>
+
+#include "platform/os_error.h"
 #include "platform/process.h"
 
 namespace vlt {
@@ -15,6 +18,12 @@ const std::string& NativeMagic() {
 
 std::string NativeMark(std::string_view kind) {
   return NativeMagic() + std::string(kind) + ']';
+}
+
+bool MayAct(int descriptor) {
+  struct stat status;
+  if (fstat(descriptor, &status) != 0) FailOs();
+  return (status.st_mode & (S_IXUSR | S_IXGRP | S_IXOTH)) != 0;
 }
 
 }  // namespace vlt

@@ -12,4 +12,8 @@ namespace vlt {
 const std::string& NativeMagic();               // "[Vlt"
 std::string NativeMark(std::string_view kind);  // "[Vltkey]" for "key"
 
+// An open file whose mark would have something done, such as a link: only with an x among its permissions, whosever.
+// Nothing that programs write has one, and no attachment, whatever mark a stranger gives it.
+bool MayAct(int descriptor);
+
 }  // namespace vlt

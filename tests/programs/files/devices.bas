@@ -12,6 +12,10 @@ SERIAL "COM1"; PRINT ERR                       ! =>  10
 
 ! A link names the device, or itself
 SERIAL "lp"; OPEN LOCK (1)"lp"; A$="[Vltdev]/dev/null"; PRINT (1)A$+DIM(256-LEN(A$)),; CLOSE
+SHELL WAIT "chmod +x lp"
 OPEN (1)"lp"; PRINT PATH(1); CLOSE             ! => \dev\null
-REFILE "lp"; OPEN LOCK (1)"lp"; A$="[Vltlnk]lp"; PRINT (1)A$+DIM(256-LEN(A$)),; CLOSE
-OPEN (1)"lp"; PRINT ERR                        ! =>  10
+ERASE "lp"
+SERIAL "lp"; OPEN LOCK (1)"lp"; A$="[Vltlnk]lp"; PRINT (1)A$+DIM(256-LEN(A$)),; CLOSE
+SHELL WAIT "chmod +x lp"
+OPEN (1)"lp",ERR=*NEXT
+PRINT ERR                                      ! =>  10

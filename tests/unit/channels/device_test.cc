@@ -102,6 +102,7 @@ TEST_F(DeviceTest, WrapsWhatGoesThroughALink) {
   header.resize(68, ' ');
   header.resize(256, ' ');
   std::ofstream("slave_printer") << header;
+  chmod("slave_printer", 0700);  // or nobody follows it
   EXPECT_EQ(program_.Run("OPEN (1)\"slave_printer\"\n"
                          "MNEMONIC (1)'PS'=\"<\",'PE'=\">\"\n"
                          "PRINT (1)\"A\",\n"
@@ -123,7 +124,9 @@ TEST_F(DeviceTest, IsSetUpByTheProgramForItsType) {
     header.resize(68, ' ');
     header += type;
     header.resize(256, ' ');
-    std::ofstream("devices/" + type.substr(type.size() - 1)) << header;
+    const std::string link = "devices/" + type.substr(type.size() - 1);
+    std::ofstream(link) << header;
+    chmod(link.c_str(), 0700);
   }
   EXPECT_EQ(program_.Run("OPEN (1)\"devices/e\"; PRINT (1)'SB',\n"), -1);
   ExpectReceived("<");
