@@ -1,9 +1,10 @@
 #include "base/encoding.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstdint>
 #include <iterator>
+
+#include "base/terminal_text.h"
 
 namespace vlt {
 namespace {
@@ -145,16 +146,8 @@ std::string FromUtf8(std::string_view text) {
 }
 
 std::string Utf8Pieces::Take(std::string_view piece) {
-  constexpr size_t kLongest = 4;
   begun_ += piece;
-  size_t end = begun_.size();
-  while (end > 0 && begun_.size() - end < kLongest && (begun_[end - 1] & 0xC0) == 0x80) --end;
-  // The first byte tells by its leading ones how many belong to it.
-  const size_t has = begun_.size() - end + 1;
-  const size_t needs =
-      end > 0 ? static_cast<size_t>(std::countl_one(static_cast<uint8_t>(begun_[end - 1]))) : 0;
-  const bool isBegun = needs > has && needs <= kLongest;
-  std::string rest = isBegun ? begun_.substr(end - 1) : std::string();
+  std::string rest = begun_.substr(WholeUtf8(begun_));
   begun_.resize(begun_.size() - rest.size());
   return FromUtf8(std::exchange(begun_, std::move(rest)));
 }

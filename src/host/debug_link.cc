@@ -28,6 +28,12 @@ int WholeNumber(std::string_view text) {
   return number;
 }
 
+// A method in capitals begins each request; no command has any.
+bool IsHttp(std::string_view begin) {
+  const size_t word = begin.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
+  return word > 0 && word < begin.size() && begin[word] == ' ';
+}
+
 }  // namespace
 
 std::unique_ptr<DebugLink> DebugLink::Open(Interpreter& in, WaitPoint& wait,
@@ -81,6 +87,7 @@ void DebugLink::Accept(End& end) {
   try {
     Socket socket = end.listener.Accept();
     if (socket.IsOpen() && IsPeerTrusted(socket)) end.connection = std::move(socket);
+    end.isKnown = false;
   } catch (const OsError&) {
   }
   Watch(end);
@@ -104,6 +111,12 @@ void DebugLink::Receive(End& end) {
   }
   if (&end != &commands_) return;
   received_.append(bytes.data(), *count);
+  if (!end.isKnown && IsHttp(received_)) {
+    end.connection.Close();
+    received_.clear();
+    return Watch(end);
+  }
+  end.isKnown |= received_.find_first_of(" \n") != received_.npos;
   for (size_t at; (at = received_.find('\n')) != received_.npos;) {
     std::string line = received_.substr(0, at);
     received_.erase(0, at + 1);

@@ -5,7 +5,8 @@
 // Commands and their answers go over the first port, notices ("started", "suspended client", "terminated") over
 // the second.
 // With a host in front of the first ";" the interpreter connects there. It listens on this machine only, and
-// only to the same user's programs and root's.
+// only to the same user's programs and root's. A browser is one of these: whoever begins like HTTP is cut off, or any
+// page that the developer looks at could give commands.
 //
 //     suspend   resume   step   stack   var LEVEL NAME   exit
 #pragma once
@@ -38,7 +39,8 @@ class DebugLink {
  private:
   struct End {
     Socket listener, connection;
-    int watch = 0;  // at the wait point
+    int watch = 0;         // at the wait point
+    bool isKnown = false;  // has said something that is no HTTP
   };
 
   enum Wish { kNothing, kResume, kStep, kExit };

@@ -1,3 +1,5 @@
+#include "host/device_terminal.h"
+
 // Terminals at ports and connections: TERMINAL makes one of such a channel, and REDIRECT lets it take the place of the
 // session's own.
 #include "base/text.h"
@@ -67,22 +69,32 @@ class DeviceLine : public TerminalLine {
 // One line for two terminals, one after the other: TERMINAL WINDOW makes another kind of the same.
 class SharedLine : public TerminalLine {
  public:
-  explicit SharedLine(std::shared_ptr<TerminalLine> line) : line_(std::move(line)) {}
+  SharedLine(std::shared_ptr<TerminalLine> line, bool drawsWindows)
+      : line_(std::move(line)), drawsWindows_(drawsWindows) {}
   int Input() const override { return line_->Input(); }
   std::string Read() override { return line_->Read(); }
   void Write(std::string_view bytes) override { line_->Write(bytes); }
   bool IsGone() const override { return line_->IsGone(); }
-  std::string Address() const override { return line_->Address(); }
+  // A client that draws windows is another machine at a port of this one, too.
+  std::string Address() const override {
+    const std::string address = line_->Address();
+    return drawsWindows_ && address.empty() ? "port" : address;
+  }
 
  private:
   std::shared_ptr<TerminalLine> line_;
+  const bool drawsWindows_;
 };
 
 class DeviceTerminalChannel : public TerminalChannel {
  public:
   DeviceTerminalChannel(Interpreter& i, std::unique_ptr<Terminal> terminal,
-                        std::shared_ptr<TerminalLine> line)
-      : TerminalChannel(i, *terminal), line_(std::move(line)), own_(std::move(terminal)) {}
+                        std::shared_ptr<TerminalLine> line, bool mayCommand)
+      : TerminalChannel(i, *terminal),
+        mayCommand(mayCommand),
+        line_(std::move(line)),
+        own_(std::move(terminal)) {}
+  const bool mayCommand;
   const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
   // A program that can live without its terminal ('XC') hears of the loss; one that goes on asking ends.
@@ -133,16 +145,19 @@ Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int line
   Terminal* const before = TerminalOf(in, channel);
   if (before) before->Suspend();  // it hears and says nothing meanwhile
   std::unique_ptr<Terminal> terminal;
+  bool mayCommand = false;
   const std::optional<Error> failed = Protected(in, [&] {
     WaitPoint& wait = in.host->waitPoint();
-    auto shared = std::make_unique<SharedLine>(line);
+    auto shared = std::make_unique<SharedLine>(line, drawsWindows);
+    mayCommand = shared->Address().empty();
     terminal = drawsWindows ? OpenRemoteTerminal(wait, std::move(shared))
                             : Terminal::OpenAt(wait, std::move(shared), columns, lines);
   });
   if (failed && before) before->Resume();
   if (failed) RaiseError(in, *failed);
-  return ReplaceChannel(in, channel,
-                        std::make_unique<DeviceTerminalChannel>(in, std::move(terminal), line));
+  return ReplaceChannel(
+      in, channel,
+      std::make_unique<DeviceTerminalChannel>(in, std::move(terminal), line, mayCommand));
 }
 
 // TERMINAL WINDOW is for a client that draws windows itself.
@@ -199,6 +214,11 @@ void Redirect(Interpreter& in, Cursor& c) {
 }
 
 }  // namespace
+
+bool MayCommand(Interpreter& in) {
+  const auto* terminal = dynamic_cast<DeviceTerminalChannel*>(FindChannel(in, 0));
+  return !terminal || terminal->mayCommand;
+}
 
 void RegisterDeviceTerminals(HandlerTables& t) {
   t.Set(Token::Terminal, MakeTerminal);

@@ -1,6 +1,6 @@
 #include "host/session.h"
 
-#include <iostream>
+#include <algorithm>
 
 #include "base/text.h"
 #include "base/version.h"
@@ -22,6 +22,7 @@
 #include "devices/devices.h"
 #include "devices/remote/remote_channel.h"
 #include "devices/tcp/tcp_channel.h"
+#include "host/device_terminal.h"
 #include "host/dialogs/sounds.h"
 #include "host/error_report.h"
 #include "host/remote/distant_debugger.h"
@@ -39,6 +40,7 @@
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/signals.h"
+#include "platform/standard_streams.h"
 #include "platform/whole_file.h"
 #include "sql/sql.h"
 #include "terminal/dialogs.h"
@@ -103,7 +105,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   };
   terminal_.dialogs().onUnasked = [this](std::string_view text) {
     in_.host->Log("Nobody was asked: " + std::string(text));
-    if (!terminal_.IsAttended()) std::cerr << ToUtf8(text) << "\n";
+    if (!terminal_.IsAttended()) WriteToStandardError(ToUtf8(text) + "\n");
   };
   settings_ = IniFile(in_.start.settingsFile);
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
@@ -328,6 +330,17 @@ void Session::RunPrompt(const InnerPrompt* inner) {
   }
 }
 
+// Prompts and messages are for whoever may command. Where REDIRECT has put somebody else in his place, that ends now,
+// and with it the connection. False while a program asks there: then nobody gets them.
+static bool ComeHome(Interpreter& in, Terminal& own) {
+  if (MayCommand(in)) return true;
+  if (TerminalOf(in).IsReading()) return false;
+  EndRedirection(in);
+  NoteClient(in);
+  own.Resume();
+  return true;
+}
+
 void Session::PromptComes() {
   if (window_) window_->PromptComes();
   if (debuggerThere_) debugger_.Stopped();
@@ -335,9 +348,12 @@ void Session::PromptComes() {
 
 // Nothing when nobody gives any more. Who leaves a program that he has interrupted has not seen it done.
 std::optional<std::string> Session::ReadCommand() {
-  PromptComes();
-  if (debugLink_) debugLink_->PromptComes();
-  std::optional<std::string> command = prompt_.Read();
+  std::optional<std::string> command;
+  if (ComeHome(in_, terminal_)) {
+    PromptComes();
+    if (debugLink_) debugLink_->PromptComes();
+    command = prompt_.Read();
+  }
   if (command && debugLink_) debugLink_->PromptTakes(*command);
   if (command) return command;
   if (wasInterrupted_ && in_.hasStarted) EndByInterrupt();
@@ -348,7 +364,7 @@ std::optional<std::string> Session::ReadCommand() {
 // True when the program goes on. At a terminal the prompt also comes for one that the shell has started.
 bool Session::Stopped(bool byInterrupt) {
   wasInterrupted_ = byInterrupt;
-  const bool isAttended = TerminalOf(in_).IsAttended();
+  const bool isHome = ComeHome(in_, terminal_), isAttended = isHome && TerminalOf(in_).IsAttended();
   if (debugLink_ && !isAttended && debugLink_->HasSomebody()) return debugLink_->StandStill();
   if (isAttended) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
@@ -356,7 +372,7 @@ bool Session::Stopped(bool byInterrupt) {
     EndByInterrupt();
     EndInterpreter(in_);
     return false;
-  } else if (in_.parameters[param::kEndsInsteadOfPrompt]) {
+  } else if (in_.parameters[param::kEndsInsteadOfPrompt] || !isHome) {
     ReportError(static_cast<int>(Error::Interrupted));
     return false;
   }
@@ -388,7 +404,7 @@ void Session::Complain(const std::vector<std::string>& lines) {
   terminal.BeginLine();
   terminal.Flush();
   terminal_.Suspend();  // the message belongs below the last picture
-  for (const std::string& line : lines) std::cerr << NameToNative(line) + '\n';
+  for (const std::string& line : lines) WriteToStandardError(NameToNative(line) + '\n');
   in_.exitCode = 1;
   if (terminal_.kind() != Terminal::Kind::kWindow || EndRequested()) return;
   // Who has started it from the desktop sees no standard error.
@@ -399,17 +415,24 @@ void Session::Complain(const std::vector<std::string>& lines) {
   in_.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
 }
 
+// A file's name may hold what would be a mnemonic.
+static std::string WithoutMnemonics(std::string text) {
+  std::ranges::replace_if(
+      text, [](char c) { return (c >= 0 && c < ' ' && c != '\n' && c != '\t') || c == 127; }, '?');
+  return text;
+}
+
 void Session::ReportError(int error) {
   const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];
   auto [lines, details] = ReportOf(in_, error, endsHere);
-  if (endsHere || !TerminalOf(in_).IsAttended()) {
+  if (endsHere || !ComeHome(in_, terminal_) || !TerminalOf(in_).IsAttended()) {
     lines.insert(lines.end(), details.begin(), details.end());
     return Complain(lines);
   }
   PromptComes();
   TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
-  for (const std::string& line : lines) ShowLine(line);
-  for (const std::string& detail : details) ShowLine(detail, true);
+  for (const std::string& line : lines) ShowLine(WithoutMnemonics(line));
+  for (const std::string& detail : details) ShowLine(WithoutMnemonics(detail), true);
 }
 
 }  // namespace vlt

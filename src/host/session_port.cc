@@ -1,13 +1,13 @@
 #include "host/session_port.h"
 
-#include <iostream>
-
 #include "base/encoding.h"
 #include "channels/channels.h"
 #include "core/waiting.h"
 #include "devices/remote/remote_channel.h"
+#include "host/device_terminal.h"
 #include "host/terminal_channel.h"
 #include "platform/clock.h"
+#include "platform/standard_streams.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
@@ -160,7 +160,7 @@ void Session::Port::HearOfInput() {
 bool Session::Port::ShowBox(const BoxContents& box) {
   Terminal& terminal = TerminalOf(session_.in_);
   if (!terminal.IsAttended()) {
-    std::cerr << ToUtf8(box.caption + " " + box.text) << "\n";
+    WriteToStandardError(ToUtf8(box.caption + " " + box.text) + "\n");
     if (box.timeLimit > 0) Wait(box.timeLimit);
     return box.buttons != BoxButtons::kYesNo;
   }
@@ -214,14 +214,14 @@ bool Session::Port::AskPrinter(PrintQuestion& question) {
 }
 
 void Session::Port::Warn(std::string_view text) {
-  if (TerminalOf(session_.in_).IsAttended())
+  if (TerminalOf(session_.in_).IsAttended() && MayCommand(session_.in_))
     session_.ShowLine(text);
   else
-    std::cerr << ToUtf8(text) << "\n";
+    WriteToStandardError(ToUtf8(text) + "\n");
 }
 
 void Session::Port::ReportFault(std::string_view text) {
-  if (TerminalOf(session_.in_).IsAttended())
+  if (TerminalOf(session_.in_).IsAttended() && MayCommand(session_.in_))
     session_.ShowLine(text, true);
   else
     session_.Complain({std::string(text)});

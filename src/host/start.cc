@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <iostream>
 #include <stdexcept>
 
 #include "base/text.h"
@@ -13,6 +12,7 @@
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "platform/standard_streams.h"
 
 namespace vlt {
 namespace {
@@ -230,7 +230,8 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
     std::string path = folder + "/" + wanted;
     TextFile found = LookInto(path);
     if (found == TextFile::kYes && folder == here && !IsFromTrusted(path)) {
-      std::cerr << "Not used, since others may have written it: " << NameToNative(path) << "\n";
+      WriteToStandardError("Not used, since others may have written it: " + NameToNative(path) +
+                           "\n");
       continue;
     }
     if (found == TextFile::kYes) return path;

@@ -1,5 +1,6 @@
 // vltcheck [-r] FILE...: finds the faults of keyed files, and makes damaged ones anew with -r. The exit status is 1
 // when a file is not sound. For files with a password that stands in the environment variable VLT_PASSWORD.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -8,23 +9,32 @@
 #include "keyed/check/repair.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
+#include "platform/standard_streams.h"
 
 using namespace vlt;
 
 namespace {
 
+std::string Shown(std::string name) {
+  constexpr int kStandardOutput = 1;
+  if (IsTerminal(kStandardOutput)) std::ranges::replace(name, '\n', '?');
+  return ForPeople(name, kStandardOutput);
+}
+
 bool IsSound(const char* name, const char* password) {
   const CheckReport report = CheckKeyedFile(NameFromNative(name), password);
-  for (const std::string& fault : report.faults) std::printf("%s: %s\n", name, fault.c_str());
+  const std::string shown = Shown(name);
+  for (const std::string& fault : report.faults)
+    std::printf("%s: %s\n", shown.c_str(), fault.c_str());
   if (report.faults.empty())
-    std::printf("%s: sound, %llu records, %u keys\n", name,
+    std::printf("%s: sound, %llu records, %u keys\n", shown.c_str(),
                 static_cast<unsigned long long>(report.records), report.keys);
   return report.faults.empty();
 }
 
 void Repair(const char* name, const char* password) {
   const RepairReport report = RepairKeyedFile(NameFromNative(name), password);
-  std::printf("%s: made anew with %llu records", name,
+  std::printf("%s: made anew with %llu records", Shown(name).c_str(),
               static_cast<unsigned long long>(report.records));
   if (report.unreadable)
     std::printf(", %llu blocks or records cannot be read",
@@ -32,7 +42,7 @@ void Repair(const char* name, const char* password) {
   if (report.refused)
     std::printf(", %llu records have a key that is taken",
                 static_cast<unsigned long long>(report.refused));
-  std::printf(". The damaged file is %s\n", NameToNative(report.damaged).c_str());
+  std::printf(". The damaged file is %s\n", Shown(NameToNative(report.damaged)).c_str());
 }
 
 std::string Reason(const ValueError& e) {
@@ -83,10 +93,11 @@ int main(int count, char** arguments) {
     } catch (const ValueError& e) {
       reason = Reason(e);
     }
-    std::printf("%s: %s\n", name, reason.c_str());
+    std::printf("%s: %s\n", Shown(name).c_str(), reason.c_str());
     isSound = false;
   }
   if (!damaged.empty() && !repairs)
-    std::printf("To repair, while nobody has the file open: vltcheck -r%s\n", damaged.c_str());
+    std::printf("To repair, while nobody has the file open: vltcheck -r%s\n",
+                Shown(damaged).c_str());
   return isSound ? 0 : 1;
 }

@@ -5,8 +5,10 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <iostream>
 #include <utility>
 
+#include "base/terminal_text.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -25,6 +27,18 @@ int WriteToStandardOutput(std::string_view bytes) {
     }
   }
   return 0;
+}
+
+bool IsTerminal(int stream) {
+  return isatty(stream) != 0;
+}
+
+std::string ForPeople(std::string_view text, int stream) {
+  return IsTerminal(stream) ? WithoutControls(text, "?") : std::string(text);
+}
+
+void WriteToStandardError(std::string_view text) {
+  std::cerr << ForPeople(text, STDERR_FILENO);
 }
 
 namespace {

@@ -14,7 +14,7 @@ constexpr int kFeatureLevel = 1;
 constexpr int kMostTries = 5;
 constexpr int kLookEvery = 5'000, kPatience = 25'000, kRest = 50;  // milliseconds
 constexpr char kMark = '\x16';
-constexpr std::string_view kEvent("\0\x80", 2);
+constexpr std::string_view kEvent("\0\x80", 2), kInterruptKey("\3");
 
 }  // namespace
 
@@ -150,8 +150,12 @@ size_t ClientLink::TakeKeys(std::string_view bytes) {
   }
   const std::string_view keys = bytes.substr(0, length);
   isStopped_ = keys == kStopped;
-  if (keys == kInterrupt) {
+  // Who has come over a port of the program's has no say in more than that: there this is a key like any other.
+  const bool isVisitor = !line_->Address().empty();
+  if (keys == kInterrupt && !isVisitor) {
     RequestInterrupt();
+  } else if (keys == kInterrupt) {
+    if (onKeys) onKeys(kInterruptKey);
   } else if (keys == kDebuggerNews) {
     if (onDebugger) onDebugger();
   } else if (keys != kStillThere && !isStopped_ && onKeys) {

@@ -5,6 +5,7 @@
 #include <iostream>
 
 #include "base/characters.h"
+#include "base/terminal_text.h"
 #include "base/text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -19,6 +20,7 @@
 #include "platform/process.h"
 #include "platform/signals.h"
 #include "platform/socket.h"
+#include "platform/standard_streams.h"
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
 
@@ -39,14 +41,14 @@ std::string Quoted(std::string_view word) {
 }
 
 // What ssh and the program there have to say besides: it belongs below the last picture. Of much only the end is
-// kept.
+// kept. It may be a stranger's machine: a terminal gets letters from there, and nothing that it would obey.
 class Complaints {
  public:
   Complaints(WaitPoint& wait, Socket socket) : wait_(wait), socket_(std::move(socket)) { Watch(); }
   ~Complaints() {
     Take();
     if (watch_) wait_.Forget(watch_);
-    std::cerr << text_;
+    Show(text_);
   }
   void Hold() { holds_ = true; }
 
@@ -65,7 +67,15 @@ class Complaints {
       }
     } catch (const OsError&) {
     }
-    if (!holds_) std::cerr << std::exchange(text_, {});
+    if (holds_) return;
+    size_t whole = WholeUtf8(text_);
+    if (whole > 0 && text_[whole - 1] == '\r') --whole;  // perhaps that of a line's end
+    Show(std::string_view(text_).substr(0, whole));
+    text_.erase(0, whole);
+  }
+  static void Show(std::string_view text) {
+    constexpr int kStandardError = 2;
+    std::cerr << (IsTerminal(kStandardError) ? WithoutControls(text) : text);
   }
 
   static constexpr size_t kMostKept = 65536;

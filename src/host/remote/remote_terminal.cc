@@ -8,6 +8,7 @@
 #include "devices/remote/distant_client.h"
 #include "devices/remote/remote_channel.h"
 #include "drawing/window_mnemonics.h"
+#include "host/device_terminal.h"
 #include "host/remote/remote_dialogs.h"
 #include "host/terminal_channel.h"
 #include "platform/signals.h"
@@ -190,7 +191,7 @@ bool RunCommandThere(Interpreter& in, const HostPort::Command& command) {
 void TraceThere(Interpreter& in, std::string_view text) {
   constexpr int kLevelWithTraces = 9;
   ClientLink* client = ClientOf(in);
-  if (!client || client->level < kLevelWithTraces) return;
+  if (!client || !MayCommand(in) || client->level < kLevelWithTraces) return;
   FieldWriter fields = client->Fields();
   fields.Text(text);
   client->Note('.', 'p', fields);

@@ -72,6 +72,10 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   std::ofstream("night.bas") << "A$=\"yes\"\nREPEAT\nN=N+1\nUNTIL STOP_NOW\nPRINT \"over\"\n";
   FILE* run = popen((program + " night.bas 2>&1 </dev/null").c_str(), "r");
   notices = Connect(port + 1);
+  Socket page = Connect(port);  // a developer's browser may show anything
+  page.Send("POST / HTTP/1.1\r\n\r\nresume\r\nexit\r\n");
+  EXPECT_EQ(Hear(page), "");
+  page.Close();
   commands = Connect(port);
   ASSERT_TRUE(commands.IsOpen() && notices.IsOpen());
   EXPECT_EQ(Say("resume"), "ok");
