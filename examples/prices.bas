@@ -5,10 +5,11 @@ GOSUB PREPARE
 OPEN (2)"[tcp];"+PORT$
 PRINT "Prices are served at port ",PORT$
 
-! What has come of each client's requests, by his socket. They come in any pieces.
+! What has come of each client's requests, by his socket. They come in any pieces, of which short ones are
+! taken: whoever asks again and again in one go is answered in turn with the others.
 DIM SOFAR$[100000]
 NEXT_PIECE:
-READ RECORD (2,SIZ=4096,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
+READ RECORD (2,SIZ=512,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
 IF PIECE$="" THEN REST$="" ELSE REST$=SOFAR$[CLIENT]+PIECE$
 NEXT_REQUEST:
 END_OF_IT=POS(EMPTY_LINE$=REST$)

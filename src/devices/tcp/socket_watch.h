@@ -35,6 +35,7 @@ class SocketWatch : private SocketOwner {
   void Remove(int socket) {
     if (owners_.erase(socket)) set_.Remove(socket);
   }
+  void HandOver(int socket, SocketOwner& owner) { owners_[socket] = &owner; }
   // Tells of what is there already, too.
   void Await(int socket, bool forReading = true) { set_.Await(socket, forReading); }
   // Tells of all that has something new; every wait does so.

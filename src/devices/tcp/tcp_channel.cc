@@ -32,12 +32,19 @@ std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
   return watch;
 }
 
+std::shared_ptr<Outbox> OutboxOf(Interpreter& in) {
+  std::shared_ptr<Outbox>& outbox = NetworkOf(in).outbox;
+  if (!outbox) outbox = std::make_shared<Outbox>(in.host->waitPoint(), WatchOf(in));
+  return outbox;
+}
+
 }  // namespace
 
 TcpChannel::TcpChannel(Interpreter& i, Opening& opening, TcpName name)
     : TextChannel(i, *opening.kind),
       name_(std::move(name)),
       watched_(WatchOf(i)),
+      outbox_(OutboxOf(i)),
       lastAddress_(name_.host) {
   recordSize = bufferSize = opening.request.size ? std::abs(opening.request.size) : kUsualRecord;
 }
@@ -91,6 +98,11 @@ void TcpChannel::Listen() {
 
 // Of another channel, with its TLS, or one that this process was started with.
 void TcpChannel::TakeOver(int socket, int hundredths) {
+  for (const auto& channel : StateOf(in).open)
+    if (auto* other = dynamic_cast<TcpChannel*>(channel.get()); other && other->Peer(socket)) {
+      other->AwaitSent(socket);  // others may be open then
+      break;
+    }
   for (const auto& channel : StateOf(in).open) {
     auto* other = dynamic_cast<TcpChannel*>(channel.get());
     if (!other || other == this) continue;
@@ -249,9 +261,8 @@ void TcpChannel::Drop(int socket) {
   const auto found = peers_.find(socket);
   if (found == peers_.end()) return;
   const std::shared_ptr<TcpPeer> peer = found->second;
-  if (peer->tls && !peer->isShaking) peer->tls->Finish();
   Forget(socket);
-  watched_->HangUp({peer, &peer->socket});
+  outbox_->HangUp(peer);
 }
 
 void TcpChannel::Forget(int socket) {
@@ -321,7 +332,8 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
 bool TcpChannel::MayAskAtOnce(const Request& request) {
   if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
   const TcpPeer& peer = *peers_.begin()->second;
-  return !peer.tls && !peer.isNew && WaitsForPeers(request) && Now() < nextLook_;
+  return !peer.tls && !peer.isNew && !outbox_->HasFor(peer) && WaitsForPeers(request) &&
+         Now() < nextLook_;
 }
 
 // False when a key was typed instead, which ends a wait with a negative SIZ=.
@@ -341,6 +353,7 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
 std::optional<size_t> TcpChannel::Receive(TcpPeer& peer, size_t room, bool soon) {
   record_.resize(room);
   try {
+    if (peer.isGone) return 0;
     if (peer.tls) return peer.tls->Receive(record_.data(), room);
     return soon ? peer.socket.ReceiveSoon(record_.data(), room)
                 : peer.socket.Receive(record_.data(), room);
@@ -393,6 +406,26 @@ int64_t TcpChannel::SendUntil() const {
   return Now() + (seconds ? seconds * 1000 : kSendPatience);
 }
 
+// He is asked for nothing more until he has taken what was written to him: nobody piles up answers.
+void TcpChannel::LetTake(TcpPeer& peer) {
+  const int socket = peer.socket.Descriptor();
+  if (std::exchange(peer.isReady, false)) std::erase(ready_, socket);
+  if (unwatched_ == socket) unwatched_ = -1;
+}
+
+// Before another one has the connection, who would write in front of the rest.
+void TcpChannel::AwaitSent(int socket) {
+  const auto isWaiting = [&] {
+    const TcpPeer* peer = closed ? nullptr : Peer(socket);
+    return peer && outbox_->HasFor(*peer);
+  };
+  if (!isWaiting()) return;
+  in.host->WaitFor([&] { return !isWaiting(); }, HundredthsUntil(in, SendUntil()));
+  if (isWaiting()) Refuse(Error::Busy);
+}
+
+// At a served port nobody waits for one client, unless far too much is meant for him, or TIM= says so.
+//
 // A text that was sent in part cannot be sent again: then the connection is over. While this waits, methods of
 // events may write to others, or remove this one: held, its socket stays what it is.
 void TcpChannel::Send(std::string_view text) {
@@ -408,13 +441,15 @@ void TcpChannel::Send(std::string_view text) {
     ~Writing() { mark = false; }
   } writing(peer->isWritten);
 
+  const Request& request = CurrentRequest(in);
+  const bool isTimed = request.channel == this && request.timeLimit >= 0;
   std::optional<int64_t> end;  // mostly the system takes all at once
   expectsMore_ = true;
   while (!text.empty()) {
     if (Peer(socket) != peer.get()) Refuse(Error::NoRecord);
     std::optional<size_t> sent;
     try {
-      sent = peer->Send(text);
+      if (!outbox_->HasFor(*peer)) sent = peer->Send(text);
     } catch (const OsError& refusal) {
       // The next READ tells of the connection's end.
       peer->isEnding = true;
@@ -427,9 +462,11 @@ void TcpChannel::Send(std::string_view text) {
       text.remove_prefix(*sent);
       continue;
     }
+    if (name_.IsServer() && !isTimed && outbox_->Keep(peer, text, *this)) return LetTake(*peer);
     if (!end) end = SendUntil();
     const int left = HundredthsUntil(in, *end);
     if (left > 0 && WaitForDescriptor(in, {socket, false}, left)) continue;
+    outbox_->Discard(*peer);
     if (Peer(socket) == peer.get()) Drop(socket);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
     GiveUpWaiting(in);
@@ -509,6 +546,7 @@ std::optional<std::string> TcpChannel::Fact(std::string_view name) {
 
 // From then on the channel has no more use for it.
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
+  AwaitSent(current_);
   TcpPeer* peer = Peer(current_);
   if (!peer) return nullptr;
   TcpPeer taken = std::move(*peer);

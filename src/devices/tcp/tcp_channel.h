@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "channels/text_channel.h"
+#include "devices/tcp/outbox.h"
 #include "devices/tcp/socket_watch.h"
 #include "devices/tcp/tcp_peer.h"
 
@@ -69,6 +70,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void TellOfInput();
 
   void Send(std::string_view text);
+  void LetTake(TcpPeer& peer);
+  void AwaitSent(int socket);
   Error Note(int osNumber);
   int64_t SendUntil() const;
   std::string OwnAddress();
@@ -77,6 +80,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
 
   const TcpName name_;
   const std::shared_ptr<SocketWatch> watched_;
+  const std::shared_ptr<Outbox> outbox_;
   Socket listener_;
   std::unordered_map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
   int64_t arrivals_ = 0;

@@ -23,6 +23,7 @@ struct TcpPeer {
   bool isReady = false;    // the channel has it among those with something to read or to tell
   bool isEnding = false;   // what it has sent is all
   bool isWritten = false;  // a WRITE to it waits
+  bool isGone = false;     // or takes nothing: what was written to it is lost
   int64_t since = 0;       // its handshake began
   int64_t order = 0;       // of its arrival
 
