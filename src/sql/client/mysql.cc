@@ -1,6 +1,7 @@
 #include "sql/client/mysql.h"
 
 #include <mariadb/mysql.h>
+#include <mariadb/mysql/plugin_auth.h>
 
 #include <array>
 #include <cstdlib>
@@ -24,6 +25,10 @@ struct Calls : ClientLibrary {
   VLT_CALL(mysql_options);
   VLT_CALL(mysql_real_connect);
   VLT_CALL(mysql_close);
+  VLT_CALL(mysql_get_ssl_cipher);
+  VLT_CALL(mysql_client_find_plugin);
+  VLT_CALL(mysql_character_set_name);
+  VLT_CALL(mysql_set_character_set);
   VLT_CALL(mysql_errno);
   VLT_CALL(mysql_error);
   VLT_CALL(mysql_sqlstate);
@@ -59,6 +64,53 @@ const Calls& TheCalls() {
   static const Calls& calls = *new Calls;  // a connection may be left alone at the end
   return calls;
 }
+
+// The server says how it wants the password. Two ways give it away to whoever listens, or to whoever stands in for a
+// server that has no such wish: as it is, and as an answer to a question. They are open by TLS, and through a socket of this
+// machine.
+class OpenAnswers {
+ public:
+  static void Guard(const Calls& my) {
+    static const bool isDone = [&my] {
+      MYSQL* server = my.mysql_init(nullptr);
+      Wrap<0>(my, server, "mysql_clear_password");
+      Wrap<1>(my, server, "dialog");
+      my.mysql_close(server);
+      return true;
+    }();
+    static_cast<void>(isDone);
+  }
+  // The last connection of this thread has failed for that reason.
+  static bool TakeRefused() { return std::exchange(isRefused, false); }
+
+ private:
+  using Answer = int (*)(MYSQL_PLUGIN_VIO* line, MYSQL* server);
+  struct Plugin {
+    MYSQL_CLIENT_PLUGIN_HEADER
+    Answer answer;
+  };
+
+  // The library keeps one description of each plugin, by which it calls it.
+  template <int kWay>
+  static void Wrap(const Calls& my, MYSQL* server, const char* name) {
+    constexpr int kAuthentication = 2;
+    auto* plugin =
+        reinterpret_cast<Plugin*>(my.mysql_client_find_plugin(server, name, kAuthentication));
+    if (plugin) answers[kWay] = std::exchange(plugin->answer, AnswerSafely<kWay>);
+  }
+
+  template <int kWay>
+  static int AnswerSafely(MYSQL_PLUGIN_VIO* line, MYSQL* server) {
+    MYSQL_PLUGIN_VIO_INFO way = {};
+    line->info(line, &way);
+    isRefused = way.protocol != MYSQL_PLUGIN_VIO_INFO::MYSQL_VIO_SOCKET &&
+                !TheCalls().mysql_get_ssl_cipher(server);
+    return isRefused ? CR_ERROR : answers[kWay](line, server);
+  }
+
+  static inline Answer answers[2] = {};
+  static inline thread_local bool isRefused = false;
+};
 
 using Type = ColumnFacts::Type;
 constexpr unsigned kBinary = 63;  // the character set of what is no text
@@ -182,8 +234,10 @@ class Connection : public Client {
   static constexpr size_t kMostPrepared = 24;
 
   MYSQL* Open() const {
+    OpenAnswers::Guard(my_);
     MYSQL* server = my_.mysql_init(nullptr);
     my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
+    my_.mysql_options(server, MYSQL_READ_DEFAULT_GROUP, "varlenta");
     // Some servers don't heed that, and have other defaults for transactions.
     my_.mysql_options(server, MYSQL_INIT_COMMAND, "SET NAMES utf8mb4");
     my_.mysql_options(server, MYSQL_INIT_COMMAND,
@@ -191,16 +245,25 @@ class Connection : public Client {
     const std::string& host = login_.host;
     const bool isSocket = host.starts_with('/');
     const size_t colon = isSocket ? host.npos : host.rfind(':');
-    const std::string name = isSocket ? "localhost" : host.substr(0, colon);
-    const int port = colon == host.npos ? 0 : std::atoi(host.c_str() + colon + 1);
+    // In the user's settings a host, a port or letters may be meant for other servers and programs.
+    const std::string name = isSocket || host.empty() ? "localhost" : host.substr(0, colon);
+    const int port = colon == host.npos ? MYSQL_PORT : std::atoi(host.c_str() + colon + 1);
+    // By TLS where the server offers that, whoever has signed its certificate, and through a socket of this machine
+    // without. The user's settings for this library may want more.
+    const my_bool isAway = name != "localhost", isChecked = 0;
+    my_.mysql_options(server, MYSQL_OPT_SSL_ENFORCE, &isAway);
+    my_.mysql_options(server, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, &isChecked);
+    my_.mysql_options(server, MYSQL_READ_DEFAULT_GROUP, "varlenta");
     // Rows that a change finds count, also those that it leaves as they are.
-    if (my_.mysql_real_connect(server, name.empty() ? nullptr : name.c_str(), login_.user.c_str(),
-                               login_.password.c_str(), login_.database.c_str(),
-                               static_cast<unsigned>(port), isSocket ? host.c_str() : nullptr,
-                               CLIENT_FOUND_ROWS))
+    if (my_.mysql_real_connect(server, name.c_str(), login_.user.c_str(), login_.password.c_str(),
+                               login_.database.c_str(), static_cast<unsigned>(port),
+                               isSocket ? host.c_str() : nullptr, CLIENT_FOUND_ROWS) &&
+        (my_.mysql_character_set_name(server) == kLetters ||
+         my_.mysql_set_character_set(server, kLetters.data()) == 0))
       return server;
-    const Failure failure{Trouble::kOther, FromUtf8(my_.mysql_error(server)),
-                          my_.mysql_sqlstate(server)};
+    Failure failure{Trouble::kOther, FromUtf8(my_.mysql_error(server)), my_.mysql_sqlstate(server)};
+    if (OpenAnswers::TakeRefused())
+      failure.text = "The server wants the password in clear, and has no TLS: it was not sent";
     my_.mysql_close(server);
     throw failure;
   }

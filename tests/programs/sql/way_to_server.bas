@@ -1,0 +1,15 @@
+! Who answers in a database server's name hears the password in clear only by TLS, and whoever listens hears none.
+! beside: python3 server.py
+! beside => native: scrambled, by TLS
+! beside => mysql_clear_password: geheim, by TLS
+! beside => native: scrambled, in plain text
+! beside => mysql_clear_password: nothing, in plain text
+! beside => dialog: nothing, in plain text
+SHELL WAIT "until test -e listens; do sleep .02; done"
+S$="[mysql]127.0.0.1:"+ENV("PORT")+";shop;customers;KEY=id;USER=anna;PSWD=geheim"
+FOR I=1 TO 5
+OPEN (1,ERR=*NEXT)S$
+IF I>3 THEN PRINT MSG(-1)
+NEXT I
+! => The server wants the password in clear, and has no TLS: it was not sent
+! => The server wants the password in clear, and has no TLS: it was not sent
