@@ -4,6 +4,7 @@ SHELL WAIT "apt-get install -s --no-install-recommends ./varlenta_*.deb 2>/dev/n
 SHELL WAIT "there/usr/bin/vltwin $VLT_ROOT/examples/hello.bas"                 ! => Hello, world
 SHELL WAIT "there/usr/bin/vltwin page -ARG made; pdftotext page.pdf - | head -n 1; rm page.pdf begun" ! => Printed
 SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen there/usr/bin/vltwin window" ! => shown
+SHELL WAIT "cat there/usr/share/applications/*.desktop | grep -cE '^MimeType|%[fFuU]'" ! => 0
 
 ! An update while people work: who began before it goes on with what he began with, also inside another program.
 SHELL "there/usr/bin/vltwin page -ARG updated; touch ended"
