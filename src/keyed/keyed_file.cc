@@ -92,16 +92,14 @@ std::string KeyedFile::TextOf(int key, const Record& record) const {
   return KeyText(Key(key), rules_, value.bytes, HasSuffix(key));
 }
 
-// Brings a program's key into the form of the stored ones, without the bytes that make them unique.
-void KeyedFile::ConvertWanted(int key, std::string_view wanted, KeyValue& value) const {
-  const FileKey& definition = Key(key);
-  uint32_t width = definition.Width(), length = static_cast<uint32_t>(wanted.size());
-  if (length > width) Fail(Error::Length);
+// Brings a program's key into the form of the stored ones, without the bytes that make them unique. Behind the first
+// `converted` bytes stand zeros, so that it comes in front of whatever records have there.
+void KeyedFile::ConvertWanted(int key, std::string_view wanted, uint32_t converted,
+                              KeyValue& value) const {
   std::memset(value.bytes, 0, Tree(key).KeyLength() + 1);
-  wanted.copy(value.bytes + 1, length);
-  value.SetLength(rules_.padded ? width : length);
-  bool whole = rules_.padded || (key == 0 && !all_.settings.partialFirstKey);
-  ConvertKey(definition, value, whole ? width : length);
+  wanted.copy(value.bytes + 1, wanted.size());
+  value.SetLength(static_cast<uint32_t>(wanted.size()));
+  ConvertKey(Key(key), value, converted);
 }
 
 // True when the path leads to an entry with this key, whatever record it is of.
@@ -112,6 +110,32 @@ bool KeyedFile::Search(int key, const KeyValue& value, KeyPath& path) const {
   const char* found = tree.Key(path);
   return static_cast<uint8_t>(found[0]) == value.Length() + kKeySuffix &&
          std::memcmp(found + 1, value.bytes + 1, value.Length()) == 0;
+}
+
+// True when there is a record with the key that a program wants. Else the path leads to the place of the first one that
+// begins so: in a segment that falls or has a sign, bytes that weren't given would stand behind records that have some.
+bool KeyedFile::FindWanted(const RecordChoice& choice, Located& at) const {
+  const int key = choice.keyNumber;
+  const FileKey& definition = Key(key);
+  const uint32_t width = definition.Width(), given = static_cast<uint32_t>(choice.key->size());
+  if (given > width) Fail(Error::Length);
+  if (!choice.isBegin || definition.SegmentsIn(given).width == width) {
+    const bool isWhole = rules_.padded || (key == 0 && !all_.settings.partialFirstKey);
+    ConvertWanted(key, *choice.key, isWhole ? width : given, at.wanted);
+    if (rules_.padded) at.wanted.SetLength(width);
+    if (Search(key, at.wanted, at.path)) return true;
+    if (!isWhole || !definition.Has(kDescending | kSigned | kReversed)) return false;
+  }
+
+  // Whoever has these very segments comes before others that only begin so. What is missing of a number that is stored
+  // from its end are its highest digits.
+  const auto [segments, endsReversed] = definition.SegmentsIn(given);
+  ConvertWanted(key, *choice.key, segments, at.wanted);
+  Tree(key).Find(at.wanted, at.path);
+  const bool isThere = Tree(key).Settle(at.path) &&
+                       std::memcmp(Tree(key).Key(at.path) + 1, at.wanted.bytes + 1, segments) == 0;
+  if (!isThere && !endsReversed) ConvertWanted(key, *choice.key, given, at.wanted);
+  return Search(key, at.wanted, at.path);
 }
 
 // --- Positions
@@ -225,8 +249,7 @@ KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
   if (choice.recordNumber > 0) {
     at.found = tree.Nth(choice.recordNumber - 1, at.path);
   } else if (choice.key) {
-    ConvertWanted(key, *choice.key, at.wanted);
-    at.found = Search(key, at.wanted, at.path);
+    at.found = FindWanted(choice, at);
     if (!at.found) return KeyedAnswer::kMissing;
   } else {
     at.found = FindNext(key, ComesAgain(), at.path);

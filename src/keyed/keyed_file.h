@@ -34,6 +34,7 @@ struct RecordChoice {
   uint64_t recordNumber = 0;            // RNO=, from 1
   int keyNumber = 0;                    // KNO=, or the channel's own
   bool staysOnMiss = false;             // a key that isn't there leaves the channel where it is
+  bool isBegin = false;                 // the first of all records that have the segments given
 };
 
 struct WriteOptions {
@@ -322,10 +323,11 @@ class KeyedFile {
   }
 
   void MakeKey(int key, const Record& record, KeyValue& value) const;
-  void ConvertWanted(int key, std::string_view wanted, KeyValue& value) const;
+  void ConvertWanted(int key, std::string_view wanted, uint32_t converted, KeyValue& value) const;
   std::string TextOf(int key, const KeyPath& path) const;
   std::string TextOf(int key, const Record& record) const;
   bool Search(int key, const KeyValue& value, KeyPath& path) const;
+  bool FindWanted(const RecordChoice& choice, Located& at) const;
 
   bool AtPosition(int key, KeyPath& path) const;
   bool FindNext(int key, bool isHeld, KeyPath& path) const;

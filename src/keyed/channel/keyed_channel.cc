@@ -124,6 +124,7 @@ Answer KeyedChannel::AnswerFor(KeyedAnswer answer) const {
 Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
   RecordChoice choice = Choose(request);
   choice.staysOnMiss = request.statement == Token::Find;
+  choice.isBegin = request.isBegin;
   const bool isLocked = request.statement == Token::Extract && IsHeldForProgram(*this);
   KeyedAnswer answer = request.statement == Token::Extract
                            ? keyed_->Extract(choice, record, isLocked)

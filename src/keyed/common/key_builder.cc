@@ -171,9 +171,7 @@ bool IsKeyBeyond(const FileKey& definition, std::string_view key, std::string_vi
     ConvertKey(definition, value, width);
     return value;
   };
-  size_t reached = 0;
-  for (const KeySegment& segment : definition.segments)
-    if (reached < end.size()) reached += segment.length;
+  const uint32_t reached = definition.SegmentsIn(static_cast<uint32_t>(end.size())).width;
   return std::memcmp(stored(key).bytes + 1, stored(end).bytes + 1, reached) > 0;
 }
 

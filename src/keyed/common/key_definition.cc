@@ -16,6 +16,15 @@ uint32_t FileKey::Width() const {
   return width;
 }
 
+FileKey::Segments FileKey::SegmentsIn(uint32_t length) const {
+  Segments in;
+  for (const KeySegment& segment : segments) {
+    if (in.width >= length) break;
+    in = {in.width + segment.length, (segment.options & kReversed) != 0};
+  }
+  return in;
+}
+
 bool FileKey::Has(uint16_t options) const {
   for (const KeySegment& segment : segments)
     if (segment.options & options) return true;

@@ -54,6 +54,14 @@ struct FileKey {
   std::vector<KeySegment> segments;
 
   uint32_t Width() const;  // of all segments
+
+  // Those of which a text of that length has something.
+  struct Segments {
+    uint32_t width = 0;
+    bool endsReversed = false;
+  };
+  Segments SegmentsIn(uint32_t length) const;
+
   bool Has(uint16_t options) const;
   bool operator==(const FileKey&) const = default;
 };
