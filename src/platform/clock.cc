@@ -10,12 +10,26 @@ static int64_t Milliseconds(clockid_t clock) {
   return now.tv_sec * int64_t{1000} + now.tv_nsec / 1000000;
 }
 
+static int64_t ticksOfTest = 0;  // 0: there is no test
+
 int64_t Ticks() {
-  return Milliseconds(CLOCK_MONOTONIC);
+  return ticksOfTest ? ticksOfTest : Milliseconds(CLOCK_MONOTONIC);
 }
 
 int64_t RecentTicks() {
   return Milliseconds(CLOCK_MONOTONIC_COARSE);
+}
+
+TicksOfTest::TicksOfTest() {
+  ticksOfTest = Ticks();
+}
+
+TicksOfTest::~TicksOfTest() {
+  ticksOfTest = 0;
+}
+
+void TicksOfTest::Pass(int64_t milliseconds) {
+  ticksOfTest += milliseconds;
 }
 
 int64_t Clock::Microseconds() const {

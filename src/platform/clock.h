@@ -10,6 +10,15 @@ int64_t Ticks();
 // The same, some milliseconds behind, for who asks with every record.
 int64_t RecentTicks();
 
+// Test support: while one exists, Ticks stands still but for what it is told, so that the same run does the same each
+// time.
+class TicksOfTest {
+ public:
+  TicksOfTest();
+  ~TicksOfTest();
+  void Pass(int64_t milliseconds);
+};
+
 // An interpreter reads the time from its clock, so that a test can tell it any.
 class Clock {
  public:

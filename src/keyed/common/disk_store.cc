@@ -112,7 +112,10 @@ void DiskStore::Join(Live live) {
     }
   }
   if (!live_ && live == Live::kMake && CanShareMemory() && !file_->ReadOnly()) {
-    if (dataSize_) CutLive();
+    if (dataSize_)
+      CutLive();
+    else
+      CutHole(header);
     dataSize_ = file_->Size();
     // Who has a file alone mostly fills it.
     const uint64_t end = EndAfterWrite(), more = use_ == Use::kAlone ? 2 * kMostChanged : 0;

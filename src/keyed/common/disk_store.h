@@ -107,6 +107,9 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
   // Where the first file ends at least, as its header tells; and where it will when all changes are written.
   virtual uint64_t EndIn(std::string_view header) const = 0;
+  virtual uint64_t RoomIn(std::string_view) const {
+    return 0;
+  }  // which KEYED has made for records to come
   virtual uint64_t EndAfterWrite() = 0;
 
   void GrowData(uint64_t size);
@@ -181,6 +184,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   static void SaveTogether(const std::vector<DiskStore*>& stores);
   void SaveLive() { SaveTogether({this}); }
   void CutLive();
+  void CutHole(std::string_view header);
   // Of a transaction over several files (joint_commit.cc).
   bool IsStaged() const { return live_ && live_->StagedHere().transaction != 0; }
   bool SeesTransaction();

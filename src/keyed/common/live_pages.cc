@@ -32,8 +32,6 @@ constexpr size_t kLargeBank = size_t{2} << 20;
 // Held records that are not counted one by one.
 constexpr uint32_t kAnyNumber = 1 << 20;
 
-constexpr uint64_t kLeastGap = uint64_t{1} << 20;
-
 uint64_t RoundUp(uint64_t n, uint64_t unit) {
   return (n + unit - 1) / unit * unit;
 }

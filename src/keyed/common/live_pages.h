@@ -54,6 +54,7 @@ class LivePages {
   };
   static constexpr int kFileShift = 40;
   static constexpr uint64_t kOffset = (uint64_t{1} << kFileShift) - 1;
+  static constexpr uint64_t kLeastGap = uint64_t{1} << 20;  // in front of them
 
   class Data {
    public:

@@ -121,6 +121,16 @@ void DiskStore::CutLive() {
   EndDataAt(DataSize());
 }
 
+// A power cut may leave a file as long as it was with live pages, but not its last page, which tells of them. Then there
+// is still the gap in front of them, a hole right behind the data, and nothing but KEYED makes such a one.
+void DiskStore::CutHole(std::string_view header) {
+  constexpr size_t kLeast = LivePages::kLeastGap;
+  const uint64_t dataEnd = EndIn(header), end = std::max(dataEnd, RoomIn(header));
+  if (dataEnd == 0 || file_->Size() < end + kLeast) return;
+  const std::string hole = file_->Read(end, kLeast);
+  if (hole.find_first_not_of('\0') == hole.npos) file_->Resize(end);
+}
+
 bool DiskStore::IsTimeToSave() const {
   if (!live_) return Ticks() - lastSync_ >= kSaveEvery;
   int64_t pause = std::max(kSaveEvery, live_->SaveTook() * kSavingShare);

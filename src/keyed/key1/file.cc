@@ -49,21 +49,6 @@ uint32_t BlockSizeFor(const KeyedDefinition& d) {
   return size;
 }
 
-// One for each key, and those that the expected records will fill.
-uint64_t ExpectedSize(const KeyedDefinition& d, uint32_t blockSize) {
-  uint64_t records = static_cast<uint64_t>(std::abs(int64_t{d.records}));
-  uint64_t blocks = d.keys.size();
-  if (!d.anyLength)
-    return Key1Header::kFirstBlock + blocks * blockSize +
-           records * (d.recordSize ? SlotSizeOf(d) : 0);
-  ++blocks;
-  if (d.recordSize > 0) {
-    uint32_t usual = d.externalKeyLength + d.recordSize / 4 + 3;
-    blocks += records / std::max((blockSize - kBlockHead) / (usual + 2), 1u) + 1;
-  }
-  return Key1Header::kFirstBlock + blocks * blockSize;
-}
-
 std::string EmptyBlock(BlockKind kind, uint32_t number, uint32_t size) {
   std::string bytes(size, '\0');
   Block{.bytes = bytes.data()}.SetHead(kind, number);
@@ -87,6 +72,21 @@ std::shared_ptr<OpenKeyedFile> WithStore(const Key1Header& header, const KeyedHo
 }
 
 }  // namespace
+
+// One for each key, and those that the expected records will fill.
+uint64_t ExpectedSize(const KeyedDefinition& d, uint32_t blockSize) {
+  uint64_t records = static_cast<uint64_t>(std::abs(int64_t{d.records}));
+  uint64_t blocks = d.keys.size();
+  if (!d.anyLength)
+    return Key1Header::kFirstBlock + blocks * blockSize +
+           records * (d.recordSize ? SlotSizeOf(d) : 0);
+  ++blocks;
+  if (d.recordSize > 0) {
+    uint32_t usual = d.externalKeyLength + d.recordSize / 4 + 3;
+    blocks += records / std::max((blockSize - kBlockHead) / (usual + 2), 1u) + 1;
+  }
+  return Key1Header::kFirstBlock + blocks * blockSize;
+}
 
 void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp) {
   uint32_t blockSize = BlockSizeFor(definition);

@@ -5,6 +5,9 @@
 
 namespace vlt {
 
+// Of a new file, with the room for the records that are expected.
+uint64_t ExpectedSize(const KeyedDefinition& definition, uint32_t blockSize);
+
 void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp);
 std::shared_ptr<OpenKeyedFile> OpenKey1(File& file, const KeyedHost& host, BlockCache& cache);
 

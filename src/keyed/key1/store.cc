@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "keyed/common/named_items.h"
+#include "keyed/key1/file.h"
 
 namespace vlt {
 namespace {
@@ -31,6 +32,16 @@ uint64_t Key1Store::EndIn(std::string_view header) const {
   Key1Header now;
   header.copy(now.bytes, Key1Header::kSize);
   return now.Segments() > 0 ? 0 : now.Get(Key1Header::kEnd);
+}
+
+uint64_t Key1Store::RoomIn(std::string_view header) const {
+  Key1Header now;
+  header.copy(now.bytes, Key1Header::kSize);
+  const uint32_t records = now.Get(Key1Header::kSizeHint);
+  if (records == 0) return 0;
+  KeyedDefinition definition = now.Definition();
+  definition.records = static_cast<int32_t>(records);
+  return ExpectedSize(definition, now.BlockSize());
 }
 
 bool Key1Store::LoadHeader() {

@@ -61,6 +61,7 @@ class Key1Store : public DiskStore {
   virtual void ClearBlocks();
   void Trim() override { EndDataAt(header_.Get(Key1Header::kEnd)); }
   uint64_t EndIn(std::string_view header) const override;
+  uint64_t RoomIn(std::string_view header) const override;
   uint64_t EndAfterWrite() override {
     return header_.Segments() > 0 ? DataSize() : header_.Get(Key1Header::kEnd);
   }

@@ -7,7 +7,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <map>
 #include <random>
 #include <string>
@@ -21,17 +25,67 @@ namespace vlt {
 
 inline constexpr size_t kSector = 512, kPage = 4096;
 
+// The content of a file that is mostly hole, as one with live pages is.
+class SparseFile {
+ public:
+  explicit SparseFile(std::string_view content) { Write(0, content); }
+
+  size_t Size() const { return size_; }
+
+  void Resize(size_t size) {
+    if (size < size_) {
+      pages_.erase(pages_.lower_bound((size + kPage - 1) / kPage), pages_.end());
+      if (auto last = pages_.find(size / kPage); last != pages_.end())
+        std::fill(last->second.begin() + size % kPage, last->second.end(), '\0');
+    }
+    size_ = size;
+  }
+
+  void Write(size_t offset, std::string_view bytes) {
+    size_ = std::max(size_, offset + bytes.size());
+    while (!bytes.empty()) {
+      const size_t within = offset % kPage, part = std::min(kPage - within, bytes.size());
+      bytes.copy(pages_[offset / kPage].data() + within, part);
+      bytes.remove_prefix(part);
+      offset += part;
+    }
+  }
+
+  // The sector that begins there.
+  std::string_view Sector(size_t at) const {
+    static constexpr Page kZeros = {};
+    const auto page = pages_.find(at / kPage);
+    const char* bytes = page == pages_.end() ? kZeros.data() : page->second.data() + at % kPage;
+    return {bytes, std::min(kSector, size_ - at)};
+  }
+
+  void Save(const std::string& name) const {
+    std::ofstream file(name, std::ios::binary | std::ios::trunc);
+    for (const auto& [number, page] : pages_) {
+      file.seekp(static_cast<std::streamoff>(number * kPage));
+      file.write(page.data(), page.size());
+    }
+    file.close();
+    std::filesystem::resize_file(name, size_);
+  }
+
+ private:
+  using Page = std::array<char, kPage>;
+
+  size_t size_ = 0;
+  std::map<size_t, Page> pages_;
+};
+
 // The file as the programs see it, and as a disk may have it.
 class FileOnDisk {
  public:
-  explicit FileOnDisk(std::string content) : now_(content), disk_(std::move(content)) {}
+  explicit FileOnDisk(std::string_view content) : now_(content), disk_(content) {}
 
   // written: how many of a hundred sectors reach the disk soon.
   void Apply(const DiskEvent& event, unsigned written, std::mt19937& random) {
     switch (event.kind) {
       case DiskEvent::kWrite:
-        now_.resize(std::max<size_t>(now_.size(), event.offset + event.bytes.size()));
-        event.bytes.copy(&now_[event.offset], event.bytes.size());
+        now_.Write(event.offset, event.bytes);
         for (size_t at = event.offset / kSector * kSector; at < event.offset + event.bytes.size();
              at += kSector) {
           unsynced_.insert(at);
@@ -39,37 +93,35 @@ class FileOnDisk {
         }
         break;
       case DiskEvent::kResize:
-        now_.resize(event.offset);
+        now_.Resize(event.offset);
         cut_ = std::min<size_t>(cut_, event.offset);
         if (random() % 100 < written) Cut();
         break;
       case DiskEvent::kSync:
         if (cut_ != std::string::npos) Cut();
         for (size_t at : unsynced_)
-          if (at < now_.size()) WriteSector(at);
-        disk_.resize(now_.size());
+          if (at < now_.Size()) WriteSector(at);
+        disk_.Resize(now_.Size());
         unsynced_.clear();
     }
   }
 
-  const std::string& Now() const { return now_; }
-  const std::string& OnDisk() const { return disk_; }
+  const SparseFile& Now() const { return now_; }
+  const SparseFile& OnDisk() const { return disk_; }
 
  private:
   // What is written behind the new end of a file comes after the cut.
   void Cut() {
-    if (cut_ < disk_.size()) disk_.resize(cut_);
+    if (cut_ < disk_.Size()) disk_.Resize(cut_);
     cut_ = std::string::npos;
   }
 
   void WriteSector(size_t at) {
     if (at + kSector > cut_) Cut();
-    std::string_view sector = std::string_view(now_).substr(at, kSector);
-    disk_.resize(std::max(disk_.size(), at + sector.size()));
-    sector.copy(&disk_[at], sector.size());
+    disk_.Write(at, now_.Sector(at));
   }
 
-  std::string now_, disk_;
+  SparseFile now_, disk_;
   std::unordered_set<size_t> unsynced_;
   size_t cut_ = std::string::npos;
 };
@@ -88,25 +140,30 @@ class MemoryOnDisk {
       const DiskEvent& event = record_.events[seen_];
       files_.at(event.file).Apply(event, 0, random_);
     }
-    for (auto& [name, file] : files_) LookAt(name, file);
+    for (auto& [name, file] : files_) LookAt(name, file.Now());
   }
 
-  void LookAt(const std::string& name, const FileOnDisk& file) {
-    const std::string& known = file.Now();
-    Memory& memory = memories_[name];
+  // Holes have nothing to tell.
+  void LookAt(const std::string& name, const SparseFile& known) {
+    const int file = open(name.c_str(), O_RDONLY);
     struct stat status;
-    stat(name.c_str(), &status);
-    const size_t size = static_cast<size_t>(status.st_size);
-    if (size != known.size()) return;  // it is just being cut off
-    if (size != memory.size) memory.Map(name, size);
-    for (size_t at = 0; at < size; at += kPage) {
-      if (std::memcmp(memory.bytes + at, &known[at], std::min(kPage, size - at)) == 0) continue;
-      for (size_t sector = at; sector < std::min(at + kPage, size); sector += kSector) {
-        const std::string_view bytes(memory.bytes + sector, std::min(kSector, size - sector));
-        if (known.compare(sector, kSector, bytes) != 0)
-          record_.events.push_back({name, DiskEvent::kWrite, sector, std::string(bytes)});
+    fstat(file, &status);
+    const off_t size = status.st_size;
+    if (static_cast<size_t>(size) == known.Size()) {  // else it is just being cut off
+      Memory& memory = memories_[name];
+      if (known.Size() != memory.size) memory.Map(file, known.Size());
+      for (off_t begin, end = 0; (begin = lseek(file, end, SEEK_DATA)) >= 0 && begin < size;) {
+        end = std::min(lseek(file, begin, SEEK_HOLE), size);
+        for (size_t at = static_cast<size_t>(begin) / kSector * kSector;
+             at < static_cast<size_t>(end); at += kSector) {
+          const std::string_view sector = known.Sector(at);
+          const char* bytes = memory.bytes + at;
+          if (std::memcmp(bytes, sector.data(), sector.size()) != 0)
+            record_.events.push_back({name, DiskEvent::kWrite, at, {bytes, sector.size()}});
+        }
       }
     }
+    close(file);
   }
 
   // Seen in a way that counts for nobody as a use of the file.
@@ -114,12 +171,10 @@ class MemoryOnDisk {
     char* bytes = nullptr;
     size_t size = 0;
 
-    void Map(const std::string& name, size_t newSize) {
+    void Map(int file, size_t newSize) {
       if (bytes) munmap(bytes, size);
-      const int file = open(name.c_str(), O_RDONLY);
       size = newSize;
       bytes = static_cast<char*>(mmap(nullptr, size, PROT_READ, MAP_SHARED, file, 0));
-      close(file);
     }
     ~Memory() {
       if (bytes) munmap(bytes, size);

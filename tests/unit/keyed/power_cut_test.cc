@@ -3,12 +3,15 @@
 // reported to be safe, and none in part.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <chrono>
 #include <filesystem>
+#include <functional>
 
 #include "keyed/check/check.h"
 #include "keyed/disk.h"
 #include "keyed/workload.h"
+#include "platform/clock.h"
 #include "platform/folder.h"
 #include "platform/scratch.h"
 #include "platform/whole_file.h"
@@ -34,13 +37,14 @@ struct Work {
 class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
  protected:
   Work Run(const Model& start, unsigned first, unsigned last, bool rebuilds);
-  Model CutAt(const Work& work, size_t events, unsigned written);
-  Model CutAnywhere(const Work& work);
+  Model Check(const Work& work, size_t events, const FileOnDisk& disk);
+  void CutInTurn(const Work& work, size_t step, const std::function<void(const Model&)>& goOn);
 
   std::mt19937 random_{5};
 };
 
 constexpr unsigned kStatements = 150;
+constexpr int64_t kStatementTakes = 30;    // milliseconds: the file is saved behind some of them
 constexpr uint64_t kMostBytes = 16 << 20;  // whatever cuts leave behind the data
 
 Work PowerCutTest::Run(const Model& start, unsigned first, unsigned last, bool rebuilds) {
@@ -49,6 +53,7 @@ Work PowerCutTest::Run(const Model& start, unsigned first, unsigned last, bool r
   work.states = {start};
   std::vector<Model>& states = work.states;
   KeyedFiles files;
+  TicksOfTest ticks;
   DiskRecord record;
   MemoryOnDisk memory(record, {"data"});
   size_t safe = 0;
@@ -66,6 +71,7 @@ Work PowerCutTest::Run(const Model& start, unsigned first, unsigned last, bool r
     RunStatement(file.get(), states.back(), i, kStatements);
     if (isCommitted) file->EndTransaction(true);
     note(isCommitted);
+    ticks.Pass(kStatementTakes);
     if (i % 40 != 39) continue;
     file->Close();
     note(true);
@@ -89,18 +95,17 @@ Work PowerCutTest::Run(const Model& start, unsigned first, unsigned last, bool r
   return work;
 }
 
-// The answer is what the file holds afterwards.
-Model PowerCutTest::CutAt(const Work& work, size_t count, unsigned written) {
-  FileOnDisk disk(work.before);
-  for (size_t i = 0; i < count; ++i) disk.Apply(work.events[i], written, random_);
-  WriteWholeFile("data", disk.OnDisk());
-
+// The power goes after so many events. The answer is what the file holds then.
+Model PowerCutTest::Check(const Work& work, size_t count, const FileOnDisk& disk) {
+  disk.OnDisk().Save("data");
   size_t last = 0;
   while (last + 1 < work.moments.size() && work.moments[last].events < count) ++last;
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
   KeyedFiles files;
   auto file = files.Open(File::Open("data"));
   Model found = ReadAll(*file, 0);
+  EXPECT_EQ(file->Write({.key = "next"}, "x"), KeyedAnswer::kDone);
+  EXPECT_EQ(file->Remove({.key = "next"}), KeyedAnswer::kDone);
   file->Close();
   EXPECT_LT(FindFile("data")->size, kMostBytes);
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
@@ -111,24 +116,33 @@ Model PowerCutTest::CutAt(const Work& work, size_t count, unsigned written) {
   return found;
 }
 
-Model PowerCutTest::CutAnywhere(const Work& work) {
-  size_t count = random_() % (work.events.size() + 1);
-  unsigned written = std::array{0, 10, 50, 90, 100}[random_() % 5];
-  SCOPED_TRACE(testing::Message() << "after " << count << " of " << work.events.size()
-                                  << " events, " << written << " % written");
-  return CutAt(work, count, written);
+// At every event, or every so many, on a disk that is slower or quicker with what isn't synced.
+void PowerCutTest::CutInTurn(const Work& work, size_t step,
+                             const std::function<void(const Model&)>& goOn) {
+  constexpr std::array kWritten = {0u, 10u, 50u, 90u, 100u};
+  for (size_t turn = 0; turn < kWritten.size(); ++turn) {
+    FileOnDisk disk(work.before);
+    for (size_t count = 1; count <= work.events.size() && !HasFailure(); ++count) {
+      disk.Apply(work.events[count - 1], kWritten[turn], random_);
+      if (count % (step * kWritten.size()) != turn * step) continue;
+      SCOPED_TRACE(testing::Message() << "after " << count << " of " << work.events.size()
+                                      << " events, " << kWritten[turn] << " % written");
+      goOn(Check(work, count, disk));
+    }
+  }
 }
 
 TEST_P(PowerCutTest, LeavesTheFileWhole) {
   KeyedFiles().Create("data", DefinitionFor(GetParam().format, GetParam().anyLength));
   const Work work = Run({}, 0, kStatements, true);
-  for (int cuts = IsLongRun() ? 1000 : 20; cuts > 0 && !HasFailure(); --cuts) {
-    const Model found = CutAnywhere(work);
-    if (cuts % 4 != 0) continue;
+  int cuts = 0;
+  CutInTurn(work, IsLongRun() ? 1 : work.events.size() / 20, [&](const Model& found) {
+    if (++cuts % (IsLongRun() ? 100 : 4) != 0) return;
     // Work goes on with what is left, and the power goes again.
     const unsigned first = random_() % (kStatements - 10);
-    CutAnywhere(Run(found, first, first + 10, false));
-  }
+    const Work more = Run(found, first, first + 10, false);
+    CutInTurn(more, more.events.size() / 2, [](const Model&) {});
+  });
 }
 
 // While programs go on for hours. What a called program has written and closed is no exception, whether the main
@@ -164,7 +178,7 @@ TEST_P(PowerCutTest, CostsTheLastMomentAlone) {
   const std::string folder = "after";
   std::filesystem::create_directory(folder);
   for (int way = 0; way < kWays; ++way) {
-    WriteWholeFile(folder + "/" + names[way], disk.at(names[way]).OnDisk());
+    disk.at(names[way]).OnDisk().Save(folder + "/" + names[way]);
     std::string_view data;
     EXPECT_EQ(
         KeyedFiles().Open(File::Open(folder + "/" + names[way]))->Read({.key = "early"}, data),

@@ -170,7 +170,7 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
     const unsigned written = std::array{0, 10, 50, 90, 100}[random() % 5];
     auto disk = before;
     for (size_t i = 0; i < count; ++i) disk.at(events[i].file).Apply(events[i], written, random);
-    for (auto& [name, file] : disk) WriteWholeFile(name, file.OnDisk());
+    for (auto& [name, file] : disk) file.OnDisk().Save(name);
     const size_t files = FilesWithIt(random());
     EXPECT_TRUE(files == kNames.size() || (files == 0 && count < done))
         << files << " files after " << count << " of " << events.size() << " events, " << written
