@@ -236,8 +236,8 @@ class Connection : public Client {
   MYSQL* Open() const {
     OpenAnswers::Guard(my_);
     MYSQL* server = my_.mysql_init(nullptr);
-    my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
-    my_.mysql_options(server, MYSQL_READ_DEFAULT_GROUP, "varlenta");
+    constexpr std::string_view kLetters = "utf8mb4";
+    my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, kLetters.data());
     // Some servers don't heed that, and have other defaults for transactions.
     my_.mysql_options(server, MYSQL_INIT_COMMAND, "SET NAMES utf8mb4");
     my_.mysql_options(server, MYSQL_INIT_COMMAND,
