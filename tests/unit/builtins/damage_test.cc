@@ -38,6 +38,7 @@ struct Damage : ScratchFolder {  // random programs go to other folders, too
     RegisterPrograms(in);
     in.host = std::make_unique<ShortRuns>(in);
     in.debugging = std::make_shared<Debugging>();
+    in.memory.limit = 1 << 20;  // else a single SORT( may take minutes
     in.lexicon = std::shared_ptr<Lexicon>(std::shared_ptr<Lexicon>(),
                                           const_cast<Lexicon*>(&ShippedLexicon()));
     // What foreign code does with wrong arguments is nobody's fault.
@@ -113,6 +114,7 @@ TEST_F(Damage, InPrograms) {
     files.push_back(MakeProgramFile(program, {"me", 1, 2}));
   }
   ASSERT_FALSE(files.empty());
+  std::ranges::sort(files);  // the same everywhere
   for (int i = Rounds(3000, 1000000); i > 0; --i) {
     auto program = std::make_shared<Program>();
     try {
