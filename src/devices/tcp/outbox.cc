@@ -8,12 +8,13 @@ namespace vlt {
 namespace {
 
 constexpr int kPatience = 30'000, kBeat = 1'000;  // milliseconds
-constexpr size_t kMostForOne = size_t{16} << 20;
+constexpr size_t kMostForOne = size_t{8} << 20;
 constexpr size_t kMostForAll = size_t{256} << 20;
 
 }  // namespace
 
 bool Outbox::Keep(std::shared_ptr<TcpPeer> peer, std::string_view text, SocketOwner& owner) {
+  if (size_ + kMostForOne > kMostForAll) GiveUpLate();
   const int socket = peer->socket.Descriptor();
   const auto found = waiting_.find(socket);
   const size_t before = found == waiting_.end() ? 0 : found->second.Size();
@@ -27,7 +28,6 @@ bool Outbox::Keep(std::shared_ptr<TcpPeer> peer, std::string_view text, SocketOw
   one.text += text;
   size_ += text.size();
   if (!beat_) beat_ = wait_.Every(kBeat, [this] { GiveUpLate(); });
-  if (size_ > kMostForAll) GiveUpLate();
   return true;
 }
 
@@ -92,7 +92,7 @@ void Outbox::GiveUpLate() {
   const auto isLater = [](const auto& a, const auto& b) { return a.second.since < b.second.since; };
   while (!waiting_.empty()) {
     const Place longest = std::ranges::min_element(waiting_, isLater);
-    if (size_ <= kMostForAll && wait_.Now() - longest->second.since < kPatience) return;
+    if (size_ + kMostForOne <= kMostForAll && wait_.Now() - longest->second.since < kPatience) return;
     End(longest, true);
   }
   wait_.Forget(std::exchange(beat_, 0));

@@ -466,8 +466,10 @@ void TcpChannel::Send(std::string_view text) {
     if (!end) end = SendUntil();
     const int left = HundredthsUntil(in, *end);
     if (left > 0 && WaitForDescriptor(in, {socket, false}, left)) continue;
-    outbox_->Discard(*peer);
-    if (Peer(socket) == peer.get()) Drop(socket);
+    if (Peer(socket) == peer.get()) {
+      outbox_->Discard(*peer);
+      Drop(socket);
+    }
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
     GiveUpWaiting(in);
   }

@@ -17,5 +17,4 @@ OPEN (1)"lp"; PRINT PATH(1); CLOSE             ! => \dev\null
 ERASE "lp"
 SERIAL "lp"; OPEN LOCK (1)"lp"; A$="[Vltlnk]lp"; PRINT (1)A$+DIM(256-LEN(A$)),; CLOSE
 SHELL WAIT "chmod +x lp"
-OPEN (1)"lp",ERR=*NEXT
-PRINT ERR                                      ! =>  10
+OPEN (2)"none"; OPEN (1)"lp"; PRINT ERR        ! =>  10

@@ -21,10 +21,10 @@ PRINT GOOD                           ! =>  9
 ! Without an end of its line it may be an old link: nothing is written anywhere
 FOR I=1 TO 9 STEP 3
   SERIAL "old"; OPEN LOCK (1)"old"; PRINT (1)"[Vlt"+TAGS$(I,3)+"]wages"+DIM(300),; CLOSE (1)
-  OPEN (1,ERR=*NEXT)"old"; E$=E$+STR(ERR)
-  OPEN LOCK (1,ERR=*NEXT)"old"; E$=E$+STR(ERR)
-  OPEN PURGE (1,ERR=*NEXT)"old"; E$=E$+STR(ERR)
-  REFILE "old",ERR=*NEXT
+  OPEN (1,ERR=*NEXT)"old"
+  E$=E$+STR(ERR); OPEN LOCK (1,ERR=*NEXT)"old"
+  E$=E$+STR(ERR); OPEN PURGE (1,ERR=*NEXT)"old"
+  E$=E$+STR(ERR); REFILE "old",ERR=*NEXT
   E$=E$+STR(ERR)+" "
   ERASE "old"
 NEXT I
@@ -39,9 +39,11 @@ FOR I=1 TO 12
 NEXT I
 SHELL WAIT "chmod u+x L*"
 OPEN (1)"L10"; READ (1,KEY="BOLT")*,COUNT; PRINT COUNT  ! =>  1000
-OPEN (2,ERR=*NEXT)"L12"; PRINT ERR   ! =>  10
+OPEN (2,ERR=*NEXT)"L12"
+PRINT ERR                            ! =>  10
 TRANSACTION BEGIN; WRITE (1)"BOLT",980; TRANSACTION RESTORE; CLOSE (1)
-CALL "reads.bas","L0",COUNT; PRINT COUNT  ! =>  1000
+CALL "reads","L0",COUNT; PRINT COUNT  ! =>  1000
 SERIAL "evil"; OPEN LOCK (1)"evil"; PRINT (1)"[Vltlnk][DLL:libc.so.6;abort]"+DIM(300); CLOSE (1)
 SHELL WAIT "chmod +x evil"
-OPEN (1,ERR=*NEXT)"evil"; PRINT ERR  ! =>  13
+OPEN (1,ERR=*NEXT)"evil"
+PRINT ERR                            ! =>  13
