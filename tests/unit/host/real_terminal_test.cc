@@ -255,7 +255,7 @@ TEST(WindowOfTheDesktop, KeepsFilesOfAProgramElsewhere) {
   EXPECT_EQ(line, "1001\tAdams & Sons\tBath\t  1200.00\r");
 }
 
-// Who is sent back to a wrong entry stays there, and a list keeps Ctrl+C for itself.
+// Who is sent back to a wrong entry types over it, and a list keeps Ctrl+C for itself.
 TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   std::ofstream("back.bas") << "MULTI_LINE 11,@(2,1,20,1); MULTI_LINE 12,@(2,2,20,1)\n"
                                "LIST_BOX 13,@(2,4,20,3); LIST_BOX LOAD 13,\"one|two|\"\n"
@@ -268,7 +268,7 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Start("back.bas");
   Type("bad Tab");
   Await("heard 11 1");
-  Type("x Tab");
+  Type("good Tab");
   Await("heard 11 2");
   std::ofstream("two.txt") << "two\nthree\n";  // a line end is no Enter there
   Tmux("load-buffer two.txt");
@@ -277,7 +277,7 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Await("heard 12 3");
   Type("C-c");
   Await("heard 13 4");
-  Await("badx");
+  Await(" good");
   Await("two three");
   Type("F4");
   Await("ended");
