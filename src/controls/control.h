@@ -86,6 +86,8 @@ class Control {
   virtual bool IsChanged() const { return false; }
   virtual bool ReportsWhenLeft() const { return false; }
   virtual void ReportChange() {}
+  // Somebody is in the middle of an entry. A window that opens above only interrupts him.
+  virtual bool IsTypedInto() const { return false; }
   virtual void FocusGained(bool /*marks*/) {}  // its text, which the next letter then replaces
   // What hangs open, such as a list. True when there was something.
   virtual bool Close() { return false; }

@@ -87,7 +87,12 @@ void FocusKeeper::FollowWindows() {
     if (std::exchange(tab_, kNoTab) == kTabIsDone) tab.clear();
   }
   if (now_) below_[now_->window->serial] = {now_, tab};
-  if (isLeft) Give(nullptr, MovedBy::kKeys);
+  if (isLeft && now_->IsTypedInto()) {
+    now_->Close();
+    Rest();
+  } else if (isLeft) {
+    Give(nullptr, MovedBy::kKeys);
+  }
   const auto kept = below_.find(current);
   if (kept == below_.end()) return;
   Control* const control = kept->second.control;
@@ -116,12 +121,17 @@ void FocusKeeper::KeepReachable() {
   if (now_ && !now_->CanHaveFocus()) Give(nullptr, MovedBy::kKeys);
 }
 
+// The program does not hear of it: nobody has left the control.
+void FocusKeeper::Rest() {
+  if (now_->view()) now_->focusView()->Change({.focused = ui::ViewState::kOff});
+  Drop();
+}
+
 void FocusKeeper::SetAside(bool on) {
   if (on) {
     aside_ = now_;
-    if (!now_) return;
-    if (now_->view()) now_->view()->Change({.focused = ui::ViewState::kOff});
-    return Drop();
+    if (now_) Rest();
+    return;
   }
   Control* const control = std::exchange(aside_, nullptr);
   if (!control || now_ || !control->CanHaveFocus() || !controls_.IsUsable(*control)) return;

@@ -53,6 +53,7 @@ class FocusKeeper {
   int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
 
  private:
+  void Rest();
   bool ReportChange(std::string_view key);  // before that key
   void ShowMessage(const Control* before) const;
   void TellGain(const Control* before, MovedBy by);

@@ -25,6 +25,7 @@ class Field : public ListControl, private ui::TypingRule {
   void ShowChanges() override;
   void ShowLook() override;
   bool Close() override;
+  bool IsTypedInto() const override { return isChanged_; }
   bool Owns(ui::Id id) override;
   bool Take(const ui::Event& event) override;
   void MenuWished(Point at) override;

@@ -143,6 +143,7 @@ class Grid : public Control, private ui::Cells {
   void FocusGained(bool marks) override;
   void FocusLost() override;
   ui::View* focusView() override;
+  bool IsTypedInto() const override { return editor_ != nullptr; }
   bool TakeTab(bool back) override;
   void LeaveByKey(const ui::Event& key) override;
   void FinishEntry() override { EndEdit(true, 0), CloseChoices(true, 0); }
