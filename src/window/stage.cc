@@ -84,9 +84,17 @@ bool Stage::Resized(Size inside, ui::FrameState state) {
       Place();
       return true;
     }
-    if (isNear(inside.width, room_.width + around.width) &&
-        isNear(inside.height, room_.height + around.height))
-      return false;
+    const auto isFor = [&](Size room) {
+      return isNear(inside.width, room.width + around.width) &&
+             isNear(inside.height, room.height + around.height);
+    };
+    if (isFor(room_)) return false;
+    // What was told before a bar came is out of date by now, and has been taken for a wish.
+    if (isFor(given_)) {
+      room_ = given_;
+      PlaceInside();
+      return true;
+    }
   }
   TakeSize(inside);
   return true;

@@ -102,6 +102,23 @@ TEST_F(WindowTest, TellsOfAnotherSizeOnceUntilAProgramLooks) {
   EXPECT_EQ(resize(25, 8), (std::vector<int>{-1105, -1107}));
 }
 
+// A size that was told before the bar came is out of date, and where a point is no whole number of pixels the next one
+// is a point less: nobody wished for either.
+TEST_F(WindowTest, ABarLeavesAllCellsInView) {
+  const ui::Id frame = system.frames.front(), port = frame + 1;
+  const auto resize = [&](Size to) {
+    system.Note({.kind = ui::Event::kResized, .source = frame, .x = to.width, .y = to.height});
+    Events();
+  };
+  const Box without = system.views[frame].place, cells = system.views[port].place;
+  Run("BUTTON 10,@(0,-1,10,1)=\"&Save\"");
+  const Box with = system.views[frame].place;
+  ASSERT_GT(with.height, without.height + 1);
+  resize({without.width, without.height});
+  resize({with.width, with.height - 1});
+  EXPECT_EQ(system.views[port].place.height, cells.height);
+}
+
 TEST_F(WindowTest, ControlsBelowAnotherWindowWait) {
   Run("BUTTON 10,@(1,1,10,2)=\"Go\"");
   terminal->Flush();
