@@ -51,7 +51,8 @@ unpack_servers() {
   [ -x /usr/sbin/cupsd ] || names+=(cups-daemon libpaper1)
   [ ${#names[@]} -gt 0 ] || return 0
   folder=$(mktemp -d)
-  (cd "$folder" && $as_root apt-get download -qq "${names[@]}") || return  # by the same way as those that are installed
+  # By the same way as those that are installed.
+  (cd "$folder" && $as_root apt-get download -qq -o APT::Sandbox::User=root "${names[@]}") || return
   for package in "$folder"/*.deb; do dpkg -x "$package" "$root/build/servers" || return; done
   rm -rf "$folder"
 }
