@@ -398,8 +398,11 @@ TEST(RemoteLinks, FollowNoFileThatIsALink) {
   Interpreter& in = clerk.in;
   RunStatement(in, "KEYED \"../private/towns\",[1:1:20],0,-100");
   const std::string before = folder.Private();
-  for (const std::string name : {"salaries.txt", "towns"})
+  for (const std::string name : {"salaries.txt", "towns"}) {
     std::ofstream(name) << PadRight(NativeMark("lnk") + "../private/" + name, 256);
+    std::filesystem::permissions(name, std::filesystem::perms::owner_exec,
+                                 std::filesystem::perm_options::add);
+  }
   FieldWriter refile(kOwnLevel);
   refile.Text("REFILE \"salaries.txt\"");
   EXPECT_EQ(AnswerFrame(in, *clerk.permissions, {'$', 'E', true, refile.bytes}).refusal,
