@@ -25,6 +25,18 @@ constexpr uint64_t kPlaces = 3;
 
 }  // namespace
 
+// What may be true together. Each of them belongs to the place that changes it; all of them are told only here.
+void DiskStore::CheckState() const {
+  assert(!IsHeld() || holder_);
+  assert(IsInTransaction() || !isEmptied_);
+  assert(use_ == Use::kAlone || roomAhead_ == 0);  // others would take it
+  assert(room_ != kLacksIt);                       // the statement has tried again
+  assert(use_ != Use::kNobody || !live_ || canShareMemory_ == kYes);
+  assert(!live_ || dataSize_);
+  assert(!live_ || file_);
+  assert(heldRecords_ >= 0);
+}
+
 // --- The lock
 
 // While the host has its turn an event may run program code that uses this very file. It may close its channel again,
@@ -246,6 +258,7 @@ uint8_t DiskStore::HeaderByte(uint32_t offset) {
 // --- Reading
 
 void DiskStore::BeginRead(File& file, bool keepOthersOut) {
+  CheckState();
   cache_.BeginOperation();
   file_ = &file;
   if (use_ != Use::kNobody) return;  // kStatement: the step begins again after a StaleRead
@@ -313,6 +326,7 @@ void DiskStore::Load(uint32_t number, Block& block) {
 // --- Writing
 
 void DiskStore::BeginUpdate(File& file) {
+  CheckState();
   cache_.BeginOperation();
   file_ = &file;
   if (!IsHeld()) {

@@ -200,6 +200,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool IsUnsafe() const;
   void MakeSafe();
   bool LockToLeave();
+  void CheckState() const;  // between two operations, in debug builds
 
   const KeyedHost& host_;
   const uint32_t headerSize_;
