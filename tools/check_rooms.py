@@ -24,10 +24,14 @@ def reach(room):
     return {room}.union(*(reach(used) for used in uses[room] if used in uses))
 
 
-faults = [f"{room} must not use {other}: {file} needs {name} of {place}"
-          for room in uses for name, file in wanted[room].items()
-          if owners[name] and not reach(room) & owners[name].keys()
-          for other, place in list(owners[name].items())[:1]]
+faults = []
+for room in uses:
+    allowed = reach(room)
+    for name, file in wanted[room].items():
+        rooms = owners.get(name)
+        if rooms and allowed.isdisjoint(rooms):
+            other, place = next(iter(rooms.items()))
+            faults.append(f"{room} must not use {other}: {file} needs {name} of {place}")
 if faults:
     text = re.sub(r"\S*?([^/]*\.cc)\.o:[0-9a-f]*", r"\1", "\n".join(faults))
     print(subprocess.run(["c++filt"], input=text, capture_output=True, text=True).stdout)
