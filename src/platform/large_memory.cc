@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -30,6 +31,11 @@ void* LargeMemory::do_allocate(size_t bytes, size_t alignment) {
 void LargeMemory::do_deallocate(void* memory, size_t bytes, size_t alignment) {
   if (bytes >= kLargePage) alignment = std::max(alignment, kLargePage);
   ::operator delete(memory, std::align_val_t(alignment));
+}
+
+uint64_t MachineMemory() {
+  return static_cast<uint64_t>(sysconf(_SC_PHYS_PAGES)) *
+         static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
 }
 
 void KeepFreedMemory() {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <memory_resource>
 
 namespace vlt {
@@ -13,6 +14,8 @@ class LargeMemory : public std::pmr::memory_resource {
   void do_deallocate(void* memory, size_t bytes, size_t alignment) override;
   bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
 };
+
+uint64_t MachineMemory();  // in bytes
 
 // From now on the heap keeps up to 32 MB of what is freed. Else tables and long texts that come and go would each
 // time come from the system page by page. For a process that is ours alone.

@@ -378,13 +378,14 @@ bool DiskStore::HasRoomAhead() {
 }
 
 // On a full disk a statement gets a second chance in which it takes no more than it must. What waits from before it
-// has its room, and is written first.
+// has its room, and is written first. The data get back what live pages have taken beyond those of a shared file.
 bool DiskStore::MayDoWithLessRoom() {
   const bool lacksIt = room_ == kLacksIt;
   room_ = lacksIt ? kSavesIt : kEnough;
   if (lacksIt && use_ == Use::kAlone) {
     WriteHeld();
-    if (live_ && EndAfterWrite() + kLeastAhead * kPlaces * BlockSize() > live_->Begin()) {
+    if (live_ && (live_->Room() > 3 * kMostLive ||
+                  EndAfterWrite() + kLeastAhead * kPlaces * BlockSize() > live_->Begin())) {
       SaveLive();
       CutLive();
     }

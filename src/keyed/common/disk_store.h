@@ -134,7 +134,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
  private:
   // What a file that is held keeps in the cache, and what any file has in live pages, goes on its way after so many
-  // milliseconds, or when it takes so much memory.
+  // milliseconds, or when it takes so much memory. A file that one channel has alone may have more of them.
   static constexpr int64_t kSaveEvery = 1000;
   static constexpr size_t kMostChanged = size_t{16} << 20;
   static constexpr uint64_t kMostLive = uint64_t{64} << 20;
@@ -195,6 +195,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool CountsWith(const std::string& leader, uint64_t transaction);
   bool Settle();
   void SettleElsewhere();
+  bool IsAlone() const { return use_ == Use::kAlone || use_ == Use::kTransactionAlone; }
   bool IsTimeToSave() const;
   void SaveIfTime() noexcept;
   bool IsUnsafe() const;

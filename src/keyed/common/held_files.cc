@@ -26,7 +26,10 @@ void DiskStore::TakeAlone(File& file) {
 // Who comes in the middle of a transaction can read when there are live pages, and else has to wait.
 void DiskStore::Share() {
   Commit();
-  if (use_ == Use::kAlone) use_ = Use::kNobody;
+  if (use_ == Use::kAlone) {
+    use_ = Use::kNobody;
+    SaveIfTime();  // of more than a shared file may have: nobody waits for it yet
+  }
   if (use_ != Use::kTransactionAlone) return;
   if (!live_) Join(Live::kMake);
   use_ = Use::kTransaction;

@@ -228,6 +228,10 @@ size_t LivePages::BankSize(size_t bank) const {
   return bank == 0 ? firstBank_ : kLargeBank;
 }
 
+uint64_t LivePages::Room() const {
+  return firstBank_ + (uint64_t{head_->banks} - 1) * kLargeBank;
+}
+
 uint32_t LivePages::Capacity(size_t bank) const {
   return static_cast<uint32_t>((BankSize(bank) - (bank == 0 ? kFront : 0)) /
                                (2 * layout_.pageSize + sizeof(Entry)));

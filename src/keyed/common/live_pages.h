@@ -166,6 +166,7 @@ class LivePages {
   }
   void Saved();
   uint64_t Bytes() const { return uint64_t{head_->pages} * layout_.pageSize; }
+  uint64_t Room() const;  // which they take from the disk, also when there are none now
 
   // kOwn: from now on whoever gets the header lock next finishes this save.
   void WriteOut();

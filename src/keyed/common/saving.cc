@@ -5,6 +5,7 @@
 
 #include "keyed/common/disk_store.h"
 #include "platform/clock.h"
+#include "platform/large_memory.h"
 
 namespace vlt {
 namespace {
@@ -12,6 +13,15 @@ namespace {
 // The disk is busy with a file for a tenth of the time at most.
 constexpr int kSavingShare = 10;
 constexpr int64_t kLeastPause = 100;
+
+// Records that come in another order than their keys change the same pages again and again. Where nobody waits for a
+// save, those may gather for longer.
+constexpr int64_t kLongestPauseAlone = 10000;
+
+uint64_t MostLiveAlone() {
+  static const uint64_t most = std::min(MachineMemory() / 8, uint64_t{1} << 30);
+  return most;
+}
 
 }  // namespace
 
@@ -134,7 +144,9 @@ void DiskStore::CutHole(std::string_view header) {
 bool DiskStore::IsTimeToSave() const {
   if (!live_) return Ticks() - lastSync_ >= kSaveEvery;
   int64_t pause = std::max(kSaveEvery, live_->SaveTook() * kSavingShare);
-  if (live_->Bytes() >= kMostLive) pause = kLeastPause;
+  if (IsAlone()) pause = std::min(pause, kLongestPauseAlone);
+  if (live_->Bytes() >= (IsAlone() ? std::max(MostLiveAlone(), kMostLive) : kMostLive))
+    pause = kLeastPause;
   const int64_t since = Ticks() - live_->SavedAt();
   return since >= pause || since < 0;  // another run of the system has saved them
 }
