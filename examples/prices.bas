@@ -5,22 +5,21 @@ GOSUB PREPARE
 OPEN (2)"[tcp];"+PORT$
 PRINT "Prices are served at port ",PORT$
 
-! What has come of each client's requests, by his socket. They come in any pieces, of which short ones are
-! taken: whoever asks again and again in one go is answered in turn with the others.
+! What has come of each client's requests, by his socket. They come in any pieces.
 DIM SOFAR$[100000]
 NEXT_PIECE:
-READ RECORD (2,SIZ=512,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
+READ RECORD (2,SIZ=4096,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
 IF PIECE$="" THEN REST$="" ELSE REST$=SOFAR$[CLIENT]+PIECE$
-NEXT_REQUEST:
 END_OF_IT=POS(EMPTY_LINE$=REST$)
 IF END_OF_IT=0 THEN SOFAR$[CLIENT]=REST$; IF LEN(REST$)<10000 THEN GOTO NEXT_PIECE ELSE GOTO HANG_UP
-REQUEST$=REST$(1,END_OF_IT); REST$=REST$(END_OF_IT+4)
+REQUEST$=REST$(1,END_OF_IT); REST$=REST$(END_OF_IT+4); SOFAR$[CLIENT]=""
 VERSION=POS(" HTTP/1."=REQUEST$)
 IF VERSION=0 OR POS("GET /"=REQUEST$)<>1 THEN GOTO HANG_UP
 PATH$=REQUEST$(5,VERSION-5); STATUS$="200 OK"
 IF PATH$="/prices" THEN GOSUB ALL ELSE GOSUB ONE
 WRITE RECORD (2,ERR=NEXT_PIECE)"HTTP/1.1 "+STATUS$+HEAD$+STR(LEN(BODY$))+EMPTY_LINE$+BODY$
-IF REQUEST$(VERSION+8,1)<>"0" AND POS(": close"=REQUEST$)=0 THEN GOTO NEXT_REQUEST
+! Whoever asks on before he has his answer may want more than he takes: he gets this one.
+IF REST$="" AND REQUEST$(VERSION+8,1)<>"0" AND POS(": close"=REQUEST$)=0 THEN GOTO NEXT_PIECE
 HANG_UP:
 REMOVE (2); GOTO NEXT_PIECE
 
