@@ -125,7 +125,7 @@ std::vector<FolderEntry> ListFolder(std::string_view name) {
     bool isFolder = entry->d_type == DT_DIR;
     if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN)
       isFolder = IsFolder(path + '/' + entry->d_name);
-    entries.push_back({NameFromNative(native), isFolder});
+    entries.push_back({NameOfEntry(native), isFolder});
   }
   std::sort(entries.begin() + 2, entries.end(), [](const FolderEntry& a, const FolderEntry& b) {
     int order = CompareIgnoringCase(a.name, b.name);

@@ -40,6 +40,22 @@ bool Exists(const std::string& path) {
   return lstat(path.c_str(), &status) == 0;
 }
 
+// These letters mean something else in a program's name: "\" everywhere, "*" too, ":" behind the first letter, and a blank
+// at the end. In a name from a folder U+F000 and more stands for them, as other systems have it that keep such names.
+constexpr std::string_view kMeaningOther = "\\*: ";
+constexpr char32_t kStandIns = 0xF000;
+
+void TakeBackStandIns(std::string& path) {
+  for (size_t at = 0; (at = path.find('\xEF', at)) != path.npos; ++at) {
+    std::string_view rest = std::string_view(path).substr(at);
+    const size_t before = rest.size();
+    const int32_t character = NextUtf8(rest);
+    for (const char c : kMeaningOther)
+      if (character == static_cast<int32_t>(kStandIns) + c)
+        path.replace(at, before - rest.size(), 1, c);
+  }
+}
+
 }  // namespace
 
 bool IsPortName(std::string_view name) {
@@ -111,7 +127,20 @@ std::string PlainNativePath(std::string_view name) {
   if (name.find('\0') != name.npos) Fail(Error::FileName);
   std::string path = NameToNative(name);
   std::replace(path.begin(), path.end(), '\\', '/');
+  TakeBackStandIns(path);
   return path;
+}
+
+std::string NameOfEntry(std::string_view native) {
+  std::string name;
+  for (size_t i = 0; i < native.size(); ++i) {
+    const char c = native[i];
+    const bool meansOther = c == ':'   ? i == 1
+                            : c == ' ' ? i + 1 == native.size()
+                                       : kMeaningOther.find(c) < 2;
+    meansOther ? AppendUtf8(name, kStandIns + static_cast<char32_t>(c)) : name.push_back(c);
+  }
+  return NameFromNative(name);
 }
 
 std::string LinkTo(int descriptor) {

@@ -23,6 +23,8 @@ class DirectoryChannel : public Channel {
     listed_ = true;
     if (next_ == entries_.size()) return Answer::kEnd;
     FolderEntry& entry = entries_[next_++];
+    // What would be opened in its place is a connection, a library or a printer.
+    if (KindOfName(in, entry.name)) entry.name.insert(0, {'.', PathMark(in)});
     if (entry.isFolder && in.parameters[param::kMarkFolders]) entry.name += PathMark(in);
     record = entry.name;
     return Answer::kDone;

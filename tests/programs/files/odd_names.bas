@@ -1,0 +1,17 @@
+! A stranger gives a file any name. What a folder tells leads back to that file, and to no other one, device or library.
+SHELL WAIT "mkdir in out; cd in; echo out >../out/wages; echo out >../wages"
+SHELL WAIT "cd in; for N in '..\wages' '\wages' 'w*' 'c:wages' 'wages ' '[dll:libc.so.6;abort]' '[tcp];0' '*pdf*;FILE=x' '*memory*' 'M'$(printf '\303\274')'\x'; do echo in >""$N""; done"
+SHELL WAIT "echo other >in/w_; echo other >in/wages; cp -r in in2"
+FOR I=1 TO 2
+IF I=1 THEN F$="in"; P$="in/" ELSE CHDIR "in2"; F$="."; P$=""
+OPEN (1)F$
+WHILE 1
+  READ (1,END=*BREAK)N$
+  IF N$="." OR N$=".." THEN CONTINUE
+  OPEN (2)P$+N$; READ (2)A$; CLOSE (2); IF A$="in" THEN COUNT=COUNT+1; ERASE P$+N$
+WEND
+CLOSE (1)
+PRINT COUNT
+NEXT I
+! =>  10
+! =>  20
