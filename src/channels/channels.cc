@@ -151,8 +151,8 @@ class Port : public ChannelPort {
     // That of an earlier statement has gone. One of a program that was called is here until the next statement.
     const Request& r = StateOf(in_).request;
     const bool isThere = r.step == in_.step || in_.errors.CameUpTo(in_.step);
-    if (isThere && error.number == static_cast<int>(Error::NoRecord))
-      error.key = r.key.substr(0, kMostKey);
+    const bool hasKey = isThere && error.number == static_cast<int>(Error::NoRecord);
+    error.key = hasKey ? r.key.substr(0, kMostKey) : std::string_view();
   }
 
   void TranslateFileName(std::string& name, std::string& options) override {

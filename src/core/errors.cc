@@ -136,7 +136,6 @@ void SetNumber(Interpreter& in, Error error) {
 void GoToHandler(Interpreter& in) {
   ErrorHandling& errors = in.level->errors;
   if (!errors.handler || errors.inHandler) return;
-  SnapshotError(in);
   Settle(in);
   if (errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
   if (errors.handler.word == Token::Retry) RunOnceMore(in);
@@ -163,6 +162,7 @@ void RaiseHere(Interpreter& in, Error error) {
 
   if (in.IsRunningProgram()) {
     in.errors.line = in.CurrentLine();
+    SnapshotError(in);
     if (branch) {
       Settle(in);
       if (IsRetry(branch)) RunOnceMore(in);
@@ -183,7 +183,6 @@ void RaiseHere(Interpreter& in, Error error) {
   }
 
   if (in.IsRunningProgram()) {
-    SnapshotError(in);
     if (in.objects->CallErrorProgram(error)) ResumeAt(in, std::exchange(in.jump, nullptr));
     const bool isFirst = static_cast<int>(error) == number;
     NoteOrigin(in);
@@ -220,10 +219,11 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
     RaiseError(in, error);
   in.errors.busyTries = 0;
   SetNumber(in, error);
+  in.errors.line = in.CurrentLine();
+  SnapshotError(in);
   Settle(in);
   in.errors.branch = {};
   in.errors.clauses = nullptr;
-  in.errors.line = in.CurrentLine();
   const Step* target = FindTarget(in, branch);
   if (IsRetry(branch))
     BeginAgain(in, in.step, in.channels->TakeHalfDone());
@@ -329,11 +329,11 @@ void RaiseFileExists(Interpreter& in) {
 void SnapshotError(Interpreter& in) {
   // Somebody may keep the one before, to give it back.
   if (in.errors.info.use_count() != 1) in.errors.info = std::make_shared<ErrorInfo>();
-  ErrorInfo& info = *in.errors.info;
-  info = {};
+  ErrorInfo& info = *in.errors.info;  // whose texts keep their memory: reads that miss are common
   info.number = in.errors.number;
   info.system = in.errors.systemError + static_cast<int>(Error::SystemBase);
   info.line = in.CurrentLine();
+  info.libraryText.clear();
   if (in.errors.texts.HasLibrary(info.number)) info.libraryText = in.errors.texts.Library();
   info.program = in.level->program->name;
   info.path = in.fileNames.lastPath;

@@ -51,6 +51,7 @@ struct MethodCode {
   std::string label;    // empty: the line, or the start of the program
   int line = 0;
   bool isOptional = false;  // On_Create and On_Delete, when the class names no others
+  mutable bool isMissing = false;  // and has no such label
 
   mutable FoundIn<const Step> first;
 };
@@ -104,7 +105,7 @@ struct ClassDef {
   std::string codeProgram;   // where its methods are looked for instead
   std::vector<std::unique_ptr<PropertyDef>> properties;
   std::vector<std::unique_ptr<MethodDef>> methods;
-  std::unique_ptr<MethodCode> create, destroy;  // null once it is known that there is none
+  std::unique_ptr<MethodCode> create, destroy;
 
   int precision = kNoPrecision;
   int users = 0;  // objects, and classes that have it as a parent

@@ -222,19 +222,25 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
   return Handle(index);
 }
 
+// The code itself stays: it may be looked for while somebody is about to run it.
+static bool IsThere(const std::unique_ptr<MethodCode>& code) {
+  return code && !code->isMissing;
+}
+
 // Whether any method has to run when an object of the class is made or destroyed.
 bool Objects::HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
                             bool isParent) const {
-  if (type.*code && (!isParent || type.*derived)) return true;
+  if (IsThere(type.*code) && (!isParent || type.*derived)) return true;
   return std::any_of(type.parents.begin(), type.parents.end(), [&](const ClassDef* parent) {
     return HasLifeMethod(*parent, code, derived, true);
   });
 }
 
-void Objects::RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments) {
-  Outcome outcome = Call(object, type, *(type.*code), {}, std::move(arguments), Lend::Nothing);
-  if (!outcome.hasRun && (!(type.*code) || (type.*code)->isOptional)) {
-    (type.*code).reset();
+void Objects::RunLifeMethod(Object& object, ClassDef& type, const MethodCode& code,
+                            Arguments arguments) {
+  Outcome outcome = Call(object, type, code, {}, std::move(arguments), Lend::Nothing);
+  if (!outcome.hasRun && code.isOptional) {
+    code.isMissing = true;
     in_.errors.texts.ForgetOwn();  // nobody misses the label
   } else if (outcome.IsError()) {
     RaiseError(in_, outcome.code);
@@ -245,17 +251,17 @@ void Objects::RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arg
 void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments,
                         const uint8_t*& behind, bool isParent) {
   for (ClassDef* parent : type.parents) RunCreate(object, *parent, arguments, behind, true);
-  if (!type.create || (isParent && !type.createsDerived)) return;
+  if (!IsThere(type.create) || (isParent && !type.createsDerived)) return;
   Cursor c = arguments;
   Arguments list = ReadArguments(c);
   behind = c.Code();
-  RunLifeMethod(object, type, &ClassDef::create, std::move(list));
+  RunLifeMethod(object, type, *type.create, std::move(list));
 }
 
 // Errors in what an object does at its end count for nothing.
 void Objects::RunDestroy(Object& object, ClassDef& type, bool isParent) {
-  if (type.destroy && (!isParent || type.destroysDerived))
-    Protected(in_, [&] { RunLifeMethod(object, type, &ClassDef::destroy, {}); });
+  if (IsThere(type.destroy) && (!isParent || type.destroysDerived))
+    Protected(in_, [&] { RunLifeMethod(object, type, *type.destroy, {}); });
   for (ClassDef* parent : type.parents) RunDestroy(object, *parent, true);
 }
 

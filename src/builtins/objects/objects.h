@@ -144,7 +144,7 @@ class Objects {
   Object& Place(ClassDef& type);
   bool HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
                      bool isParent = false) const;
-  void RunLifeMethod(Object& object, ClassDef& type, LifeMethod code, Arguments arguments);
+  void RunLifeMethod(Object& object, ClassDef& type, const MethodCode& code, Arguments arguments);
   void RunCreate(Object& object, ClassDef& type, const Cursor& arguments, const uint8_t*& behind,
                  bool isParent);
   void RunDestroy(Object& object, ClassDef& type, bool isParent);

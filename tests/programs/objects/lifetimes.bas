@@ -33,6 +33,10 @@ A'AskToDrop(B) ! =>  0
 DEF CLASS "One" UNIQUE
 END_DEF
 A=NEW("One"); B=NEW("One"); PRINT A=B,REFERENCE(A) ! =>  1 2
+! The object that it is made of is the first one that misses a create method.
+DEF CLASS "Node"
+END_DEF
+A=NEW("Node",NEW("Node")); PRINT REFERENCE(A) ! =>  1
 ! The create method of a parent runs only with ALWAYS, and then first.
 DEF CLASS "Quiet" CREATE SayQuiet
 END_DEF
