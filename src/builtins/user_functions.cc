@@ -360,7 +360,10 @@ class UserCall final : public Expression {
     Variable& variable = CellOf(in, parameter.name);
     if ((variable.flags & kReadOnly) || variable.accessMask) [[unlikely]]
       CheckWritable(in, variable);
-    if (parameter.isLocal) SaveLocal(in, variable, false);
+    if (parameter.isLocal)
+      SaveLocal(in, variable, false);
+    else
+      in.errors.attempt.ranCode = true;  // the caller's variable changes
     return variable;
   }
 
@@ -392,6 +395,7 @@ class UserCall final : public Expression {
     const ErrorHandling outside = std::exchange(level.errors, {});
     ++level.functionDepth;
     const RunEnd end = RunNested(in, FirstStep(in, *function.firstLine));
+    in.errors.attempt.ranCode = true;
     while (in.level.get() != &level)
       LeaveLevel(in);  // the interpreter ends in a program that it called
     --level.functionDepth;

@@ -31,6 +31,7 @@ inline constexpr int kFileWorkChannel = 65001;  // REFILE, ADD KEY, DROP KEY, ..
 inline constexpr int kPrefixFileChannel = 65002;
 inline constexpr int kFormerTerminalChannel = 65003;  // while REDIRECT ends
 inline constexpr int kFirstLookupChannel = 65100;
+inline constexpr int kDataLines = -2;  // those of the program, see DataLines
 
 enum class Answer : uint8_t {
   kDone,
@@ -137,6 +138,7 @@ struct ChannelData {
 
   // By statements of this program
   uint32_t writes = 0, removals = 0;
+  uint32_t texts = 0;  // begun to print, or to ask for input; see TakeBackText
 
   // Journal and update logs
   int64_t journalId = 0;  // 0: takes no part; -1: not in the journal yet
@@ -193,7 +195,7 @@ class Channel : public ChannelData {
   // nothing stays, where that can still be helped.
   virtual void BeginText() {}
   virtual void EndText(const Request&) {}
-  virtual void TakeBackText() {}
+  virtual bool TakeBackText() { return false; }  // whether none of it is there any more
   // An input has ended: where it can be seen, the next text begins on a new line.
   virtual void EndInput() {}
 

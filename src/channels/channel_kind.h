@@ -94,6 +94,7 @@ struct ChannelKind {
   bool hasJournal = false;          // its changes can go there, and into the lists of changed files
   bool purgesShared = false;        // PURGE needs no LOCK
   bool unlocksAnyTime = false;      // UNLOCK without LOCK is no error of the layer's
+  bool isDistant = false;           // a server has its records: each look at one is a journey
   bool isPrivate = false;           // nobody else can reach its records: UNLOCK does nothing
   bool tellsOfInput = false;        // ENABLE EVENT DATA
 

@@ -17,6 +17,8 @@ namespace vlt {
 namespace {
 
 constexpr int kFlushEvery = 100;  // milliseconds
+// Hundredths of a second between two looks at something busy.
+constexpr int kLook = 2, kDistantLook = 10;
 constexpr int kMostPlainUserChannel = 63;
 constexpr int kMostExtendedUserChannel = 32767;
 constexpr int kMostPlainChannel = 127;
@@ -120,27 +122,36 @@ class Port : public ChannelPort {
     }
   }
 
-  bool RetryBusy(int tries) override {
-    Request& r = StateOf(in_).request;
+  bool RetryBusy() override {
+    const Request& r = StateOf(in_).request;
     const bool hasClause = r.step == in_.step;
-    if (hasClause ? r.busy.tries >= r.busy.mostTries : tries >= in_.parameters[param::kBusyRetries])
-      return false;
+    const int seconds = hasClause ? r.busy.seconds : in_.parameters[param::kBusyRetries];
+    Channel& channel = hasClause && r.channel ? *r.channel : *FindChannel(in_, 0);
+    // Whoever interrupts the waiting is served before the next look, and lets others pass meanwhile.
+    const bool isInterrupted = TakeSignals(in_);
+    if (isInterrupted || !in_.errors.attempt.MayWait(seconds * 1000)) {
+      WaitForTurn(channel, 0);
+      return isInterrupted;
+    }
+    in_.Request(kPendingAgain);
     FlushChannels(in_);
-    Waiting waiting(r.channel && hasClause ? *r.channel : *FindChannel(in_, 0));
-    in_.host->Wait(100);
-    TakeSignals(in_);
-    if (hasClause) ++r.busy.tries;
+    const Waiting waiting(channel);
+    const int pause = channel.kind.isDistant ? kDistantLook : kLook;
+    in_.host->Wait(WaitForTurn(channel, pause * 10) ? 0 : pause);
+    if (TakeSignals(in_)) WaitForTurn(channel, 0);
     return true;
   }
 
   void EndSelection(SelectionLoop& loop) override { vlt::EndSelection(loop); }
 
-  std::shared_ptr<HalfDone> TakeHalfDone() override { return StateOf(in_).deeds.Take(in_); }
-  void PutBack(const HalfDone& taken) override { StateOf(in_).deeds.PutBack(in_, taken); }
+  DeedList TakeDeeds() override { return StateOf(in_).deeds.Take(in_); }
+  void PutBack(const DeedList& taken) override { StateOf(in_).deeds.PutBack(in_, taken); }
   void LeaveHalfDone() override { StateOf(in_).deeds.Secure(in_, false); }
-  void TakeUp(const HalfDone& before, const Step* step) override {
-    StateOf(in_).deeds.TakeUp(in_, before, step);
+  void TakeUp(const DeedList& before, const Step* was, const Step* now) override {
+    StateOf(in_).deeds.TakeUp(in_, before, was, now);
   }
+  void DeedsAreOf(const Step* was, const Step* now) override { StateOf(in_).deeds.AreOf(was, now); }
+  void KeepValues() override { StateOf(in_).deeds.KeepValues(in_); }
   void EndStatement() override { StateOf(in_).deeds.End(in_); }
   void TakeOverReads() override { StateOf(in_).deeds.TakeOver(in_); }
 
@@ -198,6 +209,7 @@ class Port : public ChannelPort {
     RequestGuard guard(in_);
     Request& r = StateOf(in_).request;
     r = {.channel = channel, .number = number, .statement = Token::Print};
+    ++channel->texts;
     channel->PutText(text);
     if (withEnd) channel->Mnemonic(MnemonicCode("LF"));
     channel->EndText(r);
@@ -274,6 +286,11 @@ class Port : public ChannelPort {
   }
 
  private:
+  bool WaitForTurn(Channel& channel, int milliseconds) {
+    const auto& wait = StateOf(in_).waitForTurn;
+    return wait && wait(channel, milliseconds);
+  }
+
   Interpreter& in_;
   int64_t nextFlush_ = 0;
 };

@@ -177,7 +177,7 @@ class OptionReader {
 
   void ReadRetries(int seconds) {
     if (seconds > kMostSeconds || seconds < (Relaxed() ? -1 : 0)) RaiseError(in_, Error::Range);
-    if (seconds >= 0) r_.busy.mostTries = seconds;
+    if (seconds >= 0) r_.busy.seconds = seconds;
     r_.busy.isGiven = seconds >= 0;
   }
 
@@ -289,19 +289,37 @@ void FreeClosedChannels(Interpreter& in) {
   FreeClosed(StateOf(in), StateOf(in).request.channel);
 }
 
+// To the record that the clause names. False when there is none, and the program goes elsewhere.
+static bool GoToNamed(Interpreter& in, const Request& r) {
+  if (!r.channel || r.statement == Token::Close || r.by == RecordBy::kOrder) return true;
+  StateOf(in).deeds.MovesToNamed(in, *r.channel);
+  if (r.by == RecordBy::kNumber) return true;
+  Answer answer{};
+  WorkOnChannel(in, [&] {
+    Channel& channel = LiveChannel(in, r);
+    answer = r.by == RecordBy::kKey ? channel.MoveToKey(r) : channel.MoveToIndex(r);
+  });
+  if (answer == Answer::kDone) return true;
+  EndAt(in, answer);
+  return false;
+}
+
 bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
-  if (in.errors.functions.empty()) state.deeds.Begin(in);
+  const bool isFunction = !in.errors.functions.empty();
+  if (!isFunction) {
+    state.deeds.Begin(in);
+    in.errors.attempt.ranCode = false;
+  }
   if (!state.leftOpen.empty()) CloseLeftOpen(in);
   if (!state.closed.empty()) FreeClosed(state, nullptr);
   Request& r = state.request;
   static_assert(std::is_trivially_destructible_v<Request>);
   ::new (&r) Request;  // takes half the time of an assignment, which clears it as a whole first
-  r.busy.tries = in.errors.busyTries;
-  in.errors.gaveUp = nullptr;
+  in.errors.attempt.gaveUp = false;
   r.statement = statement;
   r.step = in.step;
-  r.busy.mostTries = in.parameters[param::kBusyRetries];
+  r.busy.seconds = in.parameters[param::kBusyRetries];
   r.separator = in.parameters[param::kFieldSeparator];
   r.wholeRecord = c.Accept(Token::Record);
   if (!c.Accept(Token::OpenParen)) {
@@ -310,6 +328,10 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   }
   // An ERR= in here is the statement's, also for an error before it is read.
   if (in.errors.clauses) in.errors.clauses = c.Code();
+  if (!isFunction && state.deeds.GoesOn(in, r)) {
+    c.Move(c.InLine().Begin() + r.behind);
+    return GoToNamed(in, r);
+  }
   if (c.At(Token::LitString) || c.At(Token::StringName)) [[unlikely]]
     RaiseErrorAdvising(in, Error::ValueKind,
                        "Parentheses behind the word name a channel: leave them out");
@@ -323,19 +345,11 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     // Also one that fails before it has moved the channel: whoever deals with the error may do so. A plain READ moves
     // it at once.
     const bool isPlainRead = statement == Token::Read && c.At(Token::CloseParen);
-    if (!isPlainRead && in.errors.functions.empty() && statement != Token::Close)
-      state.deeds.Moves(in, *r.channel);
+    if (!isPlainRead && !isFunction && statement != Token::Close) state.deeds.Moves(in, *r.channel);
   }
   OptionReader(in, c, r).Read();
-  if (!r.channel || statement == Token::Close || r.by == RecordBy::kOrder) return true;
-
-  state.deeds.MovesToNamed(in, *r.channel);
-  Answer answer = r.by == RecordBy::kKey     ? r.channel->MoveToKey(r)
-                  : r.by == RecordBy::kIndex ? r.channel->MoveToIndex(r)
-                                             : Answer::kDone;
-  if (answer == Answer::kDone) return true;
-  EndAt(in, answer);
-  return false;
+  r.behind = static_cast<uint32_t>(c.Code() - c.InLine().Begin());
+  return GoToNamed(in, r);
 }
 
 }  // namespace vlt

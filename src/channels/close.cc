@@ -8,6 +8,7 @@
 #include "channels/transactions.h"
 #include "channels/trigger.h"
 #include "channels/visits.h"
+#include "core/parts.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -120,7 +121,7 @@ void CloseStatement(Interpreter& in, Cursor& c) {
       if (channel->number > 0 && channel->number <= MostUserChannel(in)) channel->CheckClose();
     return CloseUserChannels(in);
   }
-  do {
+  ForEachPart(in, c, [&] {
     ReadChannelClause(in, c, Token::Close);
     const Request& request = CurrentRequest(in);
     if (request.number == 0) RaiseError(in, Error::Range);
@@ -129,7 +130,7 @@ void CloseStatement(Interpreter& in, Cursor& c) {
       CloseChannel(in, *channel);
     else if (request.hasErr)
       RaiseError(in, Error::Channel);
-  } while (c.Accept(Token::Comma));
+  });
 }
 
 }  // namespace

@@ -1,12 +1,30 @@
 // READ_DATA and RESTORE: the values of the program's DATA lines.
 #include "channels/field_format.h"
 #include "channels/field_list.h"
+#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/first_statement.h"
 
 namespace vlt {
 namespace {
+
+class DataLinesChannel : public Channel {
+ public:
+  explicit DataLinesChannel(Interpreter& i) : Channel(i, kSerialKind) {
+    number = kDataLines;
+    serial = ++StateOf(in).lastSerial;
+  }
+  void NotePlace() override { noted_ = in.level->data; }
+  WayBack ToNotedPlace(bool) override {
+    return [this, level = in.level.get(), place = noted_] {
+      if (in.level.get() == level && level->data.restored == place.restored) level->data = place;
+    };
+  }
+
+ private:
+  DataPlace noted_;
+};
 
 // The items of a line that begins with DATA; null for any other.
 const uint8_t* DataItems(const Line& line) {
@@ -17,10 +35,10 @@ const uint8_t* DataItems(const Line& line) {
 // Puts the cursor on the next item; false when there is none. Lines may have come and gone since the last one, so
 // items are counted.
 bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
-  for (;; place = {place.line + 1}) {
+  for (;; place = {place.line + 1, 0, place.restored}) {
     Line& line = in.level->program->LineAt(place.line);
     if (line.Number() == kEndLine) return false;
-    if (line.Number() != place.line) place = {line.Number()};
+    if (line.Number() != place.line) place = {line.Number(), 0, place.restored};
     const uint8_t* at = DataItems(line);
     if (!at) continue;
     for (int i = 0; i < place.taken && !EndsStatement(*at); ++i) {
@@ -33,6 +51,7 @@ bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
 }
 
 std::optional<Value> TakeItem(Interpreter& in) {
+  StateOf(in).deeds.Moves(in, DataLines(in));
   Cursor item(in, *in.step->line, in.step->code);
   if (!NextItem(in, in.level->data, item)) return std::nullopt;
   Value value = item.Any();
@@ -71,11 +90,17 @@ void ReadDataStatement(Interpreter& in, Cursor& c) {
 }
 
 void RestoreStatement(Interpreter& in, Cursor& c) {
-  in.level->data = {};
+  in.level->data = {.restored = in.level->data.restored + 1};
   if (!c.AtEnd()) in.level->data.line = c.LineOnly().number;
 }
 
 }  // namespace
+
+Channel& DataLines(Interpreter& in) {
+  std::unique_ptr<Channel>& lines = StateOf(in).dataLines;
+  if (!lines) lines = std::make_unique<DataLinesChannel>(in);
+  return *lines;
+}
 
 void RenumberDataPlace(Interpreter& in, const std::function<int(int)>& numberOf) {
   for (Level* level = in.level.get(); level; level = level->caller.get())

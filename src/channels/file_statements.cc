@@ -8,7 +8,7 @@
 #include "channels/trigger.h"
 #include "channels/visits.h"
 #include "core/parameter_names.h"
-#include "core/waiting.h"
+#include "core/parts.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/whole_file.h"
@@ -18,12 +18,12 @@ namespace {
 
 // Empties the file of a channel, unless its trigger program sees to it.
 void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
-  if (RunTrigger(in, channel, Label::kPrePurge)) return;
+  if (RunLabelBefore(in, channel, Label::kPrePurge)) return;
   if (channel.closed) RaiseError(in, Error::Channel);
   StateOf(in).deeds.Writes(in);
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
-  BetweenTriggers(in, channel, [&] { channel.Purge(request); });
+  WorkOnChannel(in, [&] { channel.Purge(request); });
   ++channel.removals;
   RunLabelBehind(in, channel, Deed::kPurged, Label::kPostPurge);
 }
@@ -42,14 +42,14 @@ void PurgeStatement(Interpreter& in, Cursor& c) {
 }
 
 void RefileStatement(Interpreter& in, Cursor& c) {
-  do {
+  ForEachPart(in, c, [&] {
     const std::string_view name = c.Text();
-    if (const ChannelKind* kind = KindOfName(in, name); kind && kind->runThere) {
+    const ChannelKind* const kind = KindOfName(in, name);
+    if (kind && kind->runThere)
       kind->runThere(in, name, "REFILE", {});
-      continue;
-    }
-    EmptyFile(in, name);
-  } while (c.Accept(Token::Comma));
+    else
+      EmptyFile(in, name);
+  });
   c.ErrClause();
 }
 
@@ -61,9 +61,10 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   PrepareOutput(channel);
   MarkUpdated(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
-  if (auto answer = RunTrigger(in, channel, Label::kPreRemove); answer && !answer->IsText()) return;
+  if (auto answer = RunLabelBefore(in, channel, Label::kPreRemove); answer && !answer->IsText())
+    return;
   Answer answer{};
-  BetweenTriggers(in, channel, [&] { answer = LiveChannel(in, request).Remove(request); });
+  WorkOnChannel(in, [&] { answer = LiveChannel(in, request).Remove(request); });
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
   LetGo(channel);
@@ -94,12 +95,11 @@ void EraseOne(Interpreter& in, std::string_view typed) {
 }
 
 void EraseStatement(Interpreter& in, Cursor& c) {
-  EraseOne(in, c.Text());
-  // The first name is gone: the statement cannot begin anew when another one is busy.
-  while (c.Accept(Token::Comma)) {
-    const std::string_view name = c.Text();
-    Insist(in, [&] { EraseOne(in, name); });
-  }
+  ForEachPart(in, c, [&] {
+    in.errors.attempt.ranCode = false;
+    const std::string name(c.Text());
+    WorkOnChannel(in, [&] { EraseOne(in, name); });
+  });
   c.ErrClause();
 }
 

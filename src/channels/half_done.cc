@@ -4,12 +4,13 @@
 #include <ranges>
 
 #include "channels/state.h"
+#include "channels/statements.h"
 
 namespace vlt {
 namespace {
 
 Channel* LiveOne(Interpreter& in, int number, uint64_t serial) {
-  Channel* channel = FindChannel(in, number);
+  Channel* channel = number == kDataLines ? &DataLines(in) : FindChannel(in, number);
   return channel && channel->serial == serial ? channel : nullptr;
 }
 
@@ -93,7 +94,7 @@ DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
                    .index = request.index,
                    .keyNumber = request.keyNumber,
                    .hasErr = request.hasErr,
-                   .busy = {.mostTries = request.busy.mostTries},
+                   .busy = request.busy,
                    .branch = request.branch};
   deed->key = request.key;
   deed->request.key = deed->key;
@@ -176,37 +177,94 @@ void Deeds::TakeOver(Interpreter& in) {
   std::erase_if(kept_, [&](const Kept& kept) { return kept.run >= run; });
 }
 
-std::shared_ptr<HalfDone> Deeds::Take(Interpreter& in) {
+DeedList Deeds::Take(Interpreter& in) {
   // One that names its record finds it from anywhere.
   Secure(in, CurrentRequest(in).by == RecordBy::kOrder);
-  if (all_.empty()) return nullptr;
+  if (in.errors.attempt.at.HasBegun()) NotePrinted(in);
+  if (all_.empty()) return {};
   const auto own = std::ranges::stable_partition(
       all_, [&](const DeedPtr& deed) { return deed->run < in.nestedRuns; });
-  auto half = std::make_shared<HalfDone>();
-  half->step = in.step;
-  half->deeds.assign(std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+  DeedList taken(std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
   all_.erase(own.begin(), own.end());
-  for (const DeedPtr& deed : half->deeds)
+  for (const DeedPtr& deed : taken)
     if (!deed->path.empty()) deed->changes = ChangesOf(in, deed->path);
-  return half;
+  return taken;
 }
 
-void Deeds::PutBack(Interpreter& in, const HalfDone& taken) {
-  all_.insert(all_.end(), taken.deeds.begin(), taken.deeds.end());
+void Deeds::PutBack(Interpreter& in, const DeedList& taken) {
+  all_.insert(all_.end(), taken.begin(), taken.end());
   in.Request(kPendingAgain);
 }
 
-void Deeds::TakeUp(Interpreter& in, const HalfDone& before, const Step* step) {
-  for (const DeedPtr& deed : before.deeds | std::views::reverse) Lead(in, *deed, deed->back);
-  for (const DeedPtr& deed : before.deeds) {
+void Deeds::TakeUp(Interpreter& in, const DeedList& before, const Step* was, const Step* now) {
+  for (const DeedPtr& deed : before | std::views::reverse) Lead(in, *deed, deed->back);
+  for (const DeedPtr& deed : before) {
     if (deed->kind == Deed::kMove) continue;
-    if (deed->step == before.step) deed->step = step;
+    if (deed->step == was) deed->step = now;
     deed->run = in.nestedRuns;
     deed->back = nullptr;
     deed->isEarlier = true;
     deed->isFound = false;
     all_.push_back(deed);
   }
+}
+
+void Deeds::AreOf(const Step* was, const Step* now) {
+  for (const DeedPtr& deed : all_)
+    if (deed->step == was) deed->step = now;
+}
+
+Deed& Deeds::AddFor(Interpreter& in, Deed::Kind kind, const Request& request) {
+  auto deed = std::make_shared<Deed>();
+  deed->kind = kind;
+  deed->step = in.step;
+  deed->run = in.nestedRuns;
+  deed->request = request;
+  if (request.channel) deed->serial = request.channel->serial;
+  in.Request(kPendingAgain);
+  return *all_.emplace_back(std::move(deed));
+}
+
+// The program may print something else there before the statement goes on.
+void Deeds::NotePrinted(Interpreter& in) {
+  const Request& request = CurrentRequest(in);
+  const bool prints = request.statement == Token::Print || request.statement == Token::Write;
+  if (request.step != in.step || !prints || !request.channel) return;
+  AddFor(in, Deed::kPrinted, {.channel = request.channel, .number = request.number})
+      .changes.writes = request.channel->texts;
+}
+
+void Deeds::KeepValues(Interpreter& in) {
+  const Request& request = CurrentRequest(in);
+  const bool isOpen = request.statement == Token::Open;
+  if (request.step != in.step || !in.errors.functions.empty() || !request.behind) return;
+  if (!isOpen && (!request.channel || request.channel->number == 0)) return;
+  Deed& deed = AddFor(in, Deed::kWorkedOut, request);
+  deed.branch = in.errors.branch;
+  Request& kept = deed.request;
+  if (kept.workedOut) deed.workedOut = *std::exchange(kept.workedOut, &deed.workedOut);
+  std::string_view* const texts[] = {&kept.key,
+                                     &kept.lastKey,
+                                     &kept.recordName,
+                                     &kept.table,
+                                     &kept.open.layoutItems,
+                                     &kept.open.options,
+                                     &deed.workedOut.value,
+                                     &deed.workedOut.record};
+  deed.texts.reserve(std::size(texts));
+  for (std::string_view* text : texts) *text = deed.texts.emplace_back(*text);
+}
+
+bool Deeds::GoesOn(Interpreter& in, Request& request) {
+  const DeedPtr before = Earlier(in, Deed::kWorkedOut);
+  if (!before) return false;
+  request = before->request;  // whose texts live as long as the statement
+  request.step = in.step;
+  if (request.channel && !(request.channel = ChannelOf(in, *before)))
+    RaiseError(in, Error::Channel);
+  if ((in.errors.branch = before->branch)) in.errors.clauses = nullptr;
+  in.errors.attempt.ranCode = true;
+  return true;
 }
 
 // Nothing has been read of it before: it stands where the ways back of the old one lead.

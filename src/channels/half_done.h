@@ -8,6 +8,9 @@
 //   again, unless the program has changed the record or the file meanwhile.
 // - A function or method that gives a value is a part of its statement, and so is what it has read, also by several
 //   statements. One that has written something isn't taken back: it would do so twice.
+// - One that is interrupted while it waits for others goes on with the values that it has, when functions or labels have
+//   run for them.
+// How far the statement itself has come stands in core/attempt.h.
 //
 // Nearly all statements come to their end. So a channel merely notes its place when it is moved. The way back is made
 // when something else may move the channel: a program or function within the statement, or whoever deals with the error.
@@ -38,13 +41,18 @@ struct Deed {
     kPurged,
     kLocked,
     kUnlocked,
+    kPrinted,
+    kWorkedOut,  // nothing but its values
   };
 
   Kind kind = kMove;
   const Step* step = nullptr;
   int run = 0;  // Interpreter::nestedRuns
   Request request;
-  std::string key, path;  // of the request, and of its channel
+  std::string key, path;           // of the request, and of its channel
+  std::vector<std::string> texts;  // of the request, for kWorkedOut,
+  WorkedOut workedOut;             // and what it points to
+  LineReference branch;            // likewise: ERR=
   uint64_t serial = 0;
   WayBack back;            // to where the channel stood before
   WayBack forward;         // and to where the work left it
@@ -56,11 +64,6 @@ struct Deed {
   bool isFound = false;    // and it has come to this again
 };
 using DeedPtr = std::shared_ptr<Deed>;
-
-struct HalfDone {
-  const Step* step = nullptr;  // the statement
-  std::vector<DeedPtr> deeds;
-};
 
 class Deeds {
  public:
@@ -107,11 +110,16 @@ class Deeds {
   // It has given the statement a value.
   void TakeOver(Interpreter& in);
 
-  // It has failed. Null: nothing was done.
-  std::shared_ptr<HalfDone> Take(Interpreter& in);
-  void PutBack(Interpreter& in, const HalfDone& taken);
-  // It runs again, at this step.
-  void TakeUp(Interpreter& in, const HalfDone& before, const Step* step);
+  // It has failed.
+  DeedList Take(Interpreter& in);
+  void PutBack(Interpreter& in, const DeedList& taken);
+  // It runs again; the step that it had may be another one now.
+  void TakeUp(Interpreter& in, const DeedList& before, const Step* was, const Step* now);
+  void AreOf(const Step* was, const Step* now);
+  // It is interrupted while it waits for others.
+  void KeepValues(Interpreter& in);
+  // It goes on with the values that it had then, if there are any: the request is filled.
+  bool GoesOn(Interpreter& in, Request& request);
   bool IsEmpty() const { return all_.empty(); }
   void Replace(const Channel& old, Channel& now);  // while it is read
   void Forget(const Channel& channel) {            // it is closed, or belongs to somebody else
@@ -124,6 +132,8 @@ class Deeds {
   void MakeWayBack(Interpreter& in, bool anyway);
   // In the running statement.
   bool HasWayBack(const Interpreter& in, uint64_t serial) const;
+  Deed& AddFor(Interpreter& in, Deed::Kind kind, const Request& request);
+  void NotePrinted(Interpreter& in);
   Deed& AddMove(Interpreter& in, int number, uint64_t serial, WayBack back);
   DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
   void Drop(Interpreter& in, bool alsoEarlier);

@@ -126,6 +126,7 @@ class InputWalk {
 
   bool Read(std::string_view& text) {
     Channel& channel = LiveChannel(in_, request_);
+    ++channel.texts;
     channel.EndText(request_);  // what is asked for must be seen
     StateOf(in_).deeds.Moves(in_, channel);
     Answer answer = WaitForRecord(channel, request_, text);

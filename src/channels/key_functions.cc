@@ -15,15 +15,6 @@ void ReadFunctionClause(Interpreter& in, Cursor& c) {
   ReadChannelClause(in, c, Token::Read);
 }
 
-// The request of a function ends with it, and how often it was busy is forgotten: a statement that began anew each
-// time would wait for ever, whatever RETRY= and TIM= say. So the function itself waits, as every operation does between
-// the labels of a trigger program.
-template <typename Work>
-void WaitWhileBusy(Interpreter& in, const Request& request, Work work) {
-  if (!LiveChannel(in, request).trigger.empty()) return work();
-  Insist(in, std::ref(work), true);
-}
-
 // A trigger program may have taken the operation's place; what it gives must be of the right kind.
 template <typename Ask>
 Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
@@ -37,9 +28,8 @@ Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
   }
   Value value;
   Answer answer{};
-  WaitWhileBusy(in, request, [&] {
-    BetweenTriggers(in, channel, [&] { answer = ask(LiveChannel(in, request), request, value); });
-  });
+  // The function itself waits: only here it is known what RETRY= and TIM= say.
+  Insist(in, [&] { answer = ask(LiveChannel(in, request), request, value); });
   if (answer != Answer::kDone) EndAt(in, answer);
   if (value.IsText()) value.text = in.scratch.Copy(value.text);
   return value;
@@ -73,7 +63,7 @@ Value ReadRecordFunction(Interpreter& in, Cursor& c) {
   std::string_view record;
   const Request& request = CurrentRequest(in);
   Answer answer{};
-  WaitWhileBusy(in, request, [&] { answer = ReadRecord(in, request, record); });
+  Insist(in, [&] { answer = ReadRecord(in, request, record); });
   if (answer != Answer::kDone) EndAt(in, answer);
   return in.scratch.Copy(record);
 }

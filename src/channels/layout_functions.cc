@@ -7,6 +7,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/parameter_names.h"
+#include "core/parts.h"
 
 namespace vlt {
 namespace {
@@ -138,7 +139,7 @@ Value FieldValue(Interpreter& in, Cursor& c, Kind kind) {
 
 // ASSIGN name = value {, name = value}
 void AssignStatement(Interpreter& in, Cursor& c) {
-  do {
+  ForEachPart(in, c, [&] {
     in.errors.clauses = c.Code();
     Cursor name = c;
     Place place = LocateNamed(in, c, Kind::Number);
@@ -151,7 +152,7 @@ void AssignStatement(Interpreter& in, Cursor& c) {
     CheckWritable(in, *place.variable);
     Store(in, place, value);
     in.errors.branch = {};
-  } while (c.Accept(Token::Comma));
+  });
 }
 
 Value FieldNumberFunction(Interpreter& in, Cursor& c) {

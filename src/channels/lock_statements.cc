@@ -28,11 +28,11 @@ void LockStatement(Interpreter& in, Cursor& c) {
   if (channel.exclusive) return;
   if (channel.number == 0 || IsOpenTwice(in, channel)) GiveUpWaiting(in);  // it doesn't help
   LetGo(channel);
-  if (RunTrigger(in, channel, Label::kPreLock)) {
+  if (RunLabelBefore(in, channel, Label::kPreLock)) {
     channel.exclusive = true;
     return;
   }
-  BetweenTriggers(in, channel, [&] {
+  WorkOnChannel(in, [&] {
     if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
   });
   channel.exclusive = true;

@@ -26,6 +26,7 @@
 #include "channels/trigger.h"
 #include "core/file_names.h"
 #include "core/parameter_names.h"
+#include "core/parts.h"
 #include "core/ports.h"
 #include "platform/native_mark.h"
 #include "platform/path.h"
@@ -363,6 +364,46 @@ Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, OpenM
 
 namespace {
 
+void OpenOne(Interpreter& in, Cursor& c, const OpenMode& mode, bool forObject) {
+  if (!ReadChannelClause(in, c, Token::Open)) return;
+  std::string name;
+  if (const WorkedOut* before = CurrentRequest(in).workedOut) {
+    name = before->value;
+    c.Skip();
+  } else {
+    name = TrimRight(c.Text(), '\0');
+  }
+  const Holding holding(CurrentRequest(in), {name, {}});
+  const Request request = CurrentRequest(in);
+  if (request.number == 0) RaiseError(in, Error::Channel);
+  if (name.empty() || name.size() > 512) RaiseError(in, Error::FileName);
+
+  Channel& terminal = *FindChannel(in, 0);
+  if (name.size() <= kShortName && PadRight(name, kShortName) == terminal.givenName) {
+    auto alias = std::make_unique<TerminalAlias>(in);
+    alias->number = request.number;
+    AddChannel(in, std::move(alias));
+    return;
+  }
+  Channel* opened = nullptr;
+  WorkOnChannel(in, [&] { opened = &OpenNamed(in, request, name, mode); });
+  Channel& channel = *opened;
+  if (Traces(in, kTraceOpens)) TracePath(in, "Open file:", channel.path);
+  if (forObject) channel.owner = in.objects->Current();
+  std::optional<Error> refused = Protected(in, [&] {
+    if (mode.purge) channel.Purge(request);
+    channel.purgedAtOpen = mode.purge;
+    channel.forLoad = mode.forLoad;
+    CheckTriggerProgram(in, channel);
+    ChooseOwnList(in, channel, request.open.layout);
+  });
+  if (refused) {
+    CloseChannel(in, channel);
+    RaiseError(in, *refused);
+  }
+  in.objects->ChannelOpened(channel.number, channel.owner);
+}
+
 void OpenStatement(Interpreter& in, Cursor& c) {
   const bool forObject = c.Accept(Token::WordObject);
   if (forObject && !in.objects->Current()) RaiseError(in, Error::Object);
@@ -376,43 +417,7 @@ void OpenStatement(Interpreter& in, Cursor& c) {
   else if (c.Accept(Token::Purge))
     mode.exclusive = mode.purge = true;
 
-  for (bool isFirst = true; isFirst || c.Accept(Token::Comma); isFirst = false) {
-    if (!ReadChannelClause(in, c, Token::Open)) return;
-    const Request request = CurrentRequest(in);
-    if (request.number == 0) RaiseError(in, Error::Channel);
-    std::string name(TrimRight(c.Text(), '\0'));
-    if (name.empty() || name.size() > 512) RaiseError(in, Error::FileName);
-
-    Channel& terminal = *FindChannel(in, 0);
-    if (name.size() <= kShortName && PadRight(name, kShortName) == terminal.givenName) {
-      auto alias = std::make_unique<TerminalAlias>(in);
-      alias->number = request.number;
-      AddChannel(in, std::move(alias));
-      continue;
-    }
-    Channel* opened = nullptr;
-    auto open = [&] { opened = &OpenNamed(in, request, name, mode); };
-    // With a first file open the statement cannot begin anew when another one is busy.
-    if (isFirst)
-      open();
-    else
-      Insist(in, open);
-    Channel& channel = *opened;
-    if (Traces(in, kTraceOpens)) TracePath(in, "Open file:", channel.path);
-    if (forObject) channel.owner = in.objects->Current();
-    std::optional<Error> refused = Protected(in, [&] {
-      if (mode.purge) channel.Purge(request);
-      channel.purgedAtOpen = mode.purge;
-      channel.forLoad = mode.forLoad;
-      CheckTriggerProgram(in, channel);
-      ChooseOwnList(in, channel, request.open.layout);
-    });
-    if (refused) {
-      CloseChannel(in, channel);
-      RaiseError(in, *refused);
-    }
-    in.objects->ChannelOpened(channel.number, channel.owner);
-  }
+  ForEachPart(in, c, [&] { OpenOne(in, c, mode, forObject); });
 }
 
 }  // namespace

@@ -64,9 +64,12 @@ namespace {
 // What a statement prints, to be taken back when it fails.
 class Printing {
  public:
-  explicit Printing(Channel& channel) : channel_(channel) { channel.BeginText(); }
+  explicit Printing(Channel& channel) : channel_(channel) {
+    ++channel.texts;
+    channel.BeginText();
+  }
   ~Printing() {
-    if (!ended_ && !channel_.closed) channel_.TakeBackText();
+    if (!ended_ && !channel_.closed && channel_.TakeBackText()) ++channel_.texts;
   }
   Printing(const Printing&) = delete;
 
@@ -93,22 +96,55 @@ bool IsPlainList(const Cursor& c) {
   }
 }
 
-// Both say whether a line ends behind the list.
+// Both say whether a line ends behind the list. What stands there already, since the statement has failed behind it, is
+// not printed again.
 bool PutPlainList(Interpreter& in, Cursor& c, const Request& request) {
+  uint32_t& part = in.errors.attempt.at.part;
+  uint32_t stands = part;
   do {
-    PutValue(in, c, request, c.Any());
+    if (stands > 0) {
+      --stands;
+      c.Skip();
+    } else {
+      PutValue(in, c, request, c.Any());
+      ++part;
+    }
     if (!c.Accept(Token::Comma)) return true;
   } while (!c.AtEnd());
   return false;
 }
 
 bool PutList(Interpreter& in, Cursor& c, Request& request) {
+  Progress& at = in.errors.attempt.at;
+  const Progress stands = at;
   FieldListWalk walk(in, c, request);
-  while (walk.Next()) {
-    if (TakeMnemonic(in, c, request)) continue;
-    walk.ForEachElement([&] { PutValue(in, c, request, c.Any()); });
+  for (uint32_t part = 0; walk.Next(); ++part) {
+    if (part < stands.part) {
+      c.Skip();
+      continue;
+    }
+    uint32_t elements = part == stands.part ? stands.element : 0;
+    at = {.part = part, .element = elements};
+    if (elements == 0 && TakeMnemonic(in, c, request)) {
+      at.element = 1;
+      continue;
+    }
+    walk.ForEachElement([&] {
+      if (elements > 0) {
+        --elements;
+        return c.Skip();
+      }
+      PutValue(in, c, request, c.Any());
+      ++at.element;
+    });
   }
   return !walk.EndedWithComma();
+}
+
+// The statement runs again, and nothing else was printed behind what it has printed before.
+bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
+  const DeedPtr before = StateOf(in).deeds.Earlier(in, Deed::kPrinted);
+  return before && before->serial == channel.serial && before->changes.writes == channel.texts;
 }
 
 }  // namespace
@@ -118,12 +154,15 @@ void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   if (channel.kind.isKeyed) RaiseError(in, Error::NotAllowed);
   PrepareOutput(channel);
 
+  Progress& at = in.errors.attempt.at;
+  if (at.HasBegun() && !GoesOnPrinting(in, channel)) at = {};
   Printing printing(channel);
   const bool isPlain = request.recordName.empty() && IsPlainList(c);
   const bool endsLine = isPlain ? PutPlainList(in, c, request) : PutList(in, c, request);
   if (endsLine) LiveChannel(in, request).Mnemonic(MnemonicCode("LF"));
   LiveChannel(in, request);
   printing.End(request);
+  at = {};
 }
 
 void RegisterPrintStatements(Interpreter& in) {

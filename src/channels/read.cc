@@ -34,7 +34,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
       record = in.scratch.Copy(before->record);
       return Answer::kDone;
     }
-    auto answer = RunTrigger(in, channel, extract ? Label::kPreExtract : Label::kPreRead);
+    auto answer = RunLabelBefore(in, channel, extract ? Label::kPreExtract : Label::kPreRead);
     if (answer) {
       if (!answer->IsText()) RaiseError(in, Error::ValueKind);
       record = answer->text;
@@ -47,8 +47,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   if (const DeedPtr before = inOrder ? deeds.Earlier(in, Deed::kCame) : nullptr) {
     record = in.scratch.Copy(before->record);
   } else {
-    BetweenTriggers(in, channel,
-                    [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
+    WorkOnChannel(in, [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
     if (answer == Answer::kDone) deeds.Came(in, *request.channel, record);
   }
   Channel& now = *request.channel;  // the read may have made another kind of it
@@ -56,6 +55,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
     NoteHold(now);
   else
     LetGo(now);
+  CurrentRequest(in).isLabelOver = false;  // the next record has a say of its own
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
     // The program may have another record in its place.

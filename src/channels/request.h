@@ -44,9 +44,7 @@ struct OpenOptions {
 
 // How a statement waits for what others keep for themselves: records, or a whole file.
 struct BusyWait {
-  int mostTries = 0;     // a second apart
-  int tries = 0;         // so far
-  int64_t since = 0;     // for a file; 0: not yet
+  int seconds = 0;
   bool isGiven = false;  // by RETRY= or TIM=, not by the parameter WT
 };
 
@@ -56,6 +54,13 @@ struct Branches {
   LineReference end;      // END=
   LineReference busy;     // BUSY=
   LineReference noKey;    // EMPTY=
+};
+
+// What the statement has worked out before it waits for others, besides its clause. When it is interrupted there, it goes
+// on with that.
+struct WorkedOut {
+  std::string_view value;   // the record, or the name of a file,
+  std::string_view record;  // and what the label PRE_WRITE has made of that
 };
 
 // Every call of a method sets one aside. Its members are packed, so that a copy takes a few moves and no loop.
@@ -74,6 +79,7 @@ struct Request {
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked
   bool hasErr = false;       // ERR=, which the core reads
+  bool isLabelOver = false;  // the trigger program has had its say before the work
 
   static constexpr int kNoSeparator = -2;  // fields stand side by side
   int separator = -1;                      // ends a field; -1: fields carry their own length
@@ -89,6 +95,8 @@ struct Request {
   OpenOptions open;
 
   const Step* step = nullptr;  // the statement that all this belongs to
+  uint32_t behind = 0;         // the clause, in its line
+  WorkedOut* workedOut = nullptr;
 };
 static_assert(sizeof(Request) <= 256);
 

@@ -44,8 +44,7 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.number = s.number;
   r.statement = Token::Read;
   r.step = s.in.step;
-  r.busy.mostTries = s.in.parameters[param::kBusyRetries];
-  r.busy.tries = s.in.errors.busyTries;
+  r.busy.seconds = s.in.parameters[param::kBusyRetries];
   r.keyNumber = s.key;
   r.separator = channel.separator;
   if (s.end) r.lastKey = *s.end;

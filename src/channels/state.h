@@ -68,6 +68,7 @@ struct ChannelsState {
   // By ascending numbers; the terminal is the first.
   std::vector<std::unique_ptr<Channel>> open;
   std::unique_ptr<Channel> ownTerminal;  // while another one has its place
+  std::unique_ptr<Channel> dataLines;
   // Closed while a statement may still work on them; freed by the next one.
   std::vector<std::unique_ptr<Channel>> closed;
 
@@ -84,6 +85,10 @@ struct ChannelsState {
   std::vector<int> leftOpen;                                // see CloseLeftOpen
   Deeds deeds;                                              // of the running statement
   uint64_t rollBacks = 0;
+
+  // Waits at most that long, without program code, until a busy record of the channel is worth another look. False: only
+  // its kind's engine would know. 0: the statement gives up.
+  std::function<bool(Channel&, int milliseconds)> waitForTurn;
 
   std::vector<const ChannelKind*> kinds;
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "channels/channels.h"
+#include "core/waiting.h"
 
 namespace vlt {
 
@@ -17,6 +18,9 @@ void RegisterCreateStatements(Interpreter& in);
 void RegisterFileStatements(Interpreter& in);
 void RegisterLockStatements(Interpreter& in);
 void RegisterDataStatements(Interpreter& in);
+// The DATA lines of the program that runs, as something that statements read: one that fails finds the same items when
+// it runs again.
+Channel& DataLines(Interpreter& in);
 void RenumberDataPlace(Interpreter& in, const std::function<int(int)>& numberOf);
 void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
@@ -55,6 +59,29 @@ class Waiting {
  private:
   Channel& channel_;
   const bool before_;
+};
+
+// What a statement does on a channel. Code of the program that has run for it, a function among the values or a label of
+// the trigger program, would run twice if it began anew when something is busy: then it waits where it is.
+template <typename Work>
+void WorkOnChannel(Interpreter& in, Work work) {
+  if (!in.errors.attempt.ranCode) [[likely]]
+    return work();
+  Insist(in, work);
+}
+
+// For as long as the statement works with it.
+class Holding {
+ public:
+  Holding(Request& request, const WorkedOut& workedOut) : request_(request), workedOut_(workedOut) {
+    request.workedOut = &workedOut_;
+  }
+  ~Holding() { request_.workedOut = nullptr; }
+  Holding(const Holding&) = delete;
+
+ private:
+  Request& request_;
+  WorkedOut workedOut_;
 };
 
 // What the kind of the channel has to give, as long as that takes.

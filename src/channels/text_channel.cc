@@ -205,7 +205,7 @@ void TextChannel::BeginText() {
   isPrinting_ = true;
 }
 
-void TextChannel::TakeBackText() {
+bool TextChannel::TakeBackText() {
   isPrinting_ = false;
   std::string& begun = ended_.empty() ? text_ : ended_.front();
   begun.resize(std::min(begun.size(), before_.size));
@@ -214,6 +214,7 @@ void TextChannel::TakeBackText() {
   at_ = std::min(before_.at, text_.size());
   column_ = before_.column;
   line_ = before_.line;
+  return true;
 }
 
 // They come before the line that is open now. When the first can't be written, the statement can

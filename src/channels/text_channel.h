@@ -31,7 +31,7 @@ class TextChannel : public Channel, private TextSink {
   int Line() const override { return line_; }
   void BeginText() override;
   void EndText(const Request& request) override;
-  void TakeBackText() override;
+  bool TakeBackText() override;
   void Resize(int newColumns, int newLines) override;
 
   // The page: lines break at the last column. 0: there is no edge.

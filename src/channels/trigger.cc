@@ -153,7 +153,7 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
     channel.closeTriggered = false;
   }
   // A label that runs before its operation says by EXIT 0 that it wants to be asked again.
-  if (outcome.isExit && NameOf(label).starts_with("PRE_")) in.errors.gaveUp = nullptr;
+  if (outcome.isExit && NameOf(label).starts_with("PRE_")) in.errors.attempt.gaveUp = false;
   RaiseError(in, outcome.code);
 }
 
@@ -165,6 +165,15 @@ std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
     return std::nullopt;
   std::optional<Value> answer;
   Insist(in, [&] { answer = RunLabel(in, channel, label, record); });
+  return answer;
+}
+
+std::optional<Value> RunLabelBefore(Interpreter& in, Channel& channel, Label label) {
+  Request& request = CurrentRequest(in);
+  const bool isOwn = request.step == in.step && request.channel == &channel;
+  if (isOwn && request.isLabelOver) return std::nullopt;
+  std::optional<Value> answer = RunTrigger(in, channel, label);
+  if (isOwn) request.isLabelOver = true;
   return answer;
 }
 

@@ -8,11 +8,9 @@
 // 4 ERR=, 8 BUSY=, 16 FIND, 32 EXTRACT), and KNO=.
 #pragma once
 
-#include <functional>
 #include <optional>
 
 #include "channels/channel.h"
-#include "core/waiting.h"
 
 namespace vlt {
 
@@ -51,13 +49,8 @@ enum class Label : uint32_t {
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
                                 std::string_view record = {});
 
-// What a statement does on the channel between its labels. The program works with the variables of the one that it
-// serves, from which the statement has taken its values: so it doesn't begin anew when something is busy.
-template <typename Work>
-void BetweenTriggers(Interpreter& in, const Channel& channel, Work work) {
-  if (channel.trigger.empty()) return work();
-  Insist(in, std::ref(work));
-}
+// One that comes before the work of the running statement, unless it has had its say before that was interrupted.
+std::optional<Value> RunLabelBefore(Interpreter& in, Channel& channel, Label label);
 
 // After an OPEN: runs the trigger program from its start, so that it can prepare itself. Raises the
 // error that it ends with; one that does not exist is dropped.

@@ -11,6 +11,7 @@
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "channels/visits.h"
+#include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -32,7 +33,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
            "The record has " + std::to_string(record.size()) + " characters, the file takes " +
                std::to_string(channel.recordSize));
   Answer answer{};
-  BetweenTriggers(in, channel, [&] {
+  WorkOnChannel(in, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);
     answer = channel.Write(request, record);
   });
@@ -60,11 +61,18 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
       request.branch.missing = {};
     }
   }
-  if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
+  Request& current = CurrentRequest(in);
+  if (current.isLabelOver) {
+    record = current.workedOut->record;
+  } else if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
     if (!answer->IsText()) return Answer::kDone;  // the program has seen to it
     record = answer->text;
     if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
       RaiseError(in, Error::Refused);
+  }
+  if (current.workedOut) {
+    current.isLabelOver = true;
+    current.workedOut->record = record;
   }
   const Answer answer = GiveToChannel(in, request, channel, record);
   if (answer == Answer::kDone)
@@ -142,11 +150,18 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
 
   BorrowedText record(StateOf(in).record);
+  if (const WorkedOut* before = request.workedOut) {
+    record.text = before->value;
+    const Holding holding(request, {record.text, before->record});
+    c.Move(SkipStatement(c.Code(), c.InLine().End()));
+    return WriteRecord(in, request, LiveChannel(in, request), record.text);
+  }
   // DOM= is for the file's answer. A value may have an error of this number, too, such as a list without a choice.
   const LineReference missing = std::exchange(request.branch.missing, {});
   BuildRecord(in, c, request, record.text, wanted);
   request.branch.missing = missing;
   if (!request.table.empty()) record.text = TranslateBytes(record.text, request.table);
+  const Holding holding(request, {record.text, {}});
   return WriteRecord(in, request, LiveChannel(in, request), record.text);
 }
 

@@ -77,18 +77,21 @@ void TakeBounds(Interpreter& in, Cursor c, Variable& target) {
 }
 
 // Runs the assignment once for each element; operands like B{ALL} give the element at the same
-// place.
+// place. When the statement runs again, it begins with the element that failed.
 void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t count) {
   if (count == 0) RaiseError(in, Error::Subscript);
   const int64_t outerIndex = in.elementIndex, outerCount = in.elementCount;
   const Scratch::Mark mark = in.scratch.Top();
   in.elementCount = count;
-  for (in.elementIndex = 0; in.elementIndex < count; ++in.elementIndex) {
+  uint32_t& element = in.errors.attempt.at.element;
+  for (in.elementIndex = element < count ? element : 0; in.elementIndex < count;
+       in.elementIndex = ++element) {
     c.Move(target);
     Place place = c.Target();
     AssignOne(in, c, place);
     in.scratch.GoBack(mark);
   }
+  element = 0;
   in.elementIndex = outerIndex;
   in.elementCount = outerCount;
 }
@@ -132,33 +135,29 @@ void CountBy(Interpreter& in, const Place& place, Token sign) {
 
 }  // namespace
 
+// Each assignment of a list is a statement of its own: none is done twice when a later one fails.
 void AssignmentStatement(Interpreter& in, Cursor& c) {
-  do {
-    if (c.Accept(Token::Handle)) {
-      in.objects->MemberStatement(c);
-      continue;
-    }
-    const uint8_t* target = c.Code();
-    const uint8_t* behindName = SkipToken(target, c.InLine().End());
-    if (IsAt(behindName, Token::All)) {
-      Cursor ahead = c;
-      Variable& variable = ahead.Name();
-      if (!variable.array || in.parameters[param::kArraysTakeOverBounds])
-        TakeBounds(in, ahead, variable);
-      AssignElements(in, c, target, variable.array->Count());
-    } else if (IsAt(behindName, Token::OpenBrace)) {
-      Cursor ahead = c;
-      Variable& variable = ahead.Name();
-      ahead.Move(behindName + 1);
-      AssignElements(in, c, target, SliceCount(in, ahead, variable));
-    } else {
-      Place place = c.Target();
-      if (c.At(Token::Increment) || c.At(Token::Decrement))
-        CountBy(in, place, c.Take());
-      else
-        AssignOne(in, c, place);
-    }
-  } while (c.Accept(Token::Comma));
+  const uint8_t* target = c.Code();
+  const uint8_t* behindName = SkipToken(target, c.InLine().End());
+  if (IsAt(behindName, Token::All)) {
+    Cursor ahead = c;
+    Variable& variable = ahead.Name();
+    if (!variable.array || in.parameters[param::kArraysTakeOverBounds])
+      TakeBounds(in, ahead, variable);
+    AssignElements(in, c, target, variable.array->Count());
+  } else if (IsAt(behindName, Token::OpenBrace)) {
+    Cursor ahead = c;
+    Variable& variable = ahead.Name();
+    ahead.Move(behindName + 1);
+    AssignElements(in, c, target, SliceCount(in, ahead, variable));
+  } else {
+    Place place = c.Target();
+    if (c.At(Token::Increment) || c.At(Token::Decrement))
+      CountBy(in, place, c.Take());
+    else
+      AssignOne(in, c, place);
+  }
+  c.Accept(Token::Comma);
 }
 
 void IncrementStatement(Interpreter& in, Cursor& c) {

@@ -1,23 +1,87 @@
-// What Protected runs.
+// The running statement's attempt: how far it has come, and whether it tries again.
+//
+// A statement that fails may run again: by RETRY, SETERR *RETRY or ERR=*RETRY, by RUN at the prompt, behind an
+// interruption, or by itself because others hold what it needs. What it has done is not done again: it takes its
+// HalfDone along on all these ways, and begins where it failed.
+//
+// While something is busy it is looked at again and again, as long as MayWait says. Mostly the whole statement begins
+// anew for that. Once code of the program has run in its midst, such as a function among its values, it waits where it
+// is (WorkOnChannel).
 #pragma once
 
-#include <type_traits>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/cursor.h"
 
 namespace vlt {
 
-// A function of the caller's. In place of a std::function, which would take memory for it.
+class Interpreter;
+struct Deed;
+struct Step;
+
+// Of a statement that does several things one after the other. It notes how far it is, and nothing when it comes to
+// its end.
+struct Progress {
+  uint32_t part = 0;     // it works on this one: a file of OPEN, an item of PRINT
+  uint32_t element = 0;  // and on this element of an array
+  LineReference branch;  // ERR= of the parts before
+  bool HasBegun() const { return part || element; }
+};
+
+// Where an error has led out of a text that EXECUTE runs.
+struct LeftText {
+  const Step* statement;  // that runs the text
+  std::string code;
+  const Step* step;  // the text's own statement that failed
+  size_t place;      // where that stands in the code
+  Progress at;
+  std::shared_ptr<const LeftText> inner;  // of that statement, when it runs a text itself
+};
+
+using DeedList = std::vector<std::shared_ptr<Deed>>;  // see channels/half_done.h
+
+struct HalfDone {
+  const Step* step;  // the statement
+  Progress at;
+  std::shared_ptr<const LeftText> text;
+  DeedList deeds;  // on its channels
+};
+
+// Each run within another one has its own.
 class Attempt {
  public:
-  template <class F>
-  Attempt(F&& f)
-      : function_(&f), call_([](const void* at) {
-          (*static_cast<std::remove_reference_t<F>*>(const_cast<void*>(at)))();
-        }) {}
-  void operator()() const { call_(function_); }
+  Progress at;                 // when it runs again: where it begins
+  const Step* next = nullptr;  // the next statement, when that is the same once more
+  bool ranCode = false;        // of the program, in the midst of the statement
+  bool gaveUp = false;         // the waiting is over, whatever time is left
+
+  // Whether what was busy is looked at once more: the one answer to that. The time begins with the first question.
+  bool MayWait(int milliseconds);
+  bool IsWaiting() const { return since_ != 0; }
+  // Something in it is to go at the end of the statement. How far that is goes by itself.
+  bool IsKept() const { return next || since_ || gaveUp; }
+  void EndWaiting() {
+    since_ = 0;
+    gaveUp = false;
+  }
 
  private:
-  const void* function_;
-  void (*call_)(const void*);
+  int64_t since_ = 0;
 };
+
+// What the running statement has done, now that it fails or is interrupted. Null for nothing.
+std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in);
+// The statement that failed comes next, and takes up what it has half done (null for nothing).
+void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const HalfDone>& before);
+// The same error is raised once more.
+void PutBack(Interpreter& in, const HalfDone& taken);
+
+// An error leads out of the text in which the running statement stands, to the one that runs the text.
+void LeaveText(Interpreter& in);
+// Where that one begins with the same text, when it runs again.
+const Step* FirstStepOfText(Interpreter& in, Line& text);
 
 }  // namespace vlt

@@ -99,7 +99,8 @@ void RunLine(Interpreter& in, std::string code) {
   }
   if (IsComeBackTo(in, *line)) return program->Retire(line);
   // The next line's statements may lie where those of this one did.
-  in.errors.gaveUp = in.errors.origin.reached = in.fileNames.lookedFor = nullptr;
+  in.errors.attempt = {};
+  in.errors.origin.reached = in.fileNames.lookedFor = nullptr;
   in.errors.adviceOf = -1;
 }
 

@@ -72,23 +72,17 @@ void LogError(Interpreter& in, int number) {
 void RememberForRetry(Interpreter& in) {
   in.level->errors.retry = in.step;
   in.level->errors.retryLine = in.CurrentLine();
-  in.level->errors.halfDone = in.channels->TakeHalfDone();
+  in.level->errors.halfDone = TakeHalfDone(in);
 }
 
 [[noreturn]] void RunOnceMore(Interpreter& in) {
-  BeginAgain(in, in.step, in.channels->TakeHalfDone());
+  BeginAgain(in, in.step, TakeHalfDone(in));
   ResumeAt(in, in.step);
 }
 
 // ERR=*RETRY
 bool IsRetry(LineReference branch) {
   return branch.word == Token::Retry || branch.word == Token::Escape;
-}
-
-// Something busy is tried again. Whoever interrupts the waiting is served before that.
-bool TriesAgain(Interpreter& in) {
-  if (in.errors.gaveUp && in.errors.gaveUp == in.step) return false;
-  return TakeSignals(in) || in.channels->RetryBusy(in.errors.busyTries);
 }
 
 // Before it leaves the program or function that runs.
@@ -113,14 +107,12 @@ void RunAgain(Interpreter& in, Error error) {
   const bool isStopped = error == Error::Interrupted || error == Error::TerminalLost;
   if (in.pending & kPendingStop || (isStopped && in.interrupts)) {
     in.Request(0);
+    if (in.errors.attempt.ranCode) in.channels->KeepValues();
     RunOnceMore(in);
   }
-  if (error == Error::Busy && TriesAgain(in)) {
-    ++in.errors.busyTries;
-    RunOnceMore(in);
-  }
-  in.errors.busyTries = 0;
-  in.errors.gaveUp = nullptr;
+  const bool mayWait = error == Error::Busy && !in.errors.attempt.gaveUp;
+  if (mayWait && in.channels->RetryBusy()) RunOnceMore(in);
+  in.errors.attempt.EndWaiting();
 }
 
 // What is known of another error than this one goes.
@@ -178,6 +170,7 @@ void RaiseHere(Interpreter& in, Error error) {
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
     in.channels->LeaveHalfDone();
+    LeaveText(in);
     ReturnTo(in, in.step->line->executed->statement);
     return DontTryAgain(in, error);
   }
@@ -187,6 +180,7 @@ void RaiseHere(Interpreter& in, Error error) {
     const bool isFirst = static_cast<int>(error) == number;
     NoteOrigin(in);
     if (isFirst && in.objects->LeaveWithError(error)) {
+      in.errors.attempt.at = {};  // that of the statement in there
       ReachStatement(in, error);
       return;
     }
@@ -198,7 +192,7 @@ void RaiseHere(Interpreter& in, Error error) {
   }
   in.host->ReportError(static_cast<int>(error));
   Settle(in);
-  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step, in.channels->TakeHalfDone());
+  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step, TakeHalfDone(in));
   ResumeAt(in, nullptr);
 }
 
@@ -208,16 +202,10 @@ void RaiseError(Interpreter& in, Error error) {
   for (;;) RaiseHere(in, error);  // there may be more callers than the C++ stack has room for
 }
 
-void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<HalfDone>& before) {
-  if (before) in.channels->TakeUp(*before, step);
-  in.errors.again = step;
-  in.Request(kPendingAgain);
-}
-
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   if (in.errors.traps > 0 || !in.errors.functions.empty() || !in.IsRunningProgram())
     RaiseError(in, error);
-  in.errors.busyTries = 0;
+  in.errors.attempt.EndWaiting();
   SetNumber(in, error);
   in.errors.line = in.CurrentLine();
   SnapshotError(in);
@@ -226,9 +214,11 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.errors.clauses = nullptr;
   const Step* target = FindTarget(in, branch);
   if (IsRetry(branch))
-    BeginAgain(in, in.step, in.channels->TakeHalfDone());
+    BeginAgain(in, in.step, TakeHalfDone(in));
   else if (target->line != in.step->line)
     RememberForRetry(in);
+  else
+    in.errors.attempt.at = {};
   in.jump = target;
 }
 

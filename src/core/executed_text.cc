@@ -35,7 +35,7 @@ const Step* StartText(Interpreter& in, std::string_view text, const Step* behind
   texts.push_back(std::make_unique<Line>(std::move(compiled.code), in.level->program.get()));
   Line& line = *texts.back();
   line.executed = std::make_unique<ExecutedText>(in.step, behind, in.nestedRuns, depth);
-  return FirstStep(in, line);
+  return FirstStepOfText(in, line);
 }
 
 const Step* RunTextEnd(Interpreter& in, const Step& step) {

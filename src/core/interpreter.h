@@ -14,6 +14,7 @@
 #include "base/number_text.h"
 #include "base/pattern.h"
 #include "core/attempt.h"
+#include "core/callable.h"
 #include "core/cursor.h"
 #include "core/error_texts.h"
 #include "core/file_names.h"
@@ -139,12 +140,10 @@ struct RunErrorState {
   LineReference branch;              // the running statement's ERR=, once read
   const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
   int traps = 0;                     // protected operations around the running code
-  int busyTries = 0;                 // of the running statement
-  const Step* again = nullptr;       // the next statement, when that is the same once more
+  Attempt attempt;                   // of the running statement
   bool ranOutOfFiles = false;
   bool isLeft = false;  // the run ends, and so does the statement that waits for it
   std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
-  const Step* gaveUp = nullptr;  // a statement not to be tried again, though something is busy
 };
 struct RunErrors : RunErrorState {
   std::vector<const uint8_t*> functions;  // arguments of the functions in progress, innermost last
@@ -339,12 +338,10 @@ Error NoteSystemError(Interpreter& in, const OsError& error);
 
 // An error for which the statement has a branch (END=, DOM=): the handler returns at once, and nothing is unwound.
 void BranchWithError(Interpreter& in, Error error, LineReference branch);
-// The statement that failed comes next, and takes up what it has half done (null for nothing).
-void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<HalfDone>& before);
 
 // Runs an operation that must survive an error; gives its number, or nothing when all went well.
 // The evaluator is put back to where it stood; what else the operation began is the caller's to undo.
-std::optional<Error> Protected(Interpreter& in, Attempt attempt);
+std::optional<Error> Protected(Interpreter& in, Callable operation);
 
 std::string ErrorText(Interpreter& in, int error);
 

@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+#include "core/attempt.h"
 #include "core/cursor.h"
 #include "core/program.h"
 #include "core/standing.h"
@@ -53,8 +54,6 @@ struct SavedText {
   std::shared_ptr<RecordTemplate> layout;
 };
 
-struct HalfDone;  // see ChannelPort::TakeHalfDone
-
 struct ErrorHandling {
   LineReference handler;  // SETERR: a line, or *RETRY, *PROCEED
   bool inHandler = false;
@@ -66,7 +65,8 @@ struct ErrorHandling {
 // Where READ_DATA goes on among the program's DATA lines.
 struct DataPlace {
   int line = 0;
-  int taken = 0;  // items of that line
+  int taken = 0;     // items of that line
+  int restored = 0;  // so many times by RESTORE
 };
 
 struct CallData;       // arguments and what else program calls keep with a level
@@ -94,7 +94,9 @@ struct Level {
   const Step* callingStep = nullptr;  // in the caller: the statement that called
   const Step* returnStep = nullptr;   // in the caller: where it goes on; null: the prompt
   Standing standing;
+  std::vector<std::shared_ptr<const Step>> waysBack;  // into statements that were interrupted
   DataPlace data;
+  std::shared_ptr<const LeftText> leftText;  // where an error left the last one
   uint16_t accessMask = 0xFFFF;
   int functionDepth = 0;               // user functions being evaluated
   std::vector<vlt::Number> outerWith;  // handles of the WITH blocks around the innermost one

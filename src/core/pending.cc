@@ -103,6 +103,40 @@ void Trace(Interpreter& in, const Step* next) {
 
 }  // namespace
 
+namespace {
+
+// Leads back to a statement that was interrupted in its midst.
+struct WayBackInto : Step {
+  const Step* statement = nullptr;
+  mutable std::shared_ptr<HalfDone> halfDone;
+};
+
+const Step* RunWayBackInto(Interpreter& in, const Step& step) {
+  const auto& way = static_cast<const WayBackInto&>(step);
+  BeginAgain(in, way.statement, std::exchange(way.halfDone, nullptr));
+  return way.statement;
+}
+
+// Where the program goes on with `next` when what the interruption runs has come to its end.
+const Step* WayBackTo(Interpreter& in, const Step* next) {
+  in.step = next;
+  std::shared_ptr<HalfDone> halfDone = TakeHalfDone(in);
+  if (!halfDone) return next;
+  std::vector<std::shared_ptr<const Step>>& ways = in.level->waysBack;
+  std::erase_if(ways,
+                [](const auto& way) { return !static_cast<const WayBackInto&>(*way).halfDone; });
+  auto way = std::make_shared<WayBackInto>();
+  way->run = RunWayBackInto;
+  way->code = next->code;
+  way->line = next->line;
+  way->statement = next;
+  way->halfDone = std::move(halfDone);
+  ways.push_back(way);
+  return way.get();
+}
+
+}  // namespace
+
 const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   if (next->line && next->line->executed) return next;  // a text runs to its end first
   in.interrupts = 0;
@@ -112,11 +146,11 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   if (settings.off) return next;
   if (in.level->interrupt && !settings.lineAside) {
     in.errors.number = static_cast<int>(Error::Interrupted);
-    in.step = next;
-    PushFrame(in, FrameKind::Gosub, next);
+    PushFrame(in, FrameKind::Gosub, WayBackTo(in, next));
     return FindTarget(in, in.level->interrupt);
   }
-  if (!settings.program.empty()) return in.objects->CallProgram(settings.program, next);
+  if (!settings.program.empty())
+    return in.objects->CallProgram(settings.program, WayBackTo(in, next));
   return StandStill(in, next, true);
 }
 

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "base/error.h"
+#include "core/attempt.h"
 #include "core/cursor.h"
 #include "core/value.h"
 #include "platform/wait.h"
@@ -18,7 +19,6 @@ namespace vlt {
 
 class Interpreter;
 struct ErrorInfo;
-struct HalfDone;
 struct Line;
 struct SelectionLoop;
 struct Step;
@@ -40,17 +40,20 @@ class ChannelPort {
 
   // Where a failed channel operation goes (DOM=, END=) before anything else looks for a branch.
   virtual LineReference BranchFor(Error) { return {}; }
-  // True when a busy record or file is to be tried again: it has then waited.
-  virtual bool RetryBusy(int /*tries*/) { return false; }
+  // True when a busy record or file is to be looked at again: it has then waited for a moment.
+  virtual bool RetryBusy() { return false; }
   virtual void Describe(ErrorInfo&) {}  // adds what the channels know of the error in it
 
-  // What the running statement has done to its channels, now that it fails. Null for nothing.
-  virtual std::shared_ptr<HalfDone> TakeHalfDone() { return nullptr; }
-  virtual void PutBack(const HalfDone&) {}  // the same error is raised once more
+  // What the running statement has done to its channels, now that it fails (see HalfDone).
+  virtual DeedList TakeDeeds() { return {}; }
+  virtual void PutBack(const DeedList&) {}  // the same error is raised once more
   // The error goes on in the statement around this one, and so does what was half done.
   virtual void LeaveHalfDone() {}
-  // The statement runs again, at this step.
-  virtual void TakeUp(const HalfDone&, const Step*) {}
+  // The statement runs again, at another step when its line is another one now.
+  virtual void TakeUp(const DeedList&, const Step* /*was*/, const Step* /*now*/) {}
+  virtual void DeedsAreOf(const Step* /*was*/, const Step* /*now*/) {}
+  // It is interrupted while it waits for others, and goes on with the values that it has worked out.
+  virtual void KeepValues() {}
   virtual void EndStatement() {}  // it doesn't
   // What has run inside the statement has given it a value, and is a part of it.
   virtual void TakeOverReads() {}

@@ -41,19 +41,26 @@ void DestroyWaiting(Interpreter& in) {
   in.objects->DestroyWaiting();
 }
 
-// The last statement is over, unless it comes next once more.
-void EndStatement(Interpreter& in, const Step* next) {
-  if (next && std::exchange(in.errors.again, nullptr) == next) return;
-  in.errors.busyTries = 0;
+// The last statement is over, unless it comes next once more. True when it only looks again at something busy: to
+// everybody else it is still running.
+bool EndStatement(Interpreter& in, const Step* next) {
+  Attempt& attempt = in.errors.attempt;
+  if (next && std::exchange(attempt.next, nullptr) == next)
+    return attempt.IsWaiting() && !IsInterrupted(in);
+  attempt = {};
   in.channels->EndStatement();
   in.pending &= ~kPendingAgain;
+  return false;
 }
 
 // What waits between two statements. Gives the step to go on with, null to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
   const bool isBrief = !(in.pending & ~kPendingBrief);
   const int budget = std::exchange(in.budgetBehind, 0) - 1;
-  if (in.pending & kPendingAgain) EndStatement(in, next);
+  if ((in.pending & kPendingAgain) && EndStatement(in, next)) {
+    in.budget = 0;
+    return next;
+  }
   if (in.pending & kPendingIncrements) FlushIncrements(in);
   if (isBrief && budget >= 0 && !in.pending) {
     in.budget = budget;
@@ -120,6 +127,7 @@ void RunStatements(Interpreter& in, const Step* next) {
       } while (next);
     } catch (const Resume&) {
       next = std::exchange(in.jump, nullptr);
+      if (!in.errors.attempt.next) in.errors.attempt = {};
       in.budget -= kStatementsOfAnError;
     } catch (const OsError& e) {
       next = Raised(in, NoteSystemError(in, e));
@@ -170,7 +178,7 @@ InnerRun::~InnerRun() {
   if (--in_.nestedRuns == 0 && !in_.leftTexts.empty()) in_.Request(kPendingTexts);
   static_cast<RunErrors&>(in_.errors) = std::move(errors_);
   if (!in_.errors.increments.empty()) in_.Request(kPendingIncrements);
-  if (in_.errors.busyTries || in_.errors.again) in_.Request(kPendingAgain);
+  if (in_.errors.attempt.IsKept()) in_.Request(kPendingAgain);
   if (kMovesValues) MoveValues(in_);
 }
 
@@ -224,14 +232,14 @@ void LeaveRun(Interpreter& in) {
   throw Resume{};
 }
 
-std::optional<Error> Protected(Interpreter& in, Attempt attempt) {
+std::optional<Error> Protected(Interpreter& in, Callable operation) {
   EvaluatorGuard evaluator(in);
   const Scratch::Mark mark = in.scratch.Top();
   const int traps = in.errors.traps++;
   const size_t increments = in.errors.increments.size();
   std::optional<Error> failed;
   try {
-    attempt();
+    operation();
     in.errors.traps = traps;
     return std::nullopt;
   } catch (const TrappedError& e) {
@@ -258,8 +266,8 @@ void EndRun(Interpreter& in) {
 namespace {
 
 const Step* StatementBehind(Interpreter& in, const Step& step) {
-  // The step of an IF goes on inside it, that of a list of assignments with the second one.
-  if (step.handler && step.next) return step.next;
+  // The step of an IF goes on inside it, that of a list of assignments with the next one.
+  if (step.handler && step.next && !IsAt(step.end - 1, Token::Comma)) return step.next;
   const uint8_t* end = SkipStatement(step.code, step.line->End());
   return StepAt(in, *step.line, end);
 }

@@ -1,5 +1,6 @@
 #include "core/waiting.h"
 
+#include "core/executed_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -45,7 +46,9 @@ bool IsInterrupted(const Interpreter& in) {
 }
 
 void DontTryAgain(Interpreter& in, Error error) {
-  if (error == Error::Busy) in.errors.gaveUp = in.step;
+  if (error != Error::Busy) return;
+  in.errors.attempt.gaveUp = true;
+  in.Request(kPendingAgain);
 }
 
 void ReachStatement(Interpreter& in, Error error) {
@@ -54,23 +57,25 @@ void ReachStatement(Interpreter& in, Error error) {
 }
 
 void GiveUpWaiting(Interpreter& in) {
-  in.errors.gaveUp = in.step;
+  DontTryAgain(in, Error::Busy);
   RaiseError(in, Error::Busy);
 }
 
-void Insist(Interpreter& in, const std::function<void()>& work, bool canBeginAnew) {
+// Between statements. A text that EXECUTE runs comes to its end first.
+static bool CanBeServed(const Interpreter& in) {
+  const bool isInText = in.step && in.step->line && in.step->line->executed;
+  return IsInterrupted(in) && (!isInText || (in.pending & kPendingStop));
+}
+
+void Insist(Interpreter& in, Callable work, WhenInterrupted then) {
   if (in.errors.traps > 0) return work();
-  bool isLast = false;
-  for (int tries = 0; const std::optional<Error> failed = Protected(in, work); ++tries) {
-    if (*failed == Error::Interrupted && !canBeginAnew && IsInterrupted(in)) GiveUpWaiting(in);
-    if (*failed != Error::Busy) RaiseError(in, *failed);
-    TakeSignals(in);
-    if (canBeginAnew && IsInterrupted(in)) RaiseError(in, Error::Interrupted);
-    // Most things are busy for moments only: one more try does before the statement fails.
-    const bool goesOn = IsInterrupted(in)
-                            ? !std::exchange(isLast, true)
-                            : in.errors.gaveUp != in.step && in.channels->RetryBusy(tries);
-    if (!goesOn) GiveUpWaiting(in);
+  while (const std::optional<Error> failed = Protected(in, work)) {
+    const bool isBusy = failed == Error::Busy;
+    const bool looksAgain = isBusy && in.channels->RetryBusy();
+    if ((isBusy || failed == Error::Interrupted) && CanBeServed(in))
+      then == WhenInterrupted::kGiveUp ? GiveUpWaiting(in) : RaiseError(in, Error::Interrupted);
+    if (!isBusy) RaiseError(in, *failed);
+    if (!looksAgain) GiveUpWaiting(in);
   }
 }
 

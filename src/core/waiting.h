@@ -1,11 +1,10 @@
 // How a statement waits for something outside the program, and what ends that.
 //
 // It waits by HostPort::WaitFor or WaitForDescriptor and so at the wait point (platform/wait.h), where timers,
-// windows and sockets live on. What somebody else uses is no reason to wait there: Error::Busy runs the
-// statement again a second later, as often as TIM= or the parameter WT says.
+// windows and sockets live on. What somebody else uses is looked at again and again, some 50 times a second, for as
+// long as RETRY=, TIM= or the parameter WT says: Attempt::MayWait is asked before each look. For that the statement
+// begins anew, or waits where it is (Insist).
 #pragma once
-
-#include <functional>
 
 #include "core/interpreter.h"
 #include "platform/wait.h"
@@ -32,10 +31,10 @@ void ReachStatement(Interpreter& in, Error error);
 // Such a statement is not tried again: what the program has done would be done twice.
 void DontTryAgain(Interpreter& in, Error error);
 
-// Work that is done again by itself while something is busy, for a statement that cannot begin anew. An
-// interruption, which would be served before that, ends the waiting; with `canBeginAnew` it is served, and the
-// statement runs again.
-void Insist(Interpreter& in, const std::function<void()>& work, bool canBeginAnew = false);
+// Work that is done again by itself while something is busy, where the statement waits in its midst. An interruption
+// is served before that: the statement takes up what it has half done, or ends where that cannot be.
+enum class WhenInterrupted { kBeginAgain, kGiveUp };
+void Insist(Interpreter& in, Callable work, WhenInterrupted then = WhenInterrupted::kBeginAgain);
 
 // Until it can be read, or written; false when the time is over or a signal waits to be served.
 bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths);

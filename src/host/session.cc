@@ -342,6 +342,7 @@ static bool ComeHome(Interpreter& in, Terminal& own) {
 }
 
 void Session::PromptComes() {
+  ++FindChannel(in_, 0)->texts;
   if (window_) window_->PromptComes();
   if (debuggerThere_) debugger_.Stopped();
 }

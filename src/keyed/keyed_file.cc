@@ -59,7 +59,20 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
   if (holdsRecord_ && heldAddress_ == address)
     return lock == Lock::kTakeAnother ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
   ReleaseRecord();
+  const KeyedAnswer answer = TryToLock(address, lock);
+  if (answer == KeyedAnswer::kBusy)
+    queue_.Join(file_, address);
+  else
+    queue_.Leave(file_);
+  return answer;
+}
+
+KeyedAnswer KeyedFile::TryToLock(uint32_t address, Lock lock) {
   if (lock == Lock::kNone) return KeyedAnswer::kDone;
+  // Who has just given it back lets others pass.
+  if (Takes(lock) && address == heldAddress_ && !isAlone_ && !queue_.IsIn() &&
+      RecordQueue::IsLongAwaited(file_, address))
+    return KeyedAnswer::kBusy;
   if (Takes(lock)) {
     isHeldNoted_ = !isAlone_ && Store().NoteHeldRecord();
     holdsRecord_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);

@@ -16,6 +16,7 @@
 #include "keyed/common/key_builder.h"
 #include "keyed/common/record_store.h"
 #include "keyed/definition.h"
+#include "keyed/record_queue.h"
 
 namespace vlt {
 
@@ -198,6 +199,11 @@ class KeyedFile {
   bool HoldsRecord() const { return holdsRecord_; }
   void ReleaseRecord();
 
+  // A record was busy, and the channel waits for it until it has come to it, or to another one.
+  bool IsWaiting() const { return queue_.IsIn(); }
+  bool IsTurn() { return queue_.IsTurn(file_); }
+  void StopWaiting() { queue_.Leave(file_); }
+
   // --- The file as a whole (keyed_maintenance.cc)
 
   // Sole use: no locks, and what a kill may cost is the last second. False when others have it open.
@@ -344,6 +350,7 @@ class KeyedFile {
   KeyedAnswer Locate(const RecordChoice& choice, Located& at);
   KeyedAnswer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);
   KeyedAnswer LockRecord(uint32_t address, Lock lock);
+  KeyedAnswer TryToLock(uint32_t address, Lock lock);
   template <typename Step>
   KeyedAnswer Ask(const RecordChoice& choice, Step step);
 
@@ -401,7 +408,8 @@ class KeyedFile {
 
   bool holdsRecord_ = false;
   bool isHeldNoted_ = false;
-  uint32_t heldAddress_ = 0;
+  uint32_t heldAddress_ = 0;  // or was held last
+  RecordQueue queue_;
 };
 
 struct KeyedFile::Stand {

@@ -124,7 +124,8 @@ constexpr ChannelKind Kind(std::string_view name, char letter) {
           .takesPosition = driver.prefix.takesPosition,
           .takesNegativeIndex = true,
           .purgesShared = true,
-          .unlocksAnyTime = true};
+          .unlocksAnyTime = true,
+          .isDistant = true};
 }
 
 constexpr ChannelKind kKinds[] = {Kind<kOdbc>("[odb]", 'O'), Kind<kAdo>("[ado]", 'a'),

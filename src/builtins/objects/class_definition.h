@@ -50,7 +50,7 @@ struct MethodCode {
   std::string program;  // a file; empty for the class's own program
   std::string label;    // empty: the line, or the start of the program
   int line = 0;
-  bool isOptional = false;  // On_Create and On_Delete, when the class names no others
+  bool isOptional = false;         // On_Create and On_Delete, when the class names no others
   mutable bool isMissing = false;  // and has no such label
 
   mutable FoundIn<const Step> first;

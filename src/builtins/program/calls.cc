@@ -511,6 +511,7 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   call.mayReturnValue = mayReturnValue;
   level->callingStep = in.step;
   const RunEnd end = RunNested(in, first);
+  in.errors.attempt.ranCode = true;
   // The program may have been ended as a whole, and with it the statement that we are in.
   if (!IsOnStack(in, level)) {
     LeaveCaller(in);
@@ -614,7 +615,7 @@ void ExitStatement(Interpreter& in, Cursor& c) {
     in.jump = calling;
     return;
   }
-  if (before) in.channels->PutBack(*before);
+  if (before) PutBack(in, *before);
   ReturnTo(in, calling);
   DontTryAgain(in, static_cast<Error>(error));
   RaiseError(in, error);

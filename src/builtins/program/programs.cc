@@ -221,7 +221,7 @@ bool Programs::CallErrorProgram(Error& error) {
     error = Error::ErrorProgram;
     return false;
   }
-  in_.level->errors.halfDone = in_.channels->TakeHalfDone();
+  in_.level->errors.halfDone = TakeHalfDone(in_);
   in_.jump = EnterProgram(in_, entry, {}, Lend::Nothing);
   in_.level->callingStep = in_.level->returnStep = in_.step;
   CallDataOf(*in_.level).isErrorProgram = true;

@@ -1,6 +1,7 @@
 #include "devices/remote/answers.h"
 
 #include "channels/channels.h"
+#include "core/inner_run.h"
 #include "devices/remote/link.h"
 #include "platform/path.h"
 
@@ -60,6 +61,7 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
     RequestGuard guard(in);
     Permissions*& asking = RemoteStateOf(in).permissions;
     Permissions* const before = std::exchange(asking, &permissions);
+    const AttemptAside attempt(in);
     answer.refusal = Protected(in, [&] { handler->second(call); });
     asking = before;
   }

@@ -42,6 +42,7 @@ namespace vlt {
 namespace {
 
 constexpr int kFirstNumber = 20000;  // programs that are called meanwhile have those below
+constexpr int kLook = 2;             // at something busy, each so many hundredths of a second
 
 Channel& ChannelOf(RemoteCall& call) {
   Channel* channel = FindChannel(call.in, call.fields.Short());
@@ -113,11 +114,11 @@ Positioned ReadOptions(RemoteCall& call) {
              .number = at.channel.number,
              .statement = Token::Read,
              .separator = at.channel.separator,
-             .busy = {.mostTries = call.in.parameters[param::kBusyRetries]}};
+             .busy = {.seconds = call.in.parameters[param::kBusyRetries]}};
   char by = static_cast<char>(fields.Byte());
   if (by == '*') {
     request.timeLimit = std::max(fields.Long(), -1);
-    if (request.timeLimit >= 0) request.busy.mostTries = request.timeLimit / 100;
+    if (request.timeLimit >= 0) request.busy.seconds = request.timeLimit / 100;
     request.size = fields.Long();
     by = static_cast<char>(fields.Byte());
   }
@@ -157,12 +158,13 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
   Answer answer = Answer::kDone;
   std::optional<Error> failed;
   const Request& request = CurrentRequest(call.in);
-  for (int tries = 0;; ++tries) {
+  for (;;) {
     RemoteCall once = call;
     failed = Protected(call.in, [&] { answer = work(once); });
     call.answer = std::move(once.answer);
-    if (failed != Error::Busy || tries >= request.busy.mostTries || SignalWaits()) break;
-    call.in.host->Wait(100);
+    const int limit = request.busy.seconds * 1000;
+    if (failed != Error::Busy || SignalWaits() || !call.in.errors.attempt.MayWait(limit)) break;
+    call.in.host->Wait(kLook);
   }
   const int status = failed                        ? static_cast<int>(*failed)
                      : answer == Answer::kEnd      ? static_cast<int>(Error::EndOfFile)

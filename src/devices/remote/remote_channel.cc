@@ -131,7 +131,10 @@ class RemoteChannel : public Channel {
   void Mnemonic(uint16_t code) override { printed_.Mnemonic(code); }
   void MoveTo(int column, int line) override { printed_.MoveTo(column, line); }
   void MoveToColumn(int column) override { printed_.MoveToColumn(column); }
-  void TakeBackText() override { printed_.bytes.clear(); }
+  bool TakeBackText() override {
+    printed_.bytes.clear();
+    return true;
+  }
   void EndText(const Request&) override {
     if (printed_.bytes.empty()) return;
     TellDefinitions();
@@ -203,7 +206,7 @@ class RemoteChannel : public Channel {
 
   FieldWriter Options(const Request& request, char letter) const {
     FieldWriter fields = OfThisFile();
-    const int limit = request.busy.isGiven ? request.busy.mostTries * 100 : request.timeLimit;
+    const int limit = request.busy.isGiven ? request.busy.seconds * 100 : request.timeLimit;
     if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
       fields.Byte('*');
       fields.Long(limit < 0 ? -100 : limit);

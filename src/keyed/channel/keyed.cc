@@ -5,6 +5,7 @@
 
 #include "builtins/state.h"
 #include "channels/channels.h"
+#include "channels/state.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
@@ -20,34 +21,38 @@ namespace {
 
 // What a statement does while others keep a file for themselves. They do so for microseconds; longer
 // only when they rebuild keys or hold a transaction. A plain statement waits as long as it takes. One
-// that says how often it tries, and any inside a transaction, gives up: two transactions that wait for
+// that says how long it tries, and any inside a transaction, gives up: two transactions that wait for
 // each other's files would do so for ever.
 class FileWait {
  public:
   explicit FileWait(Interpreter& in) : in_(in) {}
 
   // Called every few milliseconds while the file is not free.
-  void operator()() const {
+  void operator()() {
     in_.channels->Flush();
-    BusyWait& busy = CurrentRequest(in_).busy;
-    if (busy.since == 0) busy.since = Ticks();
-    const int64_t waited = Ticks() - busy.since;
+    const int64_t now = Ticks();
+    if (now - asked_ > kPause) since_ = now;  // for something else
+    const int64_t waited = now - since_;
     // It is served before the statement tries again, or when this one has failed.
     if (SignalWaits() || (waited > kSecond && IsInterrupted(in_))) Fail(Error::Busy);
+    const BusyWait& busy = CurrentRequest(in_).busy;
     const bool isLimited = busy.isGiven || in_.keyedState->transaction.IsOpen();
-    if (isLimited && waited >= kSecond * busy.mostTries + kPause) {
-      in_.errors.gaveUp = in_.step;
+    if (isLimited) in_.Request(kPendingAgain);  // the time ends with the statement
+    if (isLimited && !in_.errors.attempt.MayWait(kSecond * busy.seconds + kPause)) {
+      DontTryAgain(in_, Error::Busy);
       Fail(Error::Busy);
     }
     // Who waits for long need not look so often.
     in_.host->Wait(
         waited < kSecond ? 0 : (kSecond * in_.parameters[param::kMoreWaiting] + kPause) / 10);
+    asked_ = Ticks();
   }
 
  private:
   static constexpr int kSecond = 1000, kPause = 200;  // in milliseconds
 
   Interpreter& in_;
+  int64_t since_ = 0, asked_ = 0;
 };
 
 // BF says how much memory the blocks of all files may take, in buffers; without any, each file has those
@@ -102,6 +107,10 @@ void RegisterKeyed(Interpreter& in) {
   TakeParameters(in);
   in.builtins->counters[67] = &in.keyedState->rebuiltEntries;
   in.builtins->counters[68] = &files.passwordChecks;
+  StateOf(in).waitForTurn = [](Channel& channel, int milliseconds) {
+    return channel.kind.IsKeyedFile() &&
+           static_cast<KeyedChannel&>(channel).WaitForTurn(milliseconds);
+  };
   for (const ChannelKind* kind : {&kKeyedKind, &kKeyed2Kind, &kKeyedMemoryKind})
     AddChannelKind(in, *kind);
   RegisterKeyedCreation(in);

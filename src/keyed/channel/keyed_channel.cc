@@ -96,6 +96,16 @@ KeyedChannel::~KeyedChannel() {
   state_->transaction.Forget(*this);
 }
 
+bool KeyedChannel::WaitForTurn(int milliseconds) {
+  if (!keyed_->IsWaiting()) return false;
+  if (milliseconds == 0) {
+    keyed_->StopWaiting();
+    return true;
+  }
+  in.host->waitPoint().Retry([this] { return keyed_->IsTurn(); }, milliseconds);
+  return true;
+}
+
 RecordChoice KeyedChannel::Choose(const Request& request) {
   keyed_->SetSeparator(separator);
   RecordChoice choice;

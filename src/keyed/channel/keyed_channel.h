@@ -51,6 +51,7 @@ class KeyedChannel : public Channel {
   bool TryTakeAlone() override { return keyed_->TryTakeAlone(); }
   void Share() override { keyed_->Share(); }
   void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
+  bool WaitForTurn(int milliseconds);  // see ChannelsState
   bool HoldsRecord() const override { return keyed_->HoldsRecord(); }
   void Flush() override;
   void CheckClose() override;

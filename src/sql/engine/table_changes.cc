@@ -158,7 +158,8 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   if (answer != Answer::kDone || !request.keepLock) return answer;
   // What is written is final, as in a file, and the record is held from now on. Nothing is written once more when
   // somebody else was faster.
-  Insist(in, [this] { Hold(); });
+  Insist(
+      in, [this] { Hold(); }, WhenInterrupted::kGiveUp);
   return answer;
 }
 

@@ -1,0 +1,77 @@
+#include "core/attempt.h"
+
+#include "core/control.h"
+#include "core/executed_text.h"
+#include "core/ports.h"
+#include "platform/clock.h"
+
+namespace vlt {
+
+bool Attempt::MayWait(int milliseconds) {
+  const int64_t now = Ticks();
+  if (!since_) since_ = now;
+  return !gaveUp && now - since_ < milliseconds;
+}
+
+std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in) {
+  DeedList deeds = in.channels->TakeDeeds();
+  const Progress at = std::exchange(in.errors.attempt.at, {});
+  if (deeds.empty() && !at.HasBegun()) return nullptr;
+  auto half = std::make_shared<HalfDone>(HalfDone{in.step, at, nullptr, std::move(deeds)});
+  const std::shared_ptr<const LeftText>& text = in.level->leftText;
+  if (at.part && text && text->statement == in.step) half->text = text;
+  return half;
+}
+
+void PutBack(Interpreter& in, const HalfDone& taken) {
+  in.errors.attempt.at = taken.at;
+  in.level->leftText = taken.text;
+  in.channels->PutBack(taken.deeds);
+}
+
+void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const HalfDone>& before) {
+  Attempt& attempt = in.errors.attempt;
+  attempt.next = step;
+  attempt.at = {};
+  if (before) {
+    in.channels->TakeUp(before->deeds, before->step, step);
+    // Another line may have come in its place.
+    if (step == before->step) {
+      attempt.at = before->at;
+      in.level->leftText = before->text;
+    }
+  }
+  in.Request(kPendingAgain);
+}
+
+void LeaveText(Interpreter& in) {
+  const Line& line = *in.step->line;
+  Progress& at = in.errors.attempt.at;
+  std::shared_ptr<const LeftText>& left = in.level->leftText;
+  const bool wasInText = at.part && left && left->statement == in.step;
+  const auto place = static_cast<size_t>(in.step->code - line.Begin());
+  left = std::make_shared<LeftText>(LeftText{line.executed->statement, line.code, in.step, place,
+                                             at, wasInText ? left : nullptr});
+  at = {.part = 1};
+}
+
+const Step* FirstStepOfText(Interpreter& in, Line& text) {
+  Attempt& attempt = in.errors.attempt;
+  const bool runsAgain = std::exchange(attempt.at, {}).part;
+  const std::shared_ptr<const LeftText> left =
+      runsAgain ? std::exchange(in.level->leftText, nullptr) : nullptr;
+  if (!left || left->statement != in.step || left->code != text.code) return FirstStep(in, text);
+  const Step* const step = StepAt(in, text, text.Begin() + left->place);
+  in.channels->DeedsAreOf(left->step, step);
+  attempt.next = step;
+  attempt.at = left->at;
+  if (left->inner) {
+    auto inner = std::make_shared<LeftText>(*left->inner);
+    inner->statement = step;
+    in.level->leftText = std::move(inner);
+  }
+  in.Request(kPendingAgain);
+  return step;
+}
+
+}  // namespace vlt

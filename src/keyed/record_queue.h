@@ -1,0 +1,32 @@
+// Who waits for a record that somebody holds. Whoever has waited longest comes first.
+//
+// Each holds a lock byte of his own, apart from those of records: its place says for which record and since when. So
+// nobody keeps a list, and a program that is killed is out of it. One who does not come while the record is free, since
+// he is busy with something else, is passed after a moment.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "platform/file.h"
+
+namespace vlt {
+
+class RecordQueue {
+ public:
+  // Whoever is in it keeps his place.
+  void Join(File& file, uint32_t address);
+  void Leave(File& file) noexcept;
+  bool IsIn() const { return place_.has_value(); }
+  // Whether it is worth to look at the record again.
+  bool IsTurn(const File& file);
+
+  static bool IsLongAwaited(const File& file, uint32_t address);
+
+ private:
+  std::optional<uint64_t> place_;
+  uint32_t address_ = 0;
+  int64_t freeSince_ = 0;  // and others are to come first
+};
+
+}  // namespace vlt

@@ -1,0 +1,72 @@
+! A statement that fails and runs again goes on where it failed: nothing is done twice, and nothing left out. Each ? is an
+! operand that fails once; what is there afterwards must be what a run without an error leaves.
+DIM V[0]
+FOR CASE=1 TO 99
+READ_DATA TEXT$; IF TEXT$="" THEN BREAK
+FOR AT=0 TO LEN(TEXT$)
+IF AT AND MID(TEXT$+" ",MAX(AT,1),1)<>"?" THEN CONTINUE
+LINE$=""; FOR I=1 TO LEN(TEXT$)
+C$=MID(TEXT$,I,1); IF C$="?" THEN IF I=AT THEN C$="V[%BAD]" ELSE C$="0"
+LINE$=LINE$+C$; NEXT I
+GOSUB RUN_IT; IF AT=0 THEN WANTED$=STATE$; CONTINUE
+RUNS++; IF STATE$<>WANTED$ THEN PRINT LINE$,": ",STATE$," not ",WANTED$
+NEXT AT
+NEXT CASE
+PRINT CASE-1,RUNS ! =>  17 29
+
+! What stands there is not printed again, unless something else was printed behind it.
+SETERR PRINTS
+%BAD=1; PRINT "Total ",5+V[%BAD]," Euro" ! => Total  5 Euro
+%BAD=1; PRINT "a",'LF',"b",T{1:2},7+V[%BAD]:"#0",@(12),"c" ! => a
+! => b 1 2 7     c
+SAYS=1; %BAD=1; PRINT "Total ",5+V[%BAD] ! => Total mended
+! => Total  5
+SERIAL "list"; OPEN LOCK (1)"list"; %BAD=1; SAYS=0; PRINT (1)"Total ",5+V[%BAD],'LF',6
+CLOSE (1); OPEN (1)"list"; READ (1)A$; READ (1)B$; PRINT A$,B$ ! => Total  5 6
+END
+PRINTS: %BAD=0; IF SAYS THEN PRINT "mended"
+RETRY
+
+RUN_IT: NAME$="case"+STR(CASE)+"_"+STR(AT)
+SERIAL NAME$; OPEN LOCK (1)NAME$
+WRITE (1)"SETERR AGAIN"
+WRITE (1)LINE$
+WRITE (1)"END"
+WRITE (1)"AGAIN: %BAD=0; TRIES++; IF TRIES>2 THEN PRINT ERR,ERROR_LINE; END"
+WRITE (1)"RETRY"
+WRITE (1)"DATA 11,12,13,14,15,16,17,18"
+WRITE (1)"DEF FNTAKEN(N)"
+WRITE (1)"READ_DATA N; RETURN N"
+WRITE (1)"END_DEF"
+CLOSE (1)
+A=1; X=2; Y=0; A$="ab"; B$="cd"; DIM S[3],T[1:6],N$[2]
+FOR I=1 TO 6; T[I]=I; NEXT I
+FOR I=1 TO 3; NAME2$="e"+STR(I); SERIAL NAME2$,ERR=*NEXT
+NEXT I
+%BAD=1; TRIES=0; PERFORM NAME$
+STATE$=STR(A)+" "+STR(X)+" "+STR(Y)+" "+A$+" "+B$+" "+N$[0]+" "+N$[1]+" ;"
+FOR I=0 TO 3; STATE$=STATE$+STR(S[I])+" "; NEXT I
+FOR I=1 TO 6; STATE$=STATE$+STR(T[I])+" "; NEXT I
+STATE$=STATE$+HEX(OPEN_CHANNELS)
+FOR I=1 TO 3; NAME2$="e"+STR(I); OPEN (30,ERR=GONE)NAME2$; CLOSE (30); STATE$=STATE$+" "+NAME2$
+GONE: NEXT I
+CLOSE
+RETURN
+DATA "A+=1,X+=?+1,Y+=?+2"
+DATA "S[?+1]+=5,X+=?,S[2]+=?+1"
+DATA "A$+=""x"",B$+=STR(?),A$+=""z"""
+DATA "A$*=2,B$*=?+2"
+DATA "IF 1 THEN S[1]+=1,S[2]+=?"
+DATA "T{ALL}=T{ALL}+?+1"
+DATA "T{1:3}+=1/(T{1:3}+?),A+=?"
+DATA "T{2:5}=T{1:4}+?"
+DATA "ASSIGN ""A""=A+1,""X""=?+8,""S"",1=?+1"
+DATA "READ_DATA A,S[?],X,S[?+1]; READ_DATA Y"
+DATA "READ_DATA A,S[?]; X=FNTAKEN(?)+?; READ_DATA Y"
+DATA "EXECUTE ""A+=10;X+=?;S[1]+=1,S[2]+=?"""
+DATA "EXECUTE ""A+=10; EXECUTE """"X+=?; Y+=?"""""""
+DATA "OPEN (4)""e1"",(5+?)""e2"",(6)MID(""e3"",?+1)"
+DATA "OPEN (4)""e1"",(5)""e2"",(6)""e3""; CLOSE (4),(?+5),(?+6)"
+DATA "ERASE ""e1"",MID(""e2"",?+1),""e3"""
+DATA "FOR I=1 TO 3; S[I]+=1,A+=?+I; NEXT I"
+DATA ""

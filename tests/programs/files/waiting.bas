@@ -1,0 +1,54 @@
+! Once program code has run for a statement, it waits for others with the values that it has, and does not begin anew.
+KEYED "customers",6,0,-200; KEYED "no",2,0,-50
+OPEN (1)"customers"; WRITE (1,KEY="C1")"new"; OPEN (2)"no"; WRITE (2,KEY="no")100
+DEF CLASS "Counter"
+METHOD Next() NEXT_ONE
+METHOD Tick() TICK FOR EVENT "Timeout"
+END_DEF
+C=NEW("Counter")
+
+! An event changes what it has worked out, or somebody interrupts it.
+DEF OBJECT S,"*system"
+ON EVENT FROM S PROCESS C
+SETESC ASKED
+FOR WAY=1 TO 6
+GOSUB HELD
+%TAKEN=0; %TEXT$="before"
+IF WAY<4 THEN ENABLE EVENT TIME_OF_DAY=.1 ELSE SHELL "(sleep .3; kill -INT $PPID) &"
+SWITCH WAY
+CASE 1
+CASE 4; WRITE (1,KEY="C1",RETRY=9)FNONE(1),%TEXT$; BREAK
+CASE 2
+CASE 5; WRITE (1,KEY="C1",RETRY=9)C'Next(),%TEXT$; BREAK
+CASE 3; SET_CHANNEL (1)PROGRAM "numbers"; WRITE (1,KEY="C1",RETRY=9)%TEXT$; BREAK
+CASE 6; SET_CHANNEL (1)PROGRAM "numbers"; REMOVE (1,KEY="C1",RETRY=9); WRITE (1,KEY="C1")"again"; BREAK
+END_SWITCH
+WHILE ASKED<WAY-3; WAIT .02; WEND
+DISABLE EVENT TIME_OF_DAY; CLOSE (1); OPEN (1)"customers"
+READ (1,KEY="C1")A$,B$; READ (2,KEY="no")N; PRINT WAY,": ",A$,B$,N,%TAKEN,ASKED
+NEXT WAY
+! =>  1: 100before 101 89 0
+! =>  2: 101before 102 89 0
+! =>  3: 1before 102 89 0
+! =>  4: 102before 103 0 1
+! =>  5: 103before 104 0 2
+! =>  6: 3again 104 0 3
+
+! It ends: also when each of two wants what the other one holds.
+GOSUB HELD
+WRITE (1,KEY="C1",RETRY=0,BUSY=GAVE_UP)FNONE(1); PRINT "not here"
+GAVE_UP: READ (2,KEY="no")N; PRINT ERR,N ! =>  0 105
+END
+
+HELD: CLOSE (3,ERR=*NEXT)
+SHELL "printf 'OPEN (1)$637573746F6D657273$; EXTRACT (1,KEY=$4331$)A$; WAIT 1.3\n' | $VLT_BUILD/vltwin"
+FREE: READ (1,KEY="C1",RETRY=0,BUSY=*RETURN)A$
+WAIT .02; GOTO FREE
+NEXT_ONE: RETURN FNONE(1)
+TICK: READ (1,ERR=*PROCEED)B$
+%TAKEN=MAX(%TAKEN,ERR); %TEXT$="changed"
+RETURN
+ASKED: ASKED++; RETURN
+DEF FNONE(X)
+EXTRACT (2,KEY="no")N; WRITE (2,KEY="no")N+1; RETURN N
+END_DEF
