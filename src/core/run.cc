@@ -103,6 +103,12 @@ const Step* Raised(Interpreter& in, Error error) {
   }
 }
 
+// Whoever leaves a level too early or too late goes on with the variables of another program. What was typed may go on
+// behind a statement that has put another program in the place of its own.
+[[maybe_unused]] bool IsOfRunningProgram(const Interpreter& in, const Step& step) {
+  return !step.line || step.line->Number() == 0 || step.line->program == in.level->program.get();
+}
+
 }  // namespace
 
 void RunStatements(Interpreter& in, const Step* next) {
@@ -116,11 +122,11 @@ void RunStatements(Interpreter& in, const Step* next) {
       do {
         assert(!next->line ||
                (next->code >= next->line->Begin() && next->code < next->line->End()));
-        assert(!next->line || next->line->program == in.level->program.get());
         if (--in.budget < 0) [[unlikely]] {
           next = LookAround(in, next);
           if (!next) break;
         }
+        assert(IsOfRunningProgram(in, *next));
         in.scratch.GoBack(mark);
         in.step = next;
         next = next->run(in, *next);
