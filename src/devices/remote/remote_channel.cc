@@ -9,6 +9,7 @@
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "channels/named_pictures.h"
+#include "channels/visits.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/waiting.h"
@@ -82,21 +83,18 @@ class RemoteChannel : public Channel {
   }
 
   Answer Read(const Request& request, std::string_view& record) override {
-    FieldWriter fields = Options(request, request.statement == Token::Extract ? 'E'
-                                          : request.statement == Token::Find  ? 'F'
-                                                                              : ' ');
-    fields.Short(request.keyNumber);
-    try {
-      answer_ = link_->Ask('F', 'R', fields);
-    } catch (const ValueError& refusal) {
-      constexpr Error kOfTheLink[] = {Error::NoRecord, Error::FileIo, Error::TerminalLost};
-      const bool isOfLink = std::ranges::find(kOfTheLink, refusal.error) != std::end(kOfTheLink);
-      if (isOfLink) Fail(Error::NotAllowed);
-      answer_.clear();  // any other is the record's, as if it had come as an answer
-      AppendBig<uint16_t>(answer_, static_cast<uint16_t>(refusal.error));
-    }
-    return TakeStatus(record);
+    // The other machine can't tell apart who asks here.
+    const bool isExtract = request.statement == Token::Extract;
+    if (isExtract && IsHeldForProgram(*this) && held_ && held_->IsMeantBy(request))
+      GiveUpWaiting(in);
+    const Answer answer = Ask(request, record);
+    held_.reset();
+    if (isExtract && answer == Answer::kDone)
+      held_ = Held{request.by, std::string(request.key), request.index};
+    return answer;
   }
+  void ReleaseRecordLock() override { held_.reset(); }  // there the next operation does it
+  bool HoldsRecord() const override { return held_.has_value(); }
 
   Answer Write(const Request& request, std::string_view record) override {
     FieldWriter fields = Options(request, request.branch.missing ? 'D' : ' ');
@@ -185,6 +183,23 @@ class RemoteChannel : public Channel {
   bool IsOver(const RemoteLink& link) const { return link_.get() == &link; }
 
  private:
+  Answer Ask(const Request& request, std::string_view& record) {
+    FieldWriter fields = Options(request, request.statement == Token::Extract ? 'E'
+                                          : request.statement == Token::Find  ? 'F'
+                                                                              : ' ');
+    fields.Short(request.keyNumber);
+    try {
+      answer_ = link_->Ask('F', 'R', fields);
+    } catch (const ValueError& refusal) {
+      constexpr Error kOfTheLink[] = {Error::NoRecord, Error::FileIo, Error::TerminalLost};
+      const bool isOfLink = std::ranges::find(kOfTheLink, refusal.error) != std::end(kOfTheLink);
+      if (isOfLink) Fail(Error::NotAllowed);
+      answer_.clear();  // any other is the record's, as if it had come as an answer
+      AppendBig<uint16_t>(answer_, static_cast<uint16_t>(refusal.error));
+    }
+    return TakeStatus(record);
+  }
+
   // What MNEMONIC has defined for the channel, where it has changed.
   void TellDefinitions() {
     for (const auto& [code, definition] : definitions) {
@@ -259,8 +274,22 @@ class RemoteChannel : public Channel {
     return {column, place.Short()};
   }
 
+  // A record that EXTRACT has kept, as it was named.
+  struct Held {
+    RecordBy by;
+    std::string key;
+    int64_t index;
+
+    bool IsMeantBy(const Request& request) const {
+      if (request.by == RecordBy::kOrder) return true;  // it comes again
+      return request.by == by &&
+             (by == RecordBy::kKey ? request.key == key : request.index == index);
+    }
+  };
+
   std::shared_ptr<RemoteLink> link_;
   int file_ = 0;  // its number there
+  std::optional<Held> held_;
   std::string answer_;
   MnemonicWriter printed_;
   std::map<uint16_t, std::string> told_;
