@@ -9,6 +9,10 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "platform/ini_file.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
+#include "platform/process.h"
 #include "sql/client/client_library.h"
 #include "sql/client/databases.h"
 #include "sql/client/watch.h"
@@ -27,8 +31,6 @@ struct Calls : ClientLibrary {
   VLT_CALL(mysql_close);
   VLT_CALL(mysql_get_ssl_cipher);
   VLT_CALL(mysql_client_find_plugin);
-  VLT_CALL(mysql_character_set_name);
-  VLT_CALL(mysql_set_character_set);
   VLT_CALL(mysql_errno);
   VLT_CALL(mysql_error);
   VLT_CALL(mysql_sqlstate);
@@ -232,12 +234,12 @@ class Connection : public Client {
 
  private:
   static constexpr size_t kMostPrepared = 24;
+  static constexpr const char* kSection = "varlenta";
 
   MYSQL* Open() const {
     OpenAnswers::Guard(my_);
     MYSQL* server = my_.mysql_init(nullptr);
-    constexpr std::string_view kLetters = "utf8mb4";
-    my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, kLetters.data());
+    my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
     // Some servers don't heed that, and have other defaults for transactions.
     my_.mysql_options(server, MYSQL_INIT_COMMAND, "SET NAMES utf8mb4");
     my_.mysql_options(server, MYSQL_INIT_COMMAND,
@@ -245,27 +247,42 @@ class Connection : public Client {
     const std::string& host = login_.host;
     const bool isSocket = host.starts_with('/');
     const size_t colon = isSocket ? host.npos : host.rfind(':');
-    // In the user's settings a host, a port or letters may be meant for other servers and programs.
-    const std::string name = isSocket || host.empty() ? "localhost" : host.substr(0, colon);
-    const int port = colon == host.npos ? MYSQL_PORT : std::atoi(host.c_str() + colon + 1);
-    // By TLS where the server offers that, whoever has signed its certificate, and through a socket of this machine
-    // without. The user's settings for this library may want more.
-    const my_bool isAway = name != "localhost", isChecked = 0;
-    my_.mysql_options(server, MYSQL_OPT_SSL_ENFORCE, &isAway);
-    my_.mysql_options(server, MYSQL_OPT_SSL_VERIFY_SERVER_CERT, &isChecked);
-    my_.mysql_options(server, MYSQL_READ_DEFAULT_GROUP, "varlenta");
+    const std::string name = isSocket ? "localhost" : host.substr(0, colon);
+    const int port = colon == host.npos ? 0 : std::atoi(host.c_str() + colon + 1);
+    if (!name.empty() && name != "localhost") Secure(server);
     // Rows that a change finds count, also those that it leaves as they are.
-    if (my_.mysql_real_connect(server, name.c_str(), login_.user.c_str(), login_.password.c_str(),
-                               login_.database.c_str(), static_cast<unsigned>(port),
-                               isSocket ? host.c_str() : nullptr, CLIENT_FOUND_ROWS) &&
-        (my_.mysql_character_set_name(server) == kLetters ||
-         my_.mysql_set_character_set(server, kLetters.data()) == 0))
+    if (my_.mysql_real_connect(server, name.empty() ? nullptr : name.c_str(), login_.user.c_str(),
+                               login_.password.c_str(), login_.database.c_str(),
+                               static_cast<unsigned>(port), isSocket ? host.c_str() : nullptr,
+                               CLIENT_FOUND_ROWS))
       return server;
     Failure failure{Trouble::kOther, FromUtf8(my_.mysql_error(server)), my_.mysql_sqlstate(server)};
     if (OpenAnswers::TakeRefused())
       failure.text = "The server wants the password in clear, and has no TLS: it was not sent";
     my_.mysql_close(server);
     throw failure;
+  }
+
+  // By TLS where the server offers that, whoever has signed its certificate, unless the user's settings for this
+  // database want more. What these say besides is meant for other programs: some of it would give files away.
+  void Secure(MYSQL* server) const try {
+    constexpr struct {
+      const char* key;
+      mysql_option option;
+      my_bool usual;
+    } kSwitches[] = {{"ssl-enforce", MYSQL_OPT_SSL_ENFORCE, 1},
+                     {"ssl-verify-server-cert", MYSQL_OPT_SSL_VERIFY_SERVER_CERT, 0}};
+    const IniFile all("/etc/mysql/my.cnf"), own(EnvironmentValue("HOME").value_or("") + "/.my.cnf");
+    for (const auto& [key, option, usual] : kSwitches) {
+      const my_bool on = own.Number(kSection, key, all.Number(kSection, key, usual)) != 0;
+      my_.mysql_options(server, option, &on);
+    }
+    const std::string authority = own.Text(kSection, "ssl-ca", all.Text(kSection, "ssl-ca"));
+    if (!authority.empty())
+      my_.mysql_options(server, MYSQL_OPT_SSL_CA, NameToNative(authority).c_str());
+  } catch (const OsError& error) {  // they may want more, and cannot be read
+    my_.mysql_close(server);
+    throw Failure{Trouble::kOther, "my.cnf: " + OsErrorText(error.number), ""};
   }
 
   // Called on another thread: the server takes such a wish only by another connection.
