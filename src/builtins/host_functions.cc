@@ -28,7 +28,10 @@ std::string QuotedWord(const std::string& word) {
 
 Value Arg(Interpreter& in, Cursor& c) {
   const StartUp& start = in.start;
-  int number = c.Integer(-4, static_cast<int>(start.arguments.size()));
+  const int number = c.Integer(-4, INT32_MAX);
+  if (number > std::ssize(start.arguments))
+    RaiseErrorAdvising(in, Error::Range,
+                       "The command line has no argument " + std::to_string(number));
   switch (number) {
     case -4: {
       bool quoted = start.interpreter.find(' ') != std::string::npos;

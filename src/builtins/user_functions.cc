@@ -209,8 +209,12 @@ constexpr int kDeepestCalls = 100;
 // too, with its level; then there is nothing to undo.
 class CallGuard {
  public:
-  explicit CallGuard(Interpreter& i) : in(i), level(i.level.get()), locals(level->locals.size()) {
-    if (in.builtins->functionDepth >= kDeepestCalls) RaiseError(in, Error::Function);
+  CallGuard(Interpreter& i, std::string_view name)
+      : in(i), level(i.level.get()), locals(level->locals.size()) {
+    if (in.builtins->functionDepth >= kDeepestCalls)
+      RaiseErrorAdvising(in, Error::Function,
+                         "FN" + std::string(name) + " is " + std::to_string(kDeepestCalls) +
+                             " calls deep: a function that calls itself has to come to an end");
     ++in.builtins->functionDepth;
   }
   ~CallGuard() {
@@ -241,7 +245,7 @@ class UserCall final : public Expression {
   }
 
   Number AsNumber(Interpreter& in) const override {
-    CallGuard guard(in);
+    CallGuard guard(in, name);
     BeginErr(in);
     const UserFunction& function = Find(in);
     Bind(in, function, 0);
@@ -251,7 +255,7 @@ class UserCall final : public Expression {
   }
 
   Value Evaluate(Interpreter& in) const override {
-    CallGuard guard(in);
+    CallGuard guard(in, name);
     BeginErr(in);
     const UserFunction& function = Find(in);
     Bind(in, function, 0);

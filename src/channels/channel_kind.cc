@@ -32,7 +32,7 @@ std::string ChannelKind::Shown(std::string_view text) const {
   return withoutSecrets ? withoutSecrets(text) : std::string(text);
 }
 
-std::string WithoutPasswords(std::string_view text) {
+static std::string WithoutPasswords(std::string_view text, std::string_view ends) {
   std::string shown(text);
   for (std::string_view word : {"PSWD=", "PWD=", "PASSWORD="}) {
     for (size_t at = 0; at + word.size() < shown.size(); ++at) {
@@ -42,12 +42,20 @@ std::string WithoutPasswords(std::string_view text) {
       size_t end = at;
       if (shown[at] == '{')
         while ((end = shown.find('}', end + 1)) < shown.size() - 1 && shown[end + 1] == '}') ++end;
-      end = std::min(shown.find_first_of(";}", end), shown.size());
+      end = std::min(shown.find_first_of(ends, end), shown.size());
       if (end < shown.size() && shown[at] == '{') ++end;
       shown.replace(at, end - at, "***");
     }
   }
   return shown;
+}
+
+std::string WithoutPasswords(std::string_view text) {
+  return WithoutPasswords(text, ";}");
+}
+
+std::string StatementWithoutPasswords(std::string_view text) {
+  return WithoutPasswords(text, ";}\"");
 }
 
 }  // namespace vlt

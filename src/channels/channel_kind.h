@@ -108,5 +108,6 @@ const ChannelKind* KindOfName(Interpreter& in, std::string_view path);
 
 // For withoutSecrets: PSWD=..., PWD=... and PASSWORD=... up to the next semicolon become ***.
 std::string WithoutPasswords(std::string_view text);
+std::string StatementWithoutPasswords(std::string_view text);  // a quote mark ends them as well
 
 }  // namespace vlt

@@ -223,7 +223,13 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   Channel& channel = OpenSource(in, s, options, source);
   if (key) s.key = KeyNumber(in, &channel, *key);
   const bool needsKeys = !begin.empty() || !end.empty() || s.gives == Gives::kKey;
-  if (needsKeys && !channel.kind.hasKeys) RaiseError(in, Error::NotAllowed);
+  if (needsKeys && !channel.kind.hasKeys) {
+    const std::optional<FileInfo> file = channel.Info();
+    const bool isFolder = file && file->kind == FileKind::kFolder;
+    RaiseErrorAdvising(
+        in, Error::NotAllowed,
+        PathFromHere(channel.path) + (isFolder ? ": it is a folder" : ": it has no keys"));
+  }
   s.begin = JoinParts(channel, s.key, begin);
   s.end = JoinParts(channel, s.key, end);
 

@@ -317,7 +317,10 @@ const Step* RunReturn(Interpreter& in, const Step& step) {
 void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
   RequireProgram(in);
   Level& level = *in.level;
-  if (level.frames.size() >= kMostFrames) RaiseError(in, Error::Nesting);
+  if (level.frames.size() >= kMostFrames)
+    RaiseErrorAdvising(in, Error::Nesting,
+                       "Too many loops or subroutines are open: GOTO leaves none, BREAK and "
+                       "EXIT_TO leave a loop, RETURN a subroutine");
   level.frames.push_back({kind, static_cast<uint32_t>(level.locals.size()), back});
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/habits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -82,16 +83,25 @@ Place ElementInHand::Locate(Interpreter& in) const {
 
 // Parts of texts.
 
+// CHR$(65) is a part of the text CHR$, but nobody means that.
+static std::string FaultOfPart(Interpreter& in, const Expression& whole, size_t size, int64_t from,
+                               const std::optional<WholeNumber>& length, int64_t count) {
+  if (auto* variable = dynamic_cast<const TextVariable*>(&whole); variable && size == 0) {
+    const std::string name = std::string(in.level->program->names[variable->name].name) + '$';
+    if (const std::string_view foreign = AdviceForForeignWord(name); !foreign.empty())
+      return "There is no function " + name + "(: " + std::string(foreign);
+  }
+  return "The text has " + std::to_string(size) + " characters, the part begins at " +
+         std::to_string(from) + (length ? " and has " + std::to_string(count) : "");
+}
+
 void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& count) const {
   from = start.Get(in);
   const int64_t end = static_cast<int64_t>(size) + 1;
   count = length ? length->Get(in) : end - from;
   bool emptyAtZero = count == 0 && in.parameters[param::kEmptyPartAtZero];
   if (count < 0 || from > end || (from < 1 && !emptyAtZero) || count > end - from)
-    RaiseErrorAdvising(in, Error::Substring,
-                       "The text has " + std::to_string(size) + " characters, the part begins at " +
-                           std::to_string(from) +
-                           (length ? " and has " + std::to_string(count) : ""));
+    RaiseErrorAdvising(in, Error::Substring, FaultOfPart(in, *whole, size, from, length, count));
   --from;
 }
 

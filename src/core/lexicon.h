@@ -53,6 +53,7 @@ class Lexicon {
 
   // The word that begins at `at`, which is no blank. With short names words need no blanks.
   Found Find(const char* at, const char* end, bool shortNames) const;
+  const std::vector<Word>& words() const { return words_; }
   // What a token is listed with; null when it has no word.
   const Word* WordOf(uint16_t slot) const { return listed_[slot]; }
 

@@ -392,6 +392,7 @@ void NextIteration(Interpreter& in) {
   RequireLoop(in, loop, kind);
   in.jump = LoopTarget(in, Token::Continue, kind, [&]() -> CodePlace {
     Closing closing = ClosingOf(in, kind);
+    Advise(in, Error::Structure, "The end of the loop must come behind CONTINUE");
     CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
     // Back onto the closing statement: NEXT RECORD and UNTIL have two bytes.
     bool isLong = kind == FrameKind::Repeat || kind == FrameKind::Selection;

@@ -40,8 +40,9 @@ std::string CompileErrorText(Interpreter& in, std::string_view source,
 std::string CompileAdvice(Interpreter& in, std::string_view source, const CompileResult& compiled) {
   if (*compiled.error != Error::Syntax && *compiled.error != Error::Position) return {};
   const size_t stop = in.compileStop;  // stays that of the line itself
-  std::string advice = SyntaxAdvice(
-      source, compiled, [&in](std::string_view text) { return !CompileSource(in, text).error; });
+  std::string advice = SyntaxAdvice(source, compiled, *in.lexicon, [&in](std::string_view text) {
+    return !CompileSource(in, text).error;
+  });
   in.compileStop = stop;
   return advice;
 }

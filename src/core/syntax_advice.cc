@@ -1,55 +1,35 @@
 #include "core/syntax_advice.h"
 
 #include <algorithm>
+#include <numeric>
+#include <regex>
 #include <vector>
 
 #include "base/characters.h"
 #include "base/text.h"
+#include "core/habits.h"
+#include "core/lexicon.h"
 
 namespace vlt {
 namespace {
 
-// Words of other languages that people try first.
-struct ForeignWord {
-  std::string_view word, advice;
-};
-constexpr ForeignWord kForeignWords[] = {
-    {"LEFT$", "the first 3 characters of A$ are A$(1,3)"},
-    {"RIGHT$", "the last 3 characters of A$ are MID(A$,-3)"},
-    {"MID$", "3 characters of A$ from the second on are A$(2,3), or MID(A$,2,3)"},
-    {"UCASE$", "capitals are UPPER(A$)"},
-    {"LCASE$", "small letters are LOWER(A$)"},
-    {"TRIM$", "blanks at both ends go by STRIP(A$)"},
-    {"STR$", "a number as text is STR(X)"},
-    {"CHR$", "the character 65 is CHR(65)"},
-    {"INSTR", "the place of \"b\" in A$ is POS(\"b\"=A$)"},
-    {"VAL", "a text as number is NUM(A$)"},
-    {"MOD", "the remainder is X|Y, or MOD(X,Y)"},
-    {"DO", "loops are WHILE ... WEND and REPEAT ... UNTIL"},
-    {"LOOP", "loops are WHILE ... WEND and REPEAT ... UNTIL"},
-    {"ELSEIF", "write ELSE IF"},
-    {"ELIF", "write ELSE IF"},
-    {"ENDIF", "a block ends with }, a line's IF with END_IF"},
-    {"SUB", "functions are made by DEF FN, subroutines by a label and RETURN"},
-    {"FUNCTION", "functions are made by DEF FN"},
-    {"IMPORT", "programs call each other by CALL"},
-    {"CLS", "the screen is emptied by PRINT 'CS',"},
-    {"SLEEP", "a pause of 2 seconds is WAIT 2"},
-    {"HELP", "QUIT leaves the prompt, docs/language.md has every word"},
-};
-
 // Signs of other languages. The compiler stops in front of one or, where its beginning has a meaning, inside.
-constexpr ForeignWord kForeignSigns[] = {
+struct ForeignSign {
+  std::string_view sign, advice;
+};
+constexpr ForeignSign kForeignSigns[] = {
     {"'", "Texts stand in double quotes: \"abc\""},
     {"#", "Remarks begin with !, and PRINT (1) writes to channel 1"},
     {"!=", "\"Not equal\" is <>; ! begins a remark"},
     {"==", "\"Equal\" is a single ="},
     {"**", "A power is X^2"},
     {"//", "The whole part is INT(X/2)"},
+    {"\\", "The whole part is INT(X/2)"},
     {"%", "The remainder is X|2, or MOD(X,2)"},
     {"&&", "\"And\" is AND"},
     {"||", "\"Or\" is OR"},
     {"&", "Texts are joined by +"},
+    {"->", "Members of an object stand behind a quote mark: H'Total"},
 };
 
 bool IsNameByte(char c) {
@@ -61,10 +41,18 @@ std::string_view Trimmed(std::string_view text) {
   return TrimRight(text);
 }
 
+// A name in the statement that is no word of the language.
+struct OwnName {
+  size_t at;
+  std::string text;  // in capitals
+  bool isCalled;     // a parenthesis stands behind it
+};
+
 // The source cut into its statements, with the one in which the compiler came to a halt.
 class Reading {
  public:
-  Reading(std::string_view source, size_t stop) : stop_(std::min(stop, source.size())) {
+  Reading(std::string_view source, size_t stop) : source_(source) {
+    stop = std::min(stop, source.size());
     size_t start = 0;
     while (start < source.size() && IsDigit(source[start])) ++start;  // the line's number
     bool isQuoted = false;
@@ -72,30 +60,66 @@ class Reading {
       const bool isEnd = at == source.size() || (!isQuoted && source[at] == ';');
       if (at < source.size() && source[at] == '"') isQuoted = !isQuoted;
       if (!isEnd) continue;
-      if (start <= stop_) {
+      if (start <= stop) {
         before = statement;
         statement = Trimmed(source.substr(start, at - start));
       }
       start = at + 1;
     }
     hasOpenQuote = isQuoted;
-    rest = source.substr(stop_);
-    done = TrimRight(source.substr(0, stop_));
+    rest = source.substr(stop);
+    done = TrimRight(source.substr(0, stop));
   }
 
-  // Names that look like words: where the compiler stopped, at the start of the statement, and those of functions.
-  std::vector<std::string> Words() const {
-    std::vector<std::string> words = {NameAt(rest), NameAt(statement)};
+  // The whole line, with that in place of the statement.
+  std::string With(std::string_view other) const {
+    const auto at = static_cast<size_t>(statement.data() - source_.data());
+    std::string line(source_.substr(0, at));
+    return line.append(other).append(source_.substr(at + statement.size()));
+  }
+  std::string With(size_t at, size_t size, std::string_view other) const {
+    return With(std::string(statement).replace(at, size, other));
+  }
+
+  std::vector<OwnName> OwnNames(const Lexicon& lexicon) const {
+    std::vector<OwnName> names;
+    const char* end = statement.data() + statement.size();
     bool isQuoted = false;
     for (size_t at = 0; at < statement.size(); ++at) {
       isQuoted ^= statement[at] == '"';
       if (isQuoted || !IsNameByte(statement[at])) continue;
       std::string name = NameAt(statement.substr(at));
-      at += name.size();
-      if (at < statement.size() && statement[at] == '(') words.push_back(std::move(name));
-      --at;
+      const size_t behind = at + name.size();
+      const Lexicon::Found word = lexicon.Find(&statement[at], end, false);
+      const bool isWord = word.word && word.end >= statement.data() + behind;
+      if (!isWord && !IsDigit(name[0]))
+        names.push_back(
+            {at, std::move(name), behind < statement.size() && statement[behind] == '('});
+      at = behind - 1;
     }
-    return words;
+    return names;
+  }
+  // Behind the parenthesis that closes the one at that place; 0: none does.
+  size_t EndOfCall(size_t open) const {
+    int depth = 0;
+    bool isQuoted = false;
+    for (size_t at = open; at < statement.size(); ++at) {
+      isQuoted ^= statement[at] == '"';
+      if (isQuoted) continue;
+      depth += (statement[at] == '(') - (statement[at] == ')');
+      if (depth == 0) return at + 1;
+    }
+    return 0;
+  }
+  // How many more begin than end.
+  int OpenParentheses() const {
+    int open = 0;
+    bool isQuoted = false;
+    for (const char c : statement) {
+      isQuoted ^= c == '"';
+      if (!isQuoted) open += (c == '(') - (c == ')');
+    }
+    return open;
   }
   bool StopsAt(std::string_view sign) const {
     for (size_t read = 0; read < sign.size(); ++read)
@@ -112,14 +136,16 @@ class Reading {
   bool hasOpenQuote = false;
 
  private:
-  size_t stop_;
+  std::string_view source_;
 };
 
 std::string ForMisfit(const Reading& line, Misfit misfit) {
   switch (misfit) {
     case Misfit::kTextForNumber: {
-      const std::string name = Reading::NameAt(line.statement);
-      const std::string_view behind = Trimmed(line.statement.substr(name.size()));
+      std::string_view assignment = line.statement;
+      if (Reading::NameAt(assignment) == "LET") assignment = Trimmed(assignment.substr(3));
+      const std::string name = Reading::NameAt(assignment);
+      const std::string_view behind = Trimmed(assignment.substr(name.size()));
       const bool isWhole = line.rest.empty() || line.rest[0] == ';' || line.rest[0] == '}';
       if (isWhole && !name.empty() && name.back() != '$' && behind.starts_with('='))
         return "A text does not go into the number " + name + ": variables for texts end in $, " +
@@ -136,60 +162,232 @@ std::string ForMisfit(const Reading& line, Misfit misfit) {
   return "";
 }
 
-}  // namespace
+// How many letters are missing, too many, wrong or exchanged with their neighbour.
+int Distance(std::string_view a, std::string_view b) {
+  std::vector<int> beforeLast, last(b.size() + 1), row(b.size() + 1);
+  std::iota(last.begin(), last.end(), 0);
+  for (size_t i = 1; i <= a.size(); ++i) {
+    row[0] = static_cast<int>(i);
+    for (size_t j = 1; j <= b.size(); ++j) {
+      row[j] = std::min({last[j] + 1, row[j - 1] + 1, last[j - 1] + (a[i - 1] != b[j - 1])});
+      if (i > 1 && j > 1 && a[i - 1] == b[j - 2] && a[i - 2] == b[j - 1])
+        row[j] = std::min(row[j], beforeLast[j - 2] + 1);
+    }
+    beforeLast = std::exchange(last, row);
+  }
+  return last.back();
+}
 
-std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
-                         const std::function<bool(std::string_view)>& compiles) {
-  const Reading line(source, compiled.stop);
-  if (line.hasOpenQuote) return "A text has no quote mark at its end";
+// Those that the name may stand for, the nearest first.
+std::vector<std::string> WordsLike(const Lexicon& lexicon, std::string name, bool isCalled) {
+  if (isCalled) name += '(';
+  const int most = name.size() < 3 ? 0 : name.size() < 6 ? 1 : 2;
+  std::vector<std::pair<int, std::string>> found;
+  for (const Lexicon::Word& word : lexicon.words()) {
+    std::string text;
+    std::ranges::remove_copy(word.text, std::back_inserter(text), ' ');
+    if (text.size() < 3 || !IsLetter(text[0]) || text.ends_with('(') != isCalled) continue;
+    const int distance = Distance(name, text);
+    if (distance <= most) found.emplace_back(distance, text.substr(0, text.size() - isCalled));
+  }
+  std::ranges::stable_sort(found, {}, &std::pair<int, std::string>::first);
+  std::vector<std::string> words;
+  for (auto& [distance, text] : found) words.push_back(std::move(text));
+  return words;
+}
+
+class Advisor {
+ public:
+  Advisor(std::string_view source, const CompileResult& compiled, const Lexicon& lexicon,
+          const std::function<bool(std::string_view)>& compiles)
+      : line_(source, compiled.stop),
+        misfit_(compiled.misfit),
+        lexicon_(lexicon),
+        compiles_(compiles) {}
+
+  std::string Advice() const {
+    using Rule = std::string (Advisor::*)() const;
+    for (const Rule rule : {&Advisor::OfSigns, &Advisor::OfHabits, &Advisor::OfNames,
+                            &Advisor::OfBlocks, &Advisor::OfReservedWords, &Advisor::OfLists}) {
+      std::string advice = (this->*rule)();
+      if (!advice.empty()) return advice;
+    }
+    return OfTheRest();
+  }
+
+ private:
+  std::string OfSigns() const;
+  std::string OfHabits() const;
+  std::string OfNames() const;
+  std::string OfBlocks() const;
+  std::string OfReservedWords() const;
+  std::string OfLists() const;
+  std::string OfTheRest() const;
+  std::string FormAtStop() const;
+  bool IsWord(std::string_view text) const {  // of the language, as a whole
+    const size_t size = Reading::NameAt(text).size();
+    const char* begin = text.data();
+    const Lexicon::Found found = lexicon_.Find(begin, begin + text.size(), false);
+    return size > 0 && IsLetter(text[0]) && found.word && found.end >= begin + size;
+  }
+
+  const Reading line_;
+  const Misfit misfit_;
+  const Lexicon& lexicon_;
+  const std::function<bool(std::string_view)>& compiles_;
+};
+
+std::string Advisor::OfSigns() const {
+  if (line_.hasOpenQuote) return "A text has no quote mark at its end";
   // Out of a letter or a page come dashes and quote marks that only look like signs.
-  if (!line.rest.empty() && static_cast<unsigned char>(line.rest[0]) >= 128)
-    return std::string(1, line.rest[0]) + " means nothing outside of a text";
-  for (const ForeignWord& sign : kForeignSigns)
-    if (line.StopsAt(sign.word)) return std::string(sign.advice);
-  for (const std::string& word : line.Words())
-    for (const ForeignWord& foreign : kForeignWords)
-      if (foreign.word == word) return word + " is no word here: " + std::string(foreign.advice);
-  if (line.done.ends_with('=') && (line.rest.starts_with('[') || line.rest.starts_with('{')))
+  if (!line_.rest.empty() && static_cast<unsigned char>(line_.rest[0]) >= 128)
+    return std::string(1, line_.rest[0]) + " means nothing outside of a text";
+  const int open = line_.OpenParentheses();
+  if (open > 0 && compiles_(line_.With(std::string(line_.statement) + std::string(open, ')'))))
+    return "A ( has no )";
+  if (line_.done.ends_with('=') && (line_.rest.starts_with('[') || line_.rest.starts_with('{')))
     return "Lists are made by DIM A[1:10], and OPEN (1)\"*memory*\" keeps values by name";
-  const std::string verb = Reading::NameAt(line.statement), done = MapBytes(line.done, kUpperCase);
-  const bool opensBlock = line.rest.starts_with('{') && !done.empty();
+  return "";
+}
+
+std::string Advisor::OfHabits() const {
+  const std::string stopped = Reading::NameAt(line_.rest);
+  if (const std::string_view foreign = AdviceForForeignWord(stopped);
+      !foreign.empty() && !IsWord(line_.rest))
+    return stopped + " is no word here: " + std::string(foreign);
+  const std::string statement(line_.statement);
+  for (const Habit& habit : Habits()) {
+    if (habit.beginsWithName && IsWord(statement)) continue;
+    const std::regex typed(habit.typed, std::regex::icase);
+    if (!std::regex_match(statement, typed)) continue;
+    const std::string meant = std::regex_replace(statement, typed, habit.meant);
+    if (!compiles_(line_.With(meant))) continue;
+    constexpr size_t kShown = 60;
+    const std::string shown = meant.size() > kShown ? meant.substr(0, kShown) + "..." : meant;
+    return (habit.reason.empty() ? "Write " : std::string(habit.reason) + ": ") + shown;
+  }
+  for (const ForeignSign& sign : kForeignSigns)
+    if (line_.StopsAt(sign.sign)) return std::string(sign.advice);
+  return "";
+}
+
+std::string Advisor::OfNames() const {
+  const std::vector<OwnName> names = line_.OwnNames(lexicon_);
+  for (const OwnName& name : names) {
+    // Any name may be a variable: the mistake is there when the line compiles without it.
+    const bool isVerb =
+        name.at == 0 && !Trimmed(line_.statement.substr(name.text.size())).starts_with('=');
+    const size_t end = name.isCalled ? line_.EndOfCall(name.at + name.text.size()) : 0;
+    const bool isCulprit = isVerb ||
+                           (end && (compiles_(line_.With(name.at, end - name.at, "1")) ||
+                                    compiles_(line_.With(name.at, end - name.at, "\"\"")))) ||
+                           line_.rest.data() == line_.statement.data() + name.at ||
+                           line_.done.data() + line_.done.size() ==
+                               line_.statement.data() + name.at + name.text.size();
+    const std::string_view foreign = AdviceForForeignWord(name.text);
+    if (isCulprit && !foreign.empty())
+      return name.text + " is no word here: " + std::string(foreign);
+    if (isCulprit || !end)
+      for (const std::string& word : WordsLike(lexicon_, name.text, name.isCalled))
+        if (compiles_(line_.With(name.at, name.text.size(), word)))
+          return name.text + " is no word: " + word + "?";
+    if (isCulprit && end && !isVerb)
+      return name.text.ends_with('$') ? "Parts of texts are " + name.text + "(2,3)"
+                                      : "There is no function " + name.text + "(";
+  }
+  return "";
+}
+
+std::string Advisor::OfBlocks() const {
+  const std::string verb = Reading::NameAt(line_.statement),
+                    done = MapBytes(line_.done, kUpperCase);
+  const bool opensBlock = line_.rest.starts_with('{') && !done.empty();
   if (verb == "ELSE")
     return "ELSE stands in the line of its IF, or directly behind the } of its block";
   if (opensBlock && done.ends_with("ELSE")) return "Where ELSE has a block, THEN needs { } too";
-  if ((line.rest.empty() && done.ends_with("THEN")) || (opensBlock && verb == "IF"))
+  if ((line_.rest.empty() && done.ends_with("THEN")) || (opensBlock && verb == "IF"))
     return "A block needs { behind THEN, and } at its end";
   if (opensBlock) return "Only IF has blocks in { }: loops end with NEXT or WEND";
+  return "";
+}
 
-  // TO, STEP and their like stand inside of statements. Where any other name would do, one was meant for a variable.
-  const std::string word = Reading::NameAt(line.rest);
-  if (!word.empty() && IsLetter(word[0]) && !compiles(word + "=1"))
-    for (const char* name : {"X=1", "X", "X THEN END", "X=1 TO 2"})
-      if (compiles(std::string(line.done) + ' ' + name))
-        return word + " is a word of the language: a variable needs another name";
+// TO, STEP and their like stand inside of statements. Where any other name would do, one was meant for a variable.
+std::string Advisor::OfReservedWords() const {
+  const std::string word = Reading::NameAt(line_.rest);
+  if (!IsWord(line_.rest) || compiles_(word + "=1")) return "";
+  const std::string done = MapBytes(line_.done, kUpperCase);
+  if (done.empty()) return word + " is a word of the language: a variable needs another name";
+  const size_t last = done.find_last_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") + 1;
+  const std::string_view before = std::string_view(done).substr(last);
+  if (before == "AND" || before == "OR" || done.find_last_of("+-*/^=<>") + 1 == done.size())
+    return "Something is missing in front of " + word;
+  for (const char* name : {"X=1", "X", "X THEN END", "X=1 TO 2"})
+    if (compiles_(std::string(line_.done) + ' ' + name))
+      return word + " is a word of the language: a variable needs another name";
+  return "";
+}
 
-  if (line.rest.ends_with(':'))
+std::string Advisor::OfLists() const {
+  if (line_.rest.ends_with(':'))
     return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
-
   const auto prints = [](std::string_view statement) {
     const std::string verb = Reading::NameAt(statement);
     return verb == "PRINT" || verb == "INPUT" || statement.starts_with('?');
   };
-  const std::string_view list = line.statement.substr(Reading::NameAt(line.statement).size());
-  if (prints(line.statement) && Trimmed(list).starts_with("(\""))
+  const std::string_view list = line_.statement.substr(Reading::NameAt(line_.statement).size());
+  if (prints(line_.statement) && Trimmed(list).starts_with("(\""))
     return "Parentheses behind the word name a channel: leave them out";
-  const bool isValue = std::ranges::all_of(line.statement, IsNameByte);
-  if (prints(line.before) && isValue)
+  const bool isValue = std::ranges::all_of(line_.statement, IsNameByte);
+  if (prints(line_.before) && isValue)
     return "Values are parted by commas; a semicolon ends the statement";
-  if (std::string advice = ForMisfit(line, compiled.misfit); !advice.empty()) return advice;
-  // A word that only lacks its operand is one.
-  const bool isWord = compiles(std::string(line.done) + " 1");
-  if (isValue && !isWord && !line.statement.empty() && line.rest.empty())
-    return std::string(line.statement) + " is no statement";
-  if (!line.rest.empty() && compiles(line.done))
-    return '"' + std::string(line.rest.substr(0, 20)) +
-           "\" is no part of the statement; two statements are parted by a semicolon";
-  return "";
+  return ForMisfit(line_, misfit_);
+}
+
+// Of the function in whose parentheses the compiler stopped, else of the statement.
+std::string Advisor::FormAtStop() const {
+  const size_t stop = line_.rest.data() - line_.statement.data();
+  std::string word = Reading::NameAt(line_.statement);
+  for (size_t at = 0; at < std::min(stop, line_.statement.size()); ++at) {
+    const std::string name = Reading::NameAt(line_.statement.substr(at));
+    if (name.empty()) continue;
+    const size_t open = at + name.size();
+    if (open < line_.statement.size() && line_.statement[open] == '(' && !FormOf(name).empty() &&
+        open < stop && (line_.EndOfCall(open) == 0 || line_.EndOfCall(open) > stop))
+      word = name;
+    at = open - 1;
+  }
+  const std::string_view form = FormOf(word);
+  return form.empty() ? "" : word + " is written so: " + std::string(form);
+}
+
+std::string Advisor::OfTheRest() const {
+  const std::string verb = Reading::NameAt(line_.statement);
+  const bool isWord = IsWord(line_.statement);
+  if (const int open = line_.OpenParentheses()) return open > 0 ? "A ( has no )" : "A ) has no (";
+  for (const char* more : {" 1", " \"a\"", " A$", " 1,1"})
+    if (line_.rest.empty() && compiles_(std::string(line_.done) + more))
+      return "Something is missing at the end";
+  if (!line_.rest.empty() && compiles_(std::string(line_.done) + "," + std::string(line_.rest)))
+    return "A comma is missing in front of " + std::string(line_.rest.substr(0, 20));
+  if (const std::string form = FormAtStop(); !form.empty()) return form;
+  if (!verb.empty() && IsLetter(verb[0]) && !isWord &&
+      !Trimmed(line_.statement.substr(verb.size())).starts_with('='))
+    return verb + " is no statement";
+  if (line_.rest.empty()) return "Something is missing at the end";
+  const std::string_view part = line_.rest.substr(0, 20);
+  const std::string quote = part.starts_with('"') ? "" : "\"";
+  return quote + std::string(part) + quote +
+         (compiles_(line_.done)
+              ? " is no part of the statement; two statements are parted by a semicolon"
+              : " does not fit here");
+}
+
+}  // namespace
+
+std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
+                         const Lexicon& lexicon,
+                         const std::function<bool(std::string_view)>& compiles) {
+  return Advisor(source, compiled, lexicon, compiles).Advice();
 }
 
 }  // namespace vlt

@@ -9,8 +9,10 @@
 
 namespace vlt {
 
-// Empty where nothing better is known than the place. `compiles` tells whether a source text would do.
+// Empty where nothing better is known than the place. `compiles` tells whether a source text would do: what is proposed
+// has been tried.
 std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
+                         const Lexicon& lexicon,
                          const std::function<bool(std::string_view source)>& compiles);
 
 }  // namespace vlt

@@ -3,6 +3,7 @@
 
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/habits.h"
 #include "core/interpreter.h"
 #include "core/ports.h"
 
@@ -70,6 +71,9 @@ void RefreshCells(Interpreter& in) {
 void RaiseNoElements(Interpreter& in, const Variable& variable) {
   if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
+  if (const std::string_view foreign = AdviceForForeignWord(name); !foreign.empty())
+    RaiseErrorAdvising(in, Error::Subscript,
+                       "There is no function " + name + "(: " + std::string(foreign));
   RaiseErrorAdvising(in, Error::Subscript,
                      name + " has no elements: DIM " + name + "[10] makes some");
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "builtins/program/program_files.h"
+#include "channels/channel_kind.h"
 #include "core/parameter_names.h"
 #include "core/source.h"
 #include "platform/folder.h"
@@ -57,7 +58,8 @@ std::string OriginOf(Interpreter& in) {
   std::string text = "Arose in " + program.name;
   if (!line) return text;
   if (!program.name.empty()) text += ": ";
-  return text + (program.isProtected ? std::to_string(origin.line) : ShownLine(in, *line));
+  return text + (program.isProtected ? std::to_string(origin.line)
+                                     : StatementWithoutPasswords(ShownLine(in, *line)));
 }
 
 // The words of a library are among them, and with "ES" those of the system.
@@ -79,7 +81,8 @@ std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFaul
 }  // namespace
 
 ErrorReport ReportOf(Interpreter& in, int error, bool isLast) {
-  std::string statement = in.IsRunningProgram() ? ShownLine(in, *in.step->line) : "";
+  std::string statement =
+      in.IsRunningProgram() ? StatementWithoutPasswords(ShownLine(in, *in.step->line)) : "";
   const CompileFault fault = FaultBehind(in, error);
   std::string message = MessageOf(in, error, fault);
   if (isLast) {

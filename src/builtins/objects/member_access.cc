@@ -361,6 +361,9 @@ const MethodDef* FindMethod(Interpreter& in, const ClassDef& type, const Member&
   if (member.classId == type.id && member.pattern == pattern) return member.method;
   bool nameExists = false;
   const MethodDef* method = type.FindMethod(member.kind, member.name, pattern, nameExists);
+  if (!method && nameExists && IsAt(member.arguments, Token::VarErr))
+    RaiseErrorAdvising(in, Error::Arguments,
+                       "ERR= stands behind a comma, also when nothing is in front of it: (,ERR=");
   if (!method) RaiseError(in, nameExists ? Error::Arguments : Error::NoMember);
   member.classId = type.id;
   member.pattern = pattern;

@@ -86,7 +86,12 @@ class IndexedChannel : public Channel {
   }
 
   Answer MoveToIndex(const Request& request) override {
-    if (IsBeyondCapacity(request.index)) return Answer::kEnd;
+    if (IsBeyondCapacity(request.index)) {
+      Advise(in, Error::EndOfFile,
+             PathFromHere(path) + ": it has " + std::to_string(header_.capacity) +
+                 " places, 0 to " + std::to_string(header_.capacity - 1));
+      return Answer::kEnd;
+    }
     index_ = request.index;
     beforeStart_ = false;
     return Answer::kDone;

@@ -170,6 +170,9 @@ Answer KeyedChannel::Changed(KeyedAnswer answer) {
 Answer KeyedChannel::Write(const Request& request, std::string_view record) {
   if (request.by == RecordBy::kKey && !keyIsApart)
     RefuseSaying("its keys are fields of the record: WRITE takes no KEY=");
+  if (keyIsApart && request.by == RecordBy::kOrder && !HoldsRecord())
+    RefuseSaying("its key stands beside the record: WRITE (" + std::to_string(number) +
+                 ",KEY=...)");
   PrepareChange();
   WriteOptions options;
   options.keepLock = request.keepLock;
