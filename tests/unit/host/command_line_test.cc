@@ -39,7 +39,7 @@ TEST(CommandLine, DiesOfTheSignalThatEndsIt) {
 TEST(CommandLine, TellsMessagesFromData) {
   EXPECT_EQ(Shell("printf 'PRINT 1/0\\nPRINT 2 3\\nPRINT 4\\n' | $V 2>errors; echo $?; cat errors"),
             " 4\n1\nDivision by zero or overflow\nSyntax error ...3\n"
-            "\"3\" is no part of the statement; two statements are parted by a semicolon\n");
+            "A comma is missing in front of 3\n");
   std::ofstream("outer.bas") << "#!/usr/bin/env vltwin\nCALL \"inner\"\n";
   std::ofstream("inner") << "X=FNA(0)\nEND\nDEF FNA(N)=1/N\n";
   std::ofstream("missing.bas") << "OPEN (1)\"none\"\n";
