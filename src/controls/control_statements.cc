@@ -21,7 +21,8 @@ Controls& ControlsOf(Interpreter& in) {
   controls.arithmetic = &in.arithmetic;
   controls.interpreter = &in;
   const std::shared_ptr<RemoteLink>& link = RemoteStateOf(in).client;
-  if (link && !controls.client) controls.client = std::make_unique<RemoteControls>(in, link);
+  if (link && !controls.client)
+    controls.client = std::make_unique<RemoteControls>(in, controls, link);
   return controls;
 }
 

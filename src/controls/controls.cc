@@ -304,6 +304,7 @@ void Controls::Forget(Control& control) {
 }
 
 void Controls::Cleared(TextWindow& window) {
+  if (client) client->ForgetValues();
   if (focus_.now() && focus_.now()->window == &window) focus_.Drop();
   ListOf(window).clear();
 }
@@ -326,6 +327,7 @@ void Controls::ShowChanges() {
 }
 
 void Controls::InputCleared() {
+  if (client) client->ForgetValues();
   focus_.ForgetKeys();
   ForAll([](Control& control) { control.ForgetEvents(); });
 }

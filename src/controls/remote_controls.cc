@@ -1,9 +1,23 @@
 #include "controls/remote_controls.h"
 
+#include "controls/read_values.h"
 #include "controls/remote_fields.h"
 #include "devices/remote/pictures.h"
 
 namespace vlt::gui {
+
+RemoteControls::RemoteControls(Interpreter& in, Controls& controls,
+                               std::shared_ptr<RemoteLink> link)
+    : in_(in), link_(std::move(link)) {
+  auto* client = dynamic_cast<ClientLink*>(link_.get());
+  if (client && client->TellsValues()) values_ = std::make_unique<ValuesThere>(controls, *client);
+}
+
+RemoteControls::~RemoteControls() = default;
+
+void RemoteControls::ForgetValues() {
+  if (values_) values_->ForgetAll();
+}
 
 void RemoteControls::Do(ButtonRequest& request) {
   FieldsWithPictures fields(in_, *link_);
@@ -14,6 +28,7 @@ void RemoteControls::Do(ButtonRequest& request) {
   if (!verb) verb = LetterOf(kVerbs, static_cast<int>(request.verb));
   if (request.verb == Token::None && fields.level == 0) verb = 'C';
   if (request.verb == Token::Read) {
+    if (values_ && values_->Read(request, kind, fields)) return;
     request.answer = link_->Ask(kind, verb, fields);
     if (request.answer.empty()) request.answer.assign(1, '\0');
   } else {
@@ -34,7 +49,9 @@ void RemoteControls::Do(ListRequest& request) {
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
   if (!kind) Fail(Error::NotAvailable);
   if (request.verb == Token::Read || request.verb == Token::Find) {
-    TakeListAnswer(link_->Ask(kind, verb, fields), request);
+    const bool isTold =
+        request.verb == Token::Read && values_ && values_->Read(request, kind, fields);
+    if (!isTold) TakeListAnswer(link_->Ask(kind, verb, fields), request);
   } else {
     link_->Tell(in_, kind, verb, fields);
   }

@@ -12,12 +12,14 @@
 
 namespace vlt::gui {
 
+class Controls;
+class ValuesThere;
 struct ChartRequest;
 
 class RemoteControls {
  public:
-  RemoteControls(Interpreter& in, std::shared_ptr<RemoteLink> link)
-      : in_(in), link_(std::move(link)) {}
+  RemoteControls(Interpreter& in, Controls& controls, std::shared_ptr<RemoteLink> link);
+  ~RemoteControls();
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
@@ -30,11 +32,13 @@ class RemoteControls {
   void Renumber(int from, int to);
   void Focus(int number, bool again);
   int Focused();
+  void ForgetValues();  // controls have gone, or what was done in them
 
  private:
   Interpreter& in_;
   std::shared_ptr<RemoteLink> link_;
-  std::set<int> withPictures_;  // lists that have a column with them
+  std::set<int> withPictures_;           // lists that have a column with them
+  std::unique_ptr<ValuesThere> values_;  // null: the client tells none
 };
 
 // What a client answers (control_answers.cc).

@@ -21,6 +21,7 @@ class ListControl : public Control {
   void Do(ListRequest& request) override;
   char NextCode() const { return codes_.empty() ? '\0' : codes_.front(); }
   char TakeCode();
+  std::string Codes() const { return {codes_.begin(), codes_.end()}; }
   void SetCode(char code) { codes_.assign(1, code); }
   void ForgetEvents() override { codes_.clear(); }
   void Retry() override { isChanged_ = true; }

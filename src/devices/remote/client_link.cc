@@ -55,12 +55,19 @@ void ClientLink::EndText() {
   const bool isPlain = text.size() == 1 && text[0] >= ' ' && text[0] <= '~';
   toSend_ += isPlain ? text : Frame('P', ' ', text, false);
   unanswered_ += static_cast<int64_t>(text.size());
+  position_ += static_cast<int64_t>(text.size());
+}
+
+void ClientLink::Count(char command, char code, std::string_view payload) {
+  position_ += static_cast<int64_t>(payload.size());
+  if (onRequest) onRequest(command, code, payload);
 }
 
 void ClientLink::Note(char command, char code, const FieldWriter& fields) {
   EndText();
   toSend_ += Frame(command, code, fields.bytes, false);
   unanswered_ += static_cast<int64_t>(fields.bytes.size());
+  Count(command, code, fields.bytes);
 }
 
 void ClientLink::Flush() {
@@ -70,10 +77,11 @@ void ClientLink::Flush() {
   if (!rest_) Receive();  // what came while the other end took nothing
 }
 
-// All that was sent before arrives before it. A client of another kind may want to answer first.
+// All that was sent before arrives before it. A client of another kind may want to answer first. Where the program did
+// not end by itself the person is to hear of it: his client tells him when there is no goodbye.
 void ClientLink::SayGoodbye() {
   onGone = nullptr;
-  if (IsGone()) return;
+  if (IsGone() || EndRequested()) return;
   try {
     Exchange('z', ' ', {}, level < kOwnLevel);
     Flush();
@@ -86,6 +94,7 @@ std::string ClientLink::Exchange(char command, char code, std::string_view paylo
   EndText();
   const std::string frame = Frame(command, code, payload, isAnswered);
   toSend_ += frame;
+  Count(command, code, payload);
   if (!isAnswered) return {};
   const auto awaited = std::make_shared<Awaited>(Awaited{frame});
   awaited_.push_back(awaited);
@@ -138,6 +147,7 @@ void ClientLink::Receive() {
 
 // Gives the length of the keys and events in front, as far as they are whole.
 size_t ClientLink::TakeKeys(std::string_view bytes) {
+  if (bytes.starts_with(kValues)) return TakeValues(bytes);
   size_t length = 0;
   if (bytes[0] == '\0') {
     length = bytes.starts_with(kEvent) ? 4 : 3;
@@ -162,6 +172,16 @@ size_t ClientLink::TakeKeys(std::string_view bytes) {
     onKeys(keys);
   }
   return length;
+}
+
+size_t ClientLink::TakeValues(std::string_view bytes) {
+  constexpr size_t kHead = kValues.size() + 4;
+  if (bytes.size() < kHead) return 0;
+  const size_t length = ReadBig<uint32_t>(&bytes[kValues.size()]);
+  if (length > most) Fail(Error::TerminalLost);
+  if (bytes.size() - kHead < length) return 0;
+  if (onValues) onValues(bytes.substr(kHead, length));
+  return kHead + length;
 }
 
 // Gives the length of the answer in front; 0 when more must come.
@@ -213,12 +233,14 @@ std::string ClientLink::Describe() {
   const bool isOrdinary = level >= 11 && kind_ == 0;
   FieldWriter abilities = Fields();
   if (level >= 10) abilities.Short(kFeatureLevel);
-  if (isOrdinary) abilities.Long(1);  // packed requests
+  if (isOrdinary) abilities.Long(kPacks | (level >= kOwnLevel ? kKnowsValues : 0));
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
+  position_ = 0;
   if (!isOrdinary || answer.size() < 8) return description;
   const auto has = ReadBig<uint32_t>(&answer[4]);
   packs_ = has & kPacks;
   takesPictures_ = level >= kOwnLevel && has & kTakesPictures;
+  tellsValues_ = level >= kOwnLevel && has & kKnowsValues;
   return description;
 }
 

@@ -5,6 +5,8 @@
 //   00 FD 00         the client is still there
 //   00 FD 03         the client is stopped, and says nothing until it goes on
 //   00 FD 02         somebody there wants something of the debugger
+//   00 FD 04 length  what controls hold, in so many bytes (controls/read_values.h): only for programs that have said
+//                    that they know it. The length has 4 bytes
 //   00 kind code     a special key, a mouse button or a wheel
 //   anything else    a character
 #pragma once
@@ -41,13 +43,17 @@ class ClientLink : public RemoteLink {
   void SayGoodbye();
   bool IsGone() const { return line_->IsGone() || isSilent_; }
   bool TakesPictures() const { return takesPictures_; }
+  bool TellsValues() const { return tellsValues_; }
+  // The bytes of requests and texts sent so far, since both ends have said what they can do.
+  int64_t position() const { return position_ + static_cast<int64_t>(printed_.size()); }
 
-  // One of its abilities, as its answer to " " has them in the last four bytes.
-  static constexpr uint32_t kPacks = 1, kTakesPictures = 1 << 30;
+  // Its abilities, as its answer to " " has them in the last four bytes; the first and the last one are also those of
+  // programs, in the last four bytes of the request.
+  static constexpr uint32_t kPacks = 1, kTakesPictures = 1 << 30, kKnowsValues = 1 << 29;
 
   // What the client says by itself, see above.
   static constexpr std::string_view kInterrupt{"\0\x80\xFA\xC4", 4}, kStillThere{"\0\xFD\0", 3},
-      kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3};
+      kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3}, kValues{"\0\xFD\4", 3};
 
   PicturesThere pictures;
   // By whoever knows the program's names; false when there is none.
@@ -56,6 +62,8 @@ class ClientLink : public RemoteLink {
   std::function<void(std::string_view bytes)> onKeys;
   std::function<size_t()> typedAhead;  // bytes of them that nobody has read yet
   std::function<void()> onDebugger;
+  std::function<void(std::string_view told)> onValues;
+  std::function<void(char command, char code, std::string_view payload)> onRequest;  // was sent
   std::function<void()> onGone;  // once, whatever the program waits for
   // More than this, as one answer or as keys, is taken from nobody.
   size_t most = size_t{32} << 20;
@@ -74,10 +82,12 @@ class ClientLink : public RemoteLink {
 
   std::string Frame(char command, char code, std::string_view payload, bool isAnswered) const;
   void EndText();
+  void Count(char command, char code, std::string_view payload);
   void Listen();
   void RestFromKeys();
   void Receive();
   size_t TakeKeys(std::string_view bytes);
+  size_t TakeValues(std::string_view bytes);
   size_t TakeAnswer(std::string_view bytes);
   void LookAfterClient();
   void TellIfGone();
@@ -87,9 +97,9 @@ class ClientLink : public RemoteLink {
   int watch_ = 0, rest_ = 0, heartbeat_ = 0;
   std::string printed_, toSend_, received_;
   std::deque<std::shared_ptr<Awaited>> awaited_;
-  int64_t unanswered_ = 0;
+  int64_t unanswered_ = 0, position_ = 0;
   int kind_ = 0;  // 1 and 2: clients that call statements "&"
-  bool packs_ = false, takesPictures_ = false;
+  bool packs_ = false, takesPictures_ = false, tellsValues_ = false;
   bool isSilent_ = false, isStopped_ = false;
   int64_t heard_ = 0;
 };

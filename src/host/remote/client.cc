@@ -4,9 +4,13 @@
 #include <array>
 #include <iostream>
 
+#include "base/bytes.h"
 #include "base/characters.h"
+#include "base/encoding.h"
 #include "base/terminal_text.h"
 #include "base/text.h"
+#include "controls/controls.h"
+#include "controls/read_values.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
@@ -21,6 +25,7 @@
 #include "platform/signals.h"
 #include "platform/socket.h"
 #include "platform/standard_streams.h"
+#include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
 
@@ -51,6 +56,14 @@ class Complaints {
     Show(text_);
   }
   void Hold() { holds_ = true; }
+  // `news` stands above it at the end. Gives what is there soon.
+  std::string Head(std::string_view news) {
+    constexpr int kSoon = 3000;  // milliseconds
+    wait_.Until([this] { return !watch_ || SignalWaits(); }, kSoon, Awaited::kTime);
+    const std::string said = text_;
+    text_.insert(0, std::string(news) + "\n");
+    return said;
+  }
 
  private:
   void Watch() {
@@ -105,8 +118,12 @@ class Client {
     in_.host->StopTimer(beat_);
   }
 
-  // False when the person has left the program, which may go on.
-  bool Run() {
+  enum End {
+    kOver,    // the program has said so, or nobody sits here any more
+    kLeft,    // by the person: it may go on
+    kBroken,  // it has gone without a word
+  };
+  End Run() {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
     while (!isOver_ && !IsDeserted()) {
       if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
@@ -118,7 +135,10 @@ class Client {
       OfferEnd();
       if (isReady_ && !isOver_) Receive();
     }
-    return !isLeft_;
+    if (isLeft_) return kLeft;
+    // A program that Ctrl+C ends says no more than one that is killed.
+    const bool isWished = hasSaidGoodbye_ || IsDeserted() || InterruptsSoFar() != interruptsBefore_;
+    return isWished ? kOver : kBroken;
   }
 
  private:
@@ -158,11 +178,21 @@ class Client {
     if (!keys.empty()) {
       isAwaited_ = false;
       interruptsBefore_ = InterruptsSoFar();
-      Send(keys);
+      Send(Values() + keys);
     }
     if (!terminal_.ring().ended || hasEnded_ || !isAwaited_) return;
     hasEnded_ = true;
     Send(kEnded);
+  }
+
+  // What READ gives now. Not after a refusal: who reads is to hear of that. The program may be working while people are
+  // allowed to type, for its time was up: it has to ask then.
+  std::string Values() {
+    if (!takesValues_ || isAwaited_ || refusal_ || !terminal_.addition()) return {};
+    const std::string news = values_.News(gui::Controls::Of(terminal_), position_);
+    std::string told(ClientLink::kValues);
+    AppendBig<uint32_t>(told, static_cast<uint32_t>(news.size()));
+    return told + news;
   }
 
   void Send(std::string_view bytes) {
@@ -176,8 +206,7 @@ class Client {
         if (!sent) break;
         toSend_.erase(0, *sent);
       }
-    } catch (const OsError&) {
-      isOver_ = true;
+    } catch (const OsError&) {  // its last words may still have to be read
       toSend_.clear();
     }
     if (toSend_.empty() && writeWatch_) wait_.Forget(std::exchange(writeWatch_, 0));
@@ -226,7 +255,8 @@ class Client {
       return;
     }
     if (frame.command == kAnswerAgain) return Send(answer_);
-    isOver_ = frame.command == 'z';
+    position_ += static_cast<int64_t>(frame.payload.size());
+    isOver_ = hasSaidGoodbye_ = frame.command == 'z';
     const bool changes = !IsOneOf(frame.command, "* .") && !isOver_;
     // A change that nobody has waited for was refused: who waits now hears of it.
     if (frame.isAnswered && changes && refusal_) {
@@ -234,6 +264,7 @@ class Client {
       return Send(answer_);
     }
     const RemoteAnswer made = isOver_ ? RemoteAnswer() : CarryOut(frame);
+    if (frame.command == ' ') TakeAbilities(frame);
     isOver_ |= IsDeserted();
     if (isOver_ && frame.command != 'z') return;  // what a box gives then is nobody's answer
     if (!frame.isAnswered) {
@@ -243,7 +274,14 @@ class Client {
     }
     answer_ = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
                            : AnswerText(made.data, LinkKind::kTerminal);
-    Send(answer_);
+    Send(gui::ValuesHere::MayChange(frame.command) ? Values() + answer_ : answer_);
+  }
+
+  void TakeAbilities(const Frame& frame) {
+    FieldReader fields(frame.payload);
+    fields.Short();  // the level of its features
+    takesValues_ = fields.Long() & ClientLink::kKnowsValues;
+    position_ = 0;
   }
 
   Interpreter& in_;
@@ -255,14 +293,32 @@ class Client {
   DistantDebugger debugger_;
   std::string toSend_, answer_;
   std::optional<Error> refusal_;
+  gui::ValuesHere values_;
+  int64_t position_ = 0;      // bytes of requests served, as ClientLink counts them
+  bool takesValues_ = false;  // the program knows what that is
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
   int interruptsBefore_ = InterruptsSoFar();  // the last other key
-  bool isReady_ = false, isOver_ = false;
+  bool isReady_ = false, isOver_ = false, hasSaidGoodbye_ = false;
   bool isLeft_ = false;    // by the person, whatever the program does
   bool isHeldUp_ = false;  // until the other end takes its answers
   bool isAwaited_ = false, hasEnded_ = false;
   std::optional<StopsHeldBack> stopsHeldBack_{std::in_place};
 };
+
+// Whoever was typing is not to wonder where his window has gone. On a text terminal it stands below the last picture.
+void TellOfBreak(Terminal& terminal, const std::string& host, Complaints& complaints) {
+  constexpr size_t kMostInBox = 2000;
+  const std::string news = "The program at " + host + " has gone. What it had not saved is lost.";
+  const std::string said = WithoutControls(complaints.Head(news));
+  if (terminal.kind() != Terminal::Kind::kWindow) return;
+  ui::Question box{.icon = ui::Question::kError, .title = host, .text = news};
+  if (!said.empty())
+    box.text += "\n\n" + FromUtf8(said.substr(said.size() - std::min(said.size(), kMostInBox)));
+  box.buttons = {"OK"};
+  box.atEscape = 1;
+  box.givesRights = true;  // no: but what he types was not meant for it either
+  terminal.dialogs().Ask(box);
+}
 
 }  // namespace
 
@@ -340,7 +396,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   const int watch = wait.OnReadable(link.Descriptor(), [&] { hasBegun = true; });
   wait.Until([&] { return hasBegun || SignalWaits(); });
   wait.Forget(watch);
-  bool isDeserted = false;
+  bool isDeserted = false, isBroken = false;
   if (hasBegun && !link.IsAtEnd()) {
     complaints.Hold();
     const std::unique_ptr<Terminal> terminal = openTerminal();
@@ -353,15 +409,19 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     terminal->screen().alwaysIgnoreErrors = true;
     RegisterScreenAnswers(in, permissions);
     permissions.AskAt(*terminal);
-    if (!Client(session, *terminal, wait, link, permissions).Run()) AskToEnd(process);
+    const Client::End end = Client(session, *terminal, wait, link, permissions).Run();
+    if (end == Client::kLeft) AskToEnd(process);
+    isBroken = end == Client::kBroken;
+    if (isBroken) TellOfBreak(*terminal, remote.host, complaints);
     session.End();
-    if (!EndRequested()) terminal->AwaitReader();
+    if (!isBroken && !EndRequested()) terminal->AwaitReader();
     isDeserted = terminal->IsGone();
   }
   link.Close();
   // A program there that has lost its client ends within seconds. Whoever has gone waits for no other.
   constexpr int kUntilItEnds = 10'000;  // milliseconds
-  return EndOfProgram(process, isDeserted || EndRequested() ? kUntilItEnds : -1);
+  const bool waits = !isDeserted && !isBroken && !EndRequested();
+  return EndOfProgram(process, waits ? -1 : kUntilItEnds);
 }
 
 int AskForPassword(const std::string& prompt, Terminal& terminal) {

@@ -39,7 +39,8 @@ void Describe(RemoteCall& call) {
 
 void TellAbilities(RemoteCall& call) {
   call.answer.assign(4, '\0');
-  AppendBig<uint32_t>(call.answer, ClientLink::kPacks | ClientLink::kTakesPictures);
+  AppendBig<uint32_t>(call.answer,
+                      ClientLink::kPacks | ClientLink::kTakesPictures | ClientLink::kKnowsValues);
 }
 
 }  // namespace
