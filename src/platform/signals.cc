@@ -8,6 +8,8 @@
 #include <chrono>
 #include <thread>
 
+#include "platform/end_signal.h"
+
 namespace vlt {
 
 std::atomic<int> signals_detail::interrupts{0};
@@ -142,6 +144,10 @@ void ClearInterrupt() {
 
 bool EndRequested() {
   return endRequested || endSignal != 0;
+}
+
+bool WasKilled() {
+  return endSignal != 0 && endSignal != SIGINT;
 }
 
 void EndByInterrupt() {

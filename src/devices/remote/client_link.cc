@@ -4,6 +4,7 @@
 
 #include "base/bytes.h"
 #include "devices/remote/answers.h"
+#include "platform/end_signal.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -77,11 +78,11 @@ void ClientLink::Flush() {
   if (!rest_) Receive();  // what came while the other end took nothing
 }
 
-// All that was sent before arrives before it. A client of another kind may want to answer first. Where the program did
-// not end by itself the person is to hear of it: his client tells him when there is no goodbye.
+// All that was sent before arrives before it. A client of another kind may want to answer first. Whoever sits there is
+// to hear of it when the program was killed: his client tells him where there is no goodbye.
 void ClientLink::SayGoodbye() {
   onGone = nullptr;
-  if (IsGone() || EndRequested()) return;
+  if (IsGone() || WasKilled()) return;
   try {
     Exchange('z', ' ', {}, level < kOwnLevel);
     Flush();

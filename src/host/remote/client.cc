@@ -136,9 +136,7 @@ class Client {
       if (isReady_ && !isOver_) Receive();
     }
     if (isLeft_) return kLeft;
-    // A program that Ctrl+C ends says no more than one that is killed.
-    const bool isWished = hasSaidGoodbye_ || IsDeserted() || InterruptsSoFar() != interruptsBefore_;
-    return isWished ? kOver : kBroken;
+    return hasSaidGoodbye_ || IsDeserted() ? kOver : kBroken;
   }
 
  private:

@@ -7,3 +7,6 @@ NEXT
 ! => and a box
 ! => Name: The program at me@here has gone. What it had not saved is lost.
 ! => Connection lost
+
+! Who has stopped it and leaves its prompt is told nothing.
+SHELL WAIT "VLTTERM=window STEPS=leaves sh show.sh | grep -c 'has gone'" ! => 0

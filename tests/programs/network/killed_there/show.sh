@@ -1,5 +1,5 @@
 # Shows a program that is killed as soon as somebody has typed his name.
-export VLTSSH="$PWD/ssh" QT_QPA_PLATFORM=offscreen VLTUSER=steps
+export VLTSSH="$PWD/ssh" QT_QPA_PLATFORM=offscreen VLTUSER="${STEPS:-steps}"
 rm -f box.png
 echo Miller | "$VLT_BUILD/vltwin" "ssh://me@here/$PWD/asks" 2>&1 | grep -v '^$'
 [ ! -e box.png ] || echo "and a box"
