@@ -26,6 +26,9 @@ Session::Port::Port(Session& session) : session_(session) {
   ring.onInput = [this] { HearOfInput(); };
   ring.isUntold = [this] {
     WaitPoint& wait = session_.wait_;
+    // Who hears of lines and asks for the next one takes it himself, however long somebody types.
+    if (inputNews_ && wait.visitors().IsInside(kTypedLines))
+      wait.Forget(std::exchange(inputNews_, 0));
     return inputNews_ && wait.visitors().MayCome(kTypedLines, {Awaited::kPeople}, wait.Now());
   };
 }

@@ -240,14 +240,14 @@ void TcpChannel::Shake(TcpPeer& peer) {
   }
 }
 
-// One after the other: each event finds the client current whom it has read. Who waits in his event for more has read it
-// by the time that the next one comes in.
+// One after the other: each event finds the client current whom it has read. Who waits for more takes it himself: nobody
+// stands outside meanwhile, and loses his patience with him.
 void TcpChannel::TellOfInput() {
-  if (news_ || !isAttended_) return;
+  if (news_ || !isAttended_ || isReading_) return;
   const Door door = {"channel " + std::to_string(number), name_.IsServer()};
   news_ = in.host->waitPoint().Visit(door, [this] {
     news_ = 0;
-    if (!ready_.empty() && !isReading_) in.objects->InputArrived(number);
+    if (!ready_.empty()) in.objects->InputArrived(number);
   });
 }
 
@@ -278,14 +278,16 @@ void TcpChannel::Forget(int socket) {
 
 Answer TcpChannel::Read(const Request& request, std::string_view& record) {
   in.objects->InputRead(number);  // who wants to hear of input hears of the next
+  if (news_) in.host->waitPoint().Forget(std::exchange(news_, 0));
   const struct Reading {
-    bool& mark;
-    ~Reading() { mark = false; }
-  } reading{isReading_ = true};
-  const Answer answer = ReadNext(request, record);
-  isReading_ = false;
-  if (!ready_.empty()) TellOfInput();
-  return answer;
+    TcpChannel& channel;
+    const bool outer = std::exchange(channel.isReading_, true);  // an event may read as well
+    ~Reading() {
+      channel.isReading_ = outer;
+      if (!channel.closed && !channel.ready_.empty()) channel.TellOfInput();
+    }
+  } reading{*this};
+  return ReadNext(request, record);
 }
 
 // No key and no time limit can end it.

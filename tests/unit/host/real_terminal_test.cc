@@ -388,6 +388,31 @@ TEST_F(RealTerminal, EventsAreSeenWhileAnInputOrAMenuWaits) {
   Await("Chosen 2");
 }
 
+// However long he takes: what he types is for the event that asks him, and no event of its own.
+TEST_F(RealTerminal, AnEventMayAskWhoeverTypes) {
+  std::ofstream("orders.bas") << "DEF CLASS \"Orders\"\n"
+                                 "METHOD Came(C) CAME FOR EVENT \"DataAvailable\"\n"
+                                 "END_DEF\n"
+                                 "DEF OBJECT S,\"*system\"\n"
+                                 "O=NEW(\"Orders\"); ON EVENT FROM S PROCESS O\n"
+                                 "ENABLE EVENT DATA 0\n"
+                                 "WHILE %BOOKED<2; WAIT .1; WEND\n"
+                                 "END\n"
+                                 "CAME: READ RECORD A$; INPUT \"Name: \",B$\n"
+                                 "%BOOKED++; PRINT A$,\" for \",B$; RETURN\n";
+  Start("orders.bas");
+  Type("Nuts Enter");
+  Await("Name:");
+  Type("Mil");
+  std::this_thread::sleep_for(std::chrono::milliseconds(5500));
+  Type("ler Enter");
+  Await("Nuts for Miller");
+  Type("Bolts Enter");
+  Await("BoltsName:");
+  Type("Smith Enter");
+  Await("Bolts for Smith");
+}
+
 TEST_F(RealTerminal, ScrollsAMessageThatIsLongerThanTheScreen) {
   std::ofstream("long.bas") << "PRINT 'CS',\n"
                                "FOR I=1 TO 40; A$+=\"Row\"+STR(I)+$0A$; NEXT I\n"
