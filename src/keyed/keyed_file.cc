@@ -50,7 +50,10 @@ void KeyedFile::ReleaseRecord() {
   standing_.comesAgain = false;
   if (!holdsRecord_) return;
   holdsRecord_ = false;
-  if (!isAlone_) file_.Unlock({heldAddress_});
+  if (!isAlone_) {
+    file_.Unlock({heldAddress_});
+    *shared_->givenBack = heldAddress_;
+  }
   if (isHeldNoted_) Store().ForgetHeldRecord();
   isHeldNoted_ = false;
 }
@@ -60,19 +63,18 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
     return lock == Lock::kTakeAnother ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
   ReleaseRecord();
   const KeyedAnswer answer = TryToLock(address, lock);
-  if (answer == KeyedAnswer::kBusy)
-    queue_.Join(file_, address);
-  else
-    queue_.Leave(file_);
+  if (answer == KeyedAnswer::kBusy) queue_.Join(file_, address);
   return answer;
 }
 
 KeyedAnswer KeyedFile::TryToLock(uint32_t address, Lock lock) {
   if (lock == Lock::kNone) return KeyedAnswer::kDone;
-  // Who has just given it back lets others pass.
-  if (Takes(lock) && address == heldAddress_ && !isAlone_ && !queue_.IsIn() &&
-      RecordQueue::IsLongAwaited(file_, address))
+  // Who has just given it back lets others pass once. They may have been stopped, and not come at all.
+  if (Takes(lock) && !isAlone_ && !queue_.IsIn() && address == *shared_->givenBack &&
+      RecordQueue::IsLongAwaited(file_, address)) {
+    *shared_->givenBack = 0;
     return KeyedAnswer::kBusy;
+  }
   if (Takes(lock)) {
     isHeldNoted_ = !isAlone_ && Store().NoteHeldRecord();
     holdsRecord_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);
@@ -309,6 +311,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;
+  queue_.Leave(file_);  // also when the record has gone
   standing_.isBeyondEnd = false;
   if (answer != KeyedAnswer::kDone || !Takes(lock)) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {

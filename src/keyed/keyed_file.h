@@ -84,6 +84,7 @@ struct OpenKeyedFile {
   bool hasAutoNumbers = false;
   int writers = 0;                            // channels that may write
   KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey says of an empty file
+  uint32_t* givenBack = nullptr;              // see KeyedFiles::Known
 };
 
 // All keyed files of an interpreter.
@@ -134,7 +135,12 @@ class KeyedFiles {
 
   std::vector<Remembered> remembered_;  // the oldest first
   BlockCache cache_;
-  std::map<FileId, std::weak_ptr<OpenKeyedFile>> open_;
+  struct Known {
+    std::weak_ptr<OpenKeyedFile> open;
+    // The record that this program has held last, also by a channel that is closed; 0 when it has let others pass.
+    uint32_t givenBack = 0;
+  };
+  std::map<FileId, Known> known_;
   uint32_t lastStamp_ = 0;
 };
 
@@ -199,7 +205,7 @@ class KeyedFile {
   bool HoldsRecord() const { return holdsRecord_; }
   void ReleaseRecord();
 
-  // A record was busy, and the channel waits for it until it has come to it, or to another one.
+  // A record was busy, and the channel waits until it has come to it, to another one, or finds that there is none.
   bool IsWaiting() const { return queue_.IsIn(); }
   bool IsTurn() { return queue_.IsTurn(file_); }
   void StopWaiting() { queue_.Leave(file_); }
@@ -408,7 +414,7 @@ class KeyedFile {
 
   bool holdsRecord_ = false;
   bool isHeldNoted_ = false;
-  uint32_t heldAddress_ = 0;  // or was held last
+  uint32_t heldAddress_ = 0;
   RecordQueue queue_;
 };
 

@@ -37,12 +37,13 @@ void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
 
 std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& ask,
                                                  std::string_view path) {
-  std::weak_ptr<OpenKeyedFile>& known = open_[file.Id()];
-  std::shared_ptr<OpenKeyedFile> shared = known.lock();
+  Known& known = known_[file.Id()];
+  std::shared_ptr<OpenKeyedFile> shared = known.open.lock();
   if (shared) return shared;
   shared = OpenByFormat(file, host, cache_);
   Unlock(file, *shared, ask, path);
-  known = shared;
+  shared->givenBack = &known.givenBack;
+  known.open = shared;
   return shared;
 }
 

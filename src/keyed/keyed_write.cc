@@ -33,7 +33,9 @@ KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
     ReleaseRecord();
     throw;
   }
-  if (!keepLock && answer != KeyedAnswer::kBusy) ReleaseRecord();
+  if (answer == KeyedAnswer::kBusy) return answer;
+  queue_.Leave(file_);
+  if (!keepLock) ReleaseRecord();
   return answer;
 }
 

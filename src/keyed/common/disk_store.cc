@@ -57,6 +57,11 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
   use_ = Use::kStatement;
 }
 
+// Whoever has waited for the end of a transaction has the file once before the same program goes on to its next record.
+void DiskStore::LetOthersPass() {
+  if (lock_.LockSoon(*file_, LockKind::kExclusive, Turn::kLetOthersPass)) lock_.Unlock(*file_);
+}
+
 void DiskStore::Unlock() noexcept {
   if (use_ != Use::kStatement) return;
   use_ = Use::kNobody;
@@ -288,7 +293,10 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
     // Should they have been saved meanwhile, and filled anew, this process has an index of the old ones.
     keepOthersOut = use_ == Use::kNobody && live_ && !live_->IsKnown();
   }
-  if (keepOthersOut) LockAndRefresh(LockKind::kShared, Live::kFind);
+  if (keepOthersOut) {
+    if (std::exchange(hasBooked_, false)) LetOthersPass();
+    LockAndRefresh(LockKind::kShared, Live::kFind);
+  }
   readFromDisk_ = false;
 }
 

@@ -158,6 +158,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
   using Turn = HeaderLock::Turn;
   void Lock(LockKind kind, Turn turn);
+  void LetOthersPass();
   void Unlock() noexcept;
   void LockAndRefresh(LockKind kind, Turn turn, Live live);
   void LockAndRefresh(LockKind kind, Live live) {
@@ -211,6 +212,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
   Use use_ = Use::kNobody;
   bool isEmptied_ = false;     // by the transaction
+  bool hasBooked_ = false;     // since then nobody has been let pass
   bool readFromDisk_ = false;  // in this operation, not all from memory
   bool isUnsafe_ = false;      // a power cut may cost changes of this process
   int64_t lastCommit_ = 0;

@@ -82,6 +82,7 @@ void DiskStore::EndTransaction(bool isValid) {
   if (isValid) WriteHeld();
   const bool isAlone = use_ == Use::kTransactionAlone;
   const bool isEmptied = std::exchange(isEmptied_, false);
+  hasBooked_ = true;
   use_ = Use::kStatement;
   auto end = [&] {
     Unlock();

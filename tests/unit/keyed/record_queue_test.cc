@@ -1,0 +1,80 @@
+// Who waits for a record comes first, but only as long as he comes for it.
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "keyed/keyed_file.h"
+#include "keyed/layouts.h"
+#include "platform/scratch.h"
+
+namespace vlt {
+namespace {
+
+class RecordQueueTest : public ScratchFolder {
+ protected:
+  RecordQueueTest() {
+    files_.Create("F", Layout{"slots", KeyedFormat::kKey1, false}.Define(8, 100));
+    seller_ = files_.Open(File::Open("F"));
+    other_ = files_.Open(File::Open("F"));
+    std::string_view data;
+    EXPECT_EQ(seller_->Write({.key = "1"}, "stock"), KeyedAnswer::kDone);
+    EXPECT_EQ(seller_->Extract({.key = "1"}, data), KeyedAnswer::kDone);
+    EXPECT_EQ(other_->Extract({.key = "1"}, data), KeyedAnswer::kBusy);
+    usleep(150'000);
+  }
+
+  KeyedFiles files_;
+  std::unique_ptr<KeyedFile> seller_, other_;
+};
+
+TEST_F(RecordQueueTest, WhoGivesARecordBackLetsOthersPassOnce) {
+  std::string_view data;
+  for (int i = 0; i < 3; ++i) {
+    seller_.reset();  // many programs open a file for each record
+    seller_ = files_.Open(File::Open("F"));
+    EXPECT_EQ(seller_->Extract({.key = "1"}, data), KeyedAnswer::kBusy);
+    seller_->StopWaiting();
+    EXPECT_EQ(seller_->Extract({.key = "1"}, data), KeyedAnswer::kDone) << "nobody has come";
+  }
+}
+
+TEST_F(RecordQueueTest, NobodyWaitsForARecordThatHasGone) {
+  std::string_view data;
+  EXPECT_EQ(seller_->Remove({.key = "1"}), KeyedAnswer::kDone);
+  EXPECT_EQ(other_->Extract({.key = "1"}, data), KeyedAnswer::kMissing);
+  EXPECT_FALSE(other_->IsWaiting());
+}
+
+// Whoever books at full speed would else have the next record before anybody sees that the file is free.
+TEST_F(RecordQueueTest, WhoHasBookedLetsThoseWhoWaitLookFirst) {
+  constexpr Region kSomebodyWaits = {1, 1, true};
+  files_.Create("G", Layout{"ky2", KeyedFormat::kKey2, false}.Define(8, 100));
+  auto file = files_.Open(File::Open("G"));
+  std::string_view data;
+  EXPECT_EQ(file->Write({.key = "1"}, "stock"), KeyedAnswer::kDone);
+  int first = 0;
+  for (int i = 0; i < 9; ++i) {
+    file->BeginTransaction();
+    EXPECT_EQ(file->Write({.key = "1"}, "stock"), KeyedAnswer::kDone);
+    const pid_t other = fork();
+    if (other == 0) {
+      close_range(3, ~0u, 0);
+      KeyedFiles files;
+      auto own = files.Open(File::Open("G"));
+      own->Extract({.key = "1"}, data);
+      for (;;) pause();
+    }
+    while (!file->SystemFile().IsLocked(kSomebodyWaits, LockKind::kExclusive)) usleep(100);
+    file->EndTransaction(true);
+    first += file->Extract({.key = "1"}, data) == KeyedAnswer::kBusy;
+    file->StopWaiting();
+    file->ReleaseRecord();
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
+  }
+  EXPECT_GT(first, 5);  // he may look just when the other one pauses
+}
+
+}  // namespace
+}  // namespace vlt
