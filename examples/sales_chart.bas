@@ -12,7 +12,7 @@ ARTICLE$[1]="Apples",ARTICLE$[2]="Cherries",ARTICLE$[3]="Hops",ARTICLE$[4]="Pear
 MONTHS$="Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|"
 KINDS$="2DCOLUMN|2DBAR|2DSTACK|2DLINE|2DAREA|2DPIE|3DCOLUMN|3DSTACK|3DAREA|3DRIBBON|3DPIE|"
 
-OPEN (1,ERR=MAKE_FILE)"sales"
+OPEN (1,ERR=MAKE_FILE)"monthly_sales"
 ADD_UP:
 SELECT R,M,A,T FROM 1 BEGIN ""
 TONS[R,M]=TONS[R,M]+T,BOUGHT[R,A]=BOUGHT[R,A]+T,HIGHEST=MAX(HIGHEST,TONS[R,M])
@@ -98,8 +98,8 @@ RETURN
 
 ! Each region has its season, and its favourites.
 MAKE_FILE:
-KEYED "sales",6,0,-40
-OPEN (1)"sales"
+KEYED "monthly_sales",6,0,-40
+OPEN (1)"monthly_sales"
 FOR R=1 TO 4; FOR M=1 TO 12; FOR A=1 TO 5
 T=INT((10+MOD(A*R,5)*9)*(1.3+SIN((M+R*3)*0.52)))
 WRITE (1,KEY=STR(R:"00")+STR(M:"00")+STR(A:"00"))R,M,A,T

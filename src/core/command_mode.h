@@ -38,6 +38,11 @@ struct Debugging {
   std::function<bool(const Step& next)> stops;              // whether it stands still before that
   std::function<void(const Step& next)> traced;             // each line that begins
   std::function<void()> resumes;                            // RUN: the program goes on, or begins
+  std::function<void()> ends;  // the program, which still has its open loops
+
+  // Whether somebody sits at the prompt and types these commands.
+  std::function<bool()> hasPerson;
+  bool HasPerson() const { return hasPerson && !isCommanded && hasPerson(); }
 };
 
 // Works on one line as the prompt does. Shows what is wrong with it and goes on; what it runs may end the

@@ -68,6 +68,8 @@ void EndStatement(Interpreter& in, Cursor& c) {
     LeaveRunsFirst(in);
   } else if (in.objects->LeaveProgram(nullptr)) {
     return;
+  } else if (in.debugging->ends) {
+    in.debugging->ends();
   }
   EndProgram(in);
 }

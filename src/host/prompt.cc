@@ -1,5 +1,7 @@
 #include "host/prompt.h"
 
+#include <utility>
+
 #include "base/text.h"
 #include "core/call_levels.h"
 #include "core/command_mode.h"
@@ -25,7 +27,8 @@ std::optional<std::string> Prompt::Read() {
   switch (input.end) {
     case LineInput::End::kEndOfInput:
       if (terminal().IsAttended()) terminal().Mnemonic(MnemonicCode("LF"));
-      return std::nullopt;
+      return !input.terminator.empty() && HoldsBack() ? std::optional<std::string>("")
+                                                      : std::nullopt;
     case LineInput::End::kInterrupted:
       // An event may have ended all that runs, and so this waiting.
       if (!terminal().IsAttended() && !(in_.pending & kPendingStop)) {
@@ -63,6 +66,13 @@ bool Prompt::MayLeave() {
   return terminal().dialogs().Ask(question).button == 2;
 }
 
+// The same for Ctrl+D, which a finger may have hit: the next one leaves.
+bool Prompt::HoldsBack() {
+  if (!in_.level->program->changed || std::exchange(hasHeldBack_, true)) return false;
+  in_.host->ShowLine("The program is not saved: SAVE does that, Ctrl+D leaves without", true);
+  return true;
+}
+
 // Of the calls in a program that stands still; a dash when none does.
 std::string Prompt::Depth() const {
   return in_.hasStarted ? std::to_string(CallLevels(in_).Count()) : "-";
@@ -81,6 +91,7 @@ std::string Prompt::TakeCommand(LineInput input) {
       return "";
   }
   next_ = 0;
+  hasHeldBack_ = false;
   const bool isOurs =
       input.control == kRunKey || (input.control == kRepeatStep && input.text.empty());
   if (!isOurs && (input.control < 0 || ControlEventOf(input.terminator))) {

@@ -25,11 +25,13 @@ class Prompt {
   void Show();
   std::string Depth() const;
   bool MayLeave();
+  bool HoldsBack();
   void Recall(const std::string& typed);
   std::string TakeCommand(LineInput input);
 
   Interpreter& in_;
   std::deque<std::string> history_;  // newest first
+  bool hasHeldBack_ = false;         // at the last Ctrl+D, and no command has come since
   size_t next_ = 0;                  // to be recalled, from 1 on; 0 when nothing is
 };
 

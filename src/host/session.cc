@@ -14,6 +14,7 @@
 #include "core/command_mode.h"
 #include "core/inner_prompt.h"
 #include "core/lexicon.h"
+#include "core/open_blocks.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/source.h"
@@ -107,6 +108,8 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
     in_.host->Log("Nobody was asked: " + std::string(text));
     if (!terminal_.IsAttended()) WriteToStandardError(ToUtf8(text) + "\n");
   };
+  in_.debugging->hasPerson = [this] { return TerminalOf(in_).IsAttended() && MayCommand(in_); };
+  in_.debugging->ends = [this] { NoteUnclosed(); };
   settings_ = IniFile(in_.start.settingsFile);
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
   NameTerminal(*channel);
@@ -312,11 +315,27 @@ void Session::Start(const HostPort::Restart& restart) {
   if (!restart.program.empty()) in_.debugging->outside = "RUN " + QuoteBasicString(restart.program);
 }
 
+// For whoever has written the program and sees it end, at the prompt or in a shell. A job whose messages are mailed
+// says nothing.
+void Session::NoteUnclosed() {
+  constexpr int kStandardError = 2;
+  const bool promptFollows = !in_.parameters[param::kEndsInsteadOfPrompt];
+  if (promptFollows ? in_.debugging->HasPerson() : IsTerminal(kStandardError))
+    unclosed_ = UnclosedBlock(in_);
+}
+
+void Session::TellOfUnclosed() {
+  const std::string text = std::exchange(unclosed_, "");
+  if (text.empty()) return;
+  in_.parameters[param::kEndsInsteadOfPrompt] ? TellBelow({text}) : ShowLine(text, true);
+}
+
 // Outside all runs: what an inner prompt has left for this one follows.
 void Session::RunTyped(std::string line) {
   do {
     in_.pending &= ~kPendingStop;  // all that was to end has ended
     ExecuteCommand(in_, std::exchange(line, ""));
+    TellOfUnclosed();
     line = std::exchange(in_.debugging->outside, "");
   } while (!line.empty());
 }
@@ -362,6 +381,15 @@ std::optional<std::string> Session::ReadCommand() {
   return std::nullopt;
 }
 
+// The line, and the program's name where the last stop was in another one. That of the main program goes without saying.
+std::string Session::ShownStop() {
+  const std::string& name = in_.level->program->name;
+  const std::string called = in_.level->caller ? name : "";
+  const bool isOther = std::exchange(stoppedIn_, called) != called;
+  const std::string line = ShownLine(in_, *in_.step->line);
+  return isOther && !name.empty() ? name + " " + line : line;
+}
+
 // True when the program goes on. At a terminal the prompt also comes for one that the shell has started.
 bool Session::Stopped(bool byInterrupt) {
   wasInterrupted_ = byInterrupt;
@@ -378,7 +406,7 @@ bool Session::Stopped(bool byInterrupt) {
     return false;
   }
   PromptComes();
-  if (std::string line = ShownLine(in_, *in_.step->line); !line.empty()) ShowLine(line);
+  if (const std::string line = ShownStop(); !line.empty()) ShowLine(line);
   if (!in_.nestedRuns) return false;
   InnerPrompt inner(in_);
   RunPrompt(&inner);
@@ -398,14 +426,19 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
   terminal.Mnemonic(MnemonicCode("LF"));
 }
 
-// Where nobody sits, faults are told apart from what programs print, and whoever started it all hears of
-// them too.
-void Session::Complain(const std::vector<std::string>& lines) {
+// On standard error, below the last picture.
+void Session::TellBelow(const std::vector<std::string>& lines) {
   Terminal& terminal = TerminalOf(in_);
   terminal.BeginLine();
   terminal.Flush();
-  terminal_.Suspend();  // the message belongs below the last picture
+  terminal_.Suspend();
   for (const std::string& line : lines) WriteToStandardError(NameToNative(line) + '\n');
+}
+
+// Where nobody sits, faults are told apart from what programs print, and whoever started it all hears of
+// them too.
+void Session::Complain(const std::vector<std::string>& lines) {
+  TellBelow(lines);
   in_.exitCode = 1;
   if (terminal_.kind() != Terminal::Kind::kWindow || EndRequested()) return;
   // Who has started it from the desktop sees no standard error.

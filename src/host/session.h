@@ -71,9 +71,13 @@ class Session {
   void RunPrompt(const InnerPrompt* inner = nullptr);
   void PromptComes();  // or an error is told
   void RunTyped(std::string line);
+  void NoteUnclosed();
+  void TellOfUnclosed();
+  std::string ShownStop();
   bool Stopped(bool byInterrupt);
   std::optional<std::string> ReadCommand();
   void ShowLine(std::string_view text, bool inErrorColour = false);
+  void TellBelow(const std::vector<std::string>& lines);
   void Complain(const std::vector<std::string>& lines);
   void ReportError(int error);
 
@@ -83,6 +87,8 @@ class Session {
   StartUp startUp_ = StartUp::kFirst;
   std::optional<Debugger::Heritage> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that stands still now
+  std::string stoppedIn_;        // the called program, or nothing for the main one
+  std::string unclosed_;         // what the program that has just ended lacks
   IniFile settings_;
   WaitPoint& wait_;
   Terminal& terminal_;

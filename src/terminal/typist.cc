@@ -273,7 +273,10 @@ LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
 std::optional<LineInput::End> Terminal::Typist::TakeKey(TypedLine& line, const std::string& key) {
   LineEditor& editor = line.editor;
   const bool isPrompt = line.request.commandPrompt;
-  if (isPrompt && key[0] == kEndKey && editor.Text().empty()) return LineInput::End::kEndOfInput;
+  if (isPrompt && key[0] == kEndKey && editor.Text().empty()) {
+    line.input.terminator = key;
+    return LineInput::End::kEndOfInput;
+  }
   if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
     if (!parts_.IsForControls(key, false)) parts_.ring.PutBack(*pasted);
     return std::nullopt;

@@ -355,6 +355,7 @@ const LoadedProgramPtr& LoadedProgramOf(Level& level) {
   if (!call.loaded) {
     call.loaded = std::make_shared<LoadedProgram>();
     call.loaded->program = level.program;
+    call.loaded->fileHash = call.fileHash;
   }
   return call.loaded;
 }

@@ -113,6 +113,7 @@ struct CallState {
 struct CallData : CallState {
   Arguments arguments;
   LoadedProgramPtr loaded;
+  size_t fileHash = 0;  // without it: of the program's file when it was read or saved last
   std::vector<VariableSetPtr> sets;        // the one loaded last comes first in a search
   std::shared_ptr<VariableTables> own;     // set aside while the level shares the caller's
   std::unique_ptr<VariableTables> pseudo;  // _OBJ and the like

@@ -120,6 +120,8 @@ LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
     ReadProgramFile(content, *loaded->program, in.sharedNames);
   else
     ReadSourceFile(in, file, content, *loaded->program);
+  loaded->program->changed = false;
+  loaded->fileHash = TextHash()(content);
   return loaded;
 }
 

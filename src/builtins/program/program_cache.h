@@ -41,6 +41,7 @@ struct LoadedProgram {
   bool isOnlyRetained = false;  // good only while the file is as it was
 
   FileState file;
+  size_t fileHash = 0;                              // of its bytes, whose time any copy changes
   std::vector<std::unique_ptr<Level>> spareLevels;  // with their variables in place, all empty
 };
 using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;  // whoever holds one uses the program

@@ -9,6 +9,7 @@
 #include "builtins/program/program_protection.h"
 #include "builtins/program/program_text.h"
 #include "builtins/program/programs.h"
+#include "core/command_mode.h"
 #include "core/control.h"
 #include "core/file_names.h"
 #include "core/inner_prompt.h"
@@ -66,6 +67,7 @@ void OwnProgram(Interpreter& in) {
   CallData& call = CallDataOf(*in.level);
   if (!call.loaded) return;
   LoadedProgramPtr loaded = std::move(call.loaded);
+  call.fileHash = loaded->fileHash;
   const long inUse = 1 + loaded->isListed;  // here and by the cache
   if (loaded->isResident || loaded.use_count() > inUse) {
     loaded->program = CopyProgram(*loaded->program);
@@ -265,6 +267,19 @@ void ReportMissing(Interpreter& in, const Program& program) {
                       FormatLineNumber(missing.line) + " " + missing.target);
 }
 
+// What somebody has written into the file beside the prompt would be gone. Who sits there hears of it once; for
+// programs and scripts SAVE is what it always was.
+bool WouldSurprise(Interpreter& in, const std::string& path) {
+  if (in.IsInsideProgram() || !in.debugging->HasPerson()) return false;
+  CallData& call = CallDataOf(*in.level);
+  size_t& known = call.loaded ? call.loaded->fileHash : call.fileHash;
+  const size_t now = TextHash()(ReadProgramBytes(path));
+  if (!known || std::exchange(known, now) == now) return false;
+  in.host->ShowLine(
+      in.level->program->name + " has changed since it was read: SAVE again replaces it", true);
+  return true;
+}
+
 void SaveStatement(Interpreter& in, Cursor& c) {
   Program& program = *in.level->program;
   if (program.isLocked) RaiseError(in, Error::Protected);
@@ -283,6 +298,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   std::string path = FindOnSearchPath(in, name);
   if (!path.empty() && isNew) RaiseFileExists(in);
   if (!path.empty()) path = FollowLinks(in, path);
+  if (!path.empty() && !isNamed && WouldSurprise(in, path)) return;
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
   if (asText && form == SaveForm::Program) form = SaveForm::Text;
   if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::Protected);
@@ -302,6 +318,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   if (isNamed) saved.name = name;
   saved.path = path;
   saved.changed = false;
+  CallDataOf(*in.level).fileHash = TextHash()(content);
   ProgramsOf(in).cache.Refresh();
   ReportMissing(in, saved);
   if (!isNamed && !in.IsRunningProgram()) ShowName(in);

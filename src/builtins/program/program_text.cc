@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/encoding.h"
+#include "base/text.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -25,7 +27,9 @@ class TextLines {
   int Count() const { return static_cast<int>(std::count(rest_.begin(), rest_.end(), '\n')) + 1; }
   bool AtEnd() const { return rest_.empty(); }
   char First() const { return rest_.empty() ? '\0' : rest_.front(); }
+  int Taken() const { return taken_; }
   std::string_view Next() {
+    ++taken_;
     size_t end = rest_.find('\n');
     std::string_view line = rest_.substr(0, end);
     rest_.remove_prefix(end == rest_.npos ? rest_.size() : end + 1);
@@ -38,7 +42,17 @@ class TextLines {
 
  private:
   std::string_view rest_;
+  int taken_ = 0;
 };
+
+// Whether a compiled line leads to others by their numbers.
+bool NamesLine(const std::string& code) {
+  auto* at = reinterpret_cast<const uint8_t*>(code.data());
+  auto* const end = at + code.size();
+  for (at += 2; at < end && !EndsLine(at); at = SkipToken(at, end))
+    if (IsAt(at, Token::LineNumber) && ShortAt(at + 1)) return true;
+  return false;
+}
 
 bool EndsInRemark(const std::string& code) {
   auto* at = reinterpret_cast<const uint8_t*>(code.data());
@@ -54,25 +68,20 @@ class TextReader {
  public:
   TextReader(Interpreter& in, std::string_view text, Program& program, bool endsAtEnd)
       : in_(in),
+        linesBefore_(program.starter.empty() ? 0 : 1),
         lines_(text),
         program_(program),
         isNumbered_(IsDigit(lines_.First())),
-        endsAtEnd_(endsAtEnd) {}
+        endsAtEnd_(endsAtEnd),
+        step_(StepFor(lines_.Count())),
+        fileStep_(StepFor(lines_.Count() + linesBefore_)) {}
 
   void Read() {
-    // Long programs without numbers get them closer together.
-    const int step =
-        std::clamp(kLastLine / std::max(lines_.Count(), 1), 1, in_.parameters[param::kLineStep]);
-    int number = 0;
     bool isEmpty = true;
     while (!lines_.AtEnd()) {
       std::string source(lines_.Next());
-      if (!isNumbered_) {
-        if (IsDigit(source.empty() ? '\0' : source[0])) Fail(Error::LineNumber);
-        number += step;
-        if (number > kLastLine) Fail(Error::LineNumber);
-        source.insert(0, std::to_string(number) + ' ');
-      }
+      const int place = Place();
+      if (!isNumbered_) source.insert(0, std::to_string(NextNumber(source)) + ' ');
       std::string code = Compile(source);
       while (GoesOn(source, code)) {
         if (source.ends_with('\\')) source.pop_back();
@@ -82,18 +91,57 @@ class TextReader {
       }
       if (code[0] == 0 && code[1] == 0) {
         if (source.find_first_not_of(" \t") == source.npos) continue;
-        Fail(Error::LineNumber);
+        Refuse(place, " needs a number from 1 to " + std::to_string(kLastLine), source);
       }
       isEmpty &= code.size() == 3;
       const bool isLast = endsAtEnd_ && static_cast<Token>(code[2] & 0xFF) == Token::End;
-      program_.Store(std::move(code));
+      if (isNumbered_)
+        program_.Store(std::move(code));
+      else if (code.size() > 3)
+        unnumbered_.push_back({std::move(code), place});
       if (isLast) break;
     }
     if (isEmpty) Fail(Error::NoProgram);
     program_.isUnnumbered = !isNumbered_;
+    StoreUnnumbered();
   }
 
  private:
+  // Long programs without numbers get them closer together.
+  int StepFor(int lines) const {
+    return std::clamp(kLastLine / std::max(lines, 1), 1, in_.parameters[param::kLineStep]);
+  }
+
+  int Place() const { return linesBefore_ + lines_.Taken(); }  // in the file
+
+  int NextNumber(const std::string& source) {
+    if (IsDigit(source.empty() ? '\0' : source[0]))
+      Refuse(Place(), " begins with a number, the first line does not", source);
+    if ((number_ += step_) > kLastLine)
+      Refuse(Place(), " is too many: a program has up to " + std::to_string(kLastLine), source);
+    return number_;
+  }
+
+  [[noreturn]] void Refuse(int place, const std::string& why, std::string_view source) {
+    constexpr size_t kShown = 60;
+    Advise(in_, Error::LineNumber,
+           "Line " + std::to_string(place) + why + ": " +
+               std::string(TrimLeft(source).substr(0, kShown)));
+    Fail(Error::LineNumber);
+  }
+
+  // A line's number tells where it stands in the file. Where programs name lines by their numbers, these have always
+  // been counted without "#!..." and what belongs to the line before.
+  void StoreUnnumbered() {
+    const bool namesLines =
+        std::ranges::any_of(unnumbered_, NamesLine, &Unnumbered::code) || Place() > kLastLine;
+    for (Unnumbered& line : unnumbered_) {
+      if (!namesLines)
+        WriteBig<uint16_t>(line.code.data(), static_cast<uint16_t>(line.place * fileStep_));
+      program_.Store(std::move(line.code));
+    }
+  }
+
   std::string Compile(const std::string& source) {
     return CompileSource(in_, source, program_).code;
   }
@@ -108,10 +156,19 @@ class TextReader {
     return source.ends_with('\\') || !(isNumbered_ && IsDigit(lines_.First()));
   }
 
+  struct Unnumbered {
+    std::string code;
+    int place;
+  };
+
   Interpreter& in_;
+  const int linesBefore_;
   TextLines lines_;
   Program& program_;
   const bool isNumbered_, endsAtEnd_;
+  const int step_, fileStep_;
+  int number_ = 0;
+  std::vector<Unnumbered> unnumbered_;
 };
 
 }  // namespace
@@ -146,9 +203,9 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
 namespace {
 
 // Lines can go without their numbers when reading the file gives them the same ones again; empty
-// lines fill small gaps.
+// lines fill gaps, such as a statement of many lines leaves.
 bool CanOmitNumbers(const Program& program, int step) {
-  constexpr int kWidestGap = 10;
+  constexpr int kWidestGap = 30;
   int before = 0;
   for (const auto& line : program.Lines()) {
     int number = line->Number();
@@ -196,7 +253,10 @@ std::string WriteProgramText(Interpreter& in, const Program& program) {
   const bool omitsNumbers = CanOmitNumbers(program, step);
   std::string text = program.starter;
   if (!text.empty()) text += '\n';
+  // What the next line of the file gets for its number when that is read again: see StoreUnnumbered.
+  const bool namesLines = std::ranges::any_of(program.Lines(), NamesLine, &Line::code);
   int next = step;
+  if (!namesLines && !text.empty() && program.LineAt(0).Number() > step) next += step;
   for (const auto& line : program.Lines()) {
     if (line->Number() == kEndLine) break;
     std::string source = ListText(in, line->code);
@@ -204,6 +264,7 @@ std::string WriteProgramText(Interpreter& in, const Program& program) {
     if (omitsNumbers) {
       for (; next < line->Number(); next += step) text += '\n';
       next += step;
+      if (!namesLines) next += step * static_cast<int>(std::ranges::count(source, '\n'));
     }
     text += omitsNumbers ? WithoutNumber(source, line->code) : source;
     text += '\n';

@@ -15,6 +15,7 @@
 #include "base/text.h"
 #include "channels/trace.h"
 #include "core/command_mode.h"
+#include "core/ports.h"
 #include "host/debugger/debugger.h"
 #include "platform/signals.h"
 
@@ -57,6 +58,13 @@ class Words {
  private:
   std::string_view rest_;
 };
+
+void TellOfRefused(Interpreter& in, std::string_view definition) {
+  if (!in.debugging->HasPerson()) return;
+  in.host->ShowLine("The following invalid breakpoint definition is being removed: " +
+                    std::string(definition));
+  in.host->ShowLine("Such a definition is written Program=sale,Statement=20", true);
+}
 
 // 0 for words that name none of them.
 int TraceOptionOf(Words& words) {
@@ -106,7 +114,7 @@ void Debugger::TakeWords(std::string_view text) {
     if (!tools_[tool].isOpen) Open(tool);
     if (words.Accept("add")) {
       if (tool == kWatch) watches.Add(words.rest());
-      if (tool == kBreak) breakpoints.Add(words.rest());
+      if (tool == kBreak && !breakpoints.Add(words.rest())) TellOfRefused(in_, words.rest());
       return Changed(tool);
     }
     if (words.AcceptAny("open", "enable")) continue;

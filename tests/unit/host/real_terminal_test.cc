@@ -836,6 +836,62 @@ TEST_F(RealTerminal, LeavesByCtrlD) {
   Await("->\nended 0");
 }
 
+TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
+  const auto content = [](const char* name) {
+    std::stringstream text;
+    text << std::ifstream(name).rdbuf();
+    return text.str();
+  };
+  std::ofstream("both") << "PRINT \"a\"\nPRINT \"b\"\n";
+  Start("");
+  Await("->");
+  Type("'LOAD \"both\"' Enter '10 PRINT 1' Enter 'PRINT 7*7' Enter");
+  Await(" 49");
+  std::ofstream("both") << "by the editor\n";
+  Type("SAVE Enter");
+  Await("both has changed since it was read: SAVE again replaces it");
+  EXPECT_EQ(content("both"), "by the editor\n");
+  Type("SAVE Enter 'PRINT 8*8' Enter");
+  Await(" 64");
+  EXPECT_EQ(content("both"), "PRINT 1\nPRINT \"b\"\n");
+  // With a name, and from a program, it is as it was.
+  std::ofstream("both") << "by the editor\n";
+  Type("'SAVE \"both\"' Enter '30 SAVE' Enter 'PRINT 9*9' Enter");
+  Await(" 81");
+  EXPECT_EQ(content("both"), "PRINT 1\nPRINT \"b\"\n");
+  std::ofstream("both") << "by the editor\n";
+  Type("RUN Enter 'PRINT 6*6' Enter");
+  Await(" 36");
+  EXPECT_EQ(content("both"), "PRINT 1\nPRINT \"b\"\nSAVE\n");
+  Type("'40 PRINT 2' Enter C-d");
+  Await("The program is not saved");
+  Type("C-d");
+  Await("ended 0");
+}
+
+TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
+  std::ofstream("open.bas") << "FOR I=1 TO 3\nPRINT I\n";
+  std::ofstream("left.bas") << "FOR I=1 TO 3\nGOTO OUT\nNEXT I\nOUT: PRINT \"out\"\n";
+  std::ofstream("called") << "A=1\nESCAPE\nEXIT\n";
+  std::ofstream("calls") << "CALL \"called\"\nESCAPE\n";
+  Start("open.bas 2>/dev/null; " + BuiltPath("vltwin") + " open.bas");
+  const std::string screen = Await("ended");
+  EXPECT_EQ(screen.find("FOR in line 10 has no NEXT"), screen.rfind("FOR in line 10 has no NEXT"));
+  EXPECT_NE(screen.find("FOR in line 10 has no NEXT"), screen.npos) << screen;
+  Restart();
+  Start("");
+  Await("->");
+  Type("'RUN \"left.bas\"' Enter 'RUN \"open.bas\"' Enter");
+  EXPECT_NE(Await("FOR in line 10 has no NEXT").find("out\n->"), screen.npos);
+  Type("'RUN \"calls\"' Enter");
+  Await("\ncalled 0020 ESCAPE\n2>");
+  Type("RUN Enter");
+  Await("\ncalls 0020 ESCAPE\n1>");
+  Type("-l \"PRINT 'OPTION'(\\\"DebugWindow\\\",\\\"break add sale 20\\\"),\"");
+  Type("Enter");
+  Await("The following invalid breakpoint definition is being removed: sale 20");
+}
+
 TEST_F(RealTerminal, TellsThatAProgramWasNotDone) {
   std::ofstream("endless.bas") << "PRINT \"Working\"\nREPEAT\nUNTIL 0\n";
   Start("endless.bas");

@@ -1,0 +1,103 @@
+#include "core/open_blocks.h"
+
+#include "core/code.h"
+
+namespace vlt {
+namespace {
+
+struct Block {
+  FrameKind kind;  // of the loop, while it runs
+  const char *word, *end;
+  int line = 0;  // of the first one in the program
+  bool isClosed = false;
+};
+
+class Blocks {
+ public:
+  explicit Blocks(const Program& program) {
+    for (const auto& line : program.Lines()) {
+      Token before = Token::None;
+      for (const uint8_t *at = line->FirstToken(), *end = line->End(); !EndsLine(at);
+           at = SkipToken(at, end)) {
+        const Token token = TokenAt(at, end);
+        Take(token, before, TokenAt(SkipToken(at, end), end), line->Number());
+        before = token;
+      }
+    }
+    braces_.isClosed = closedBraces_ > 0;
+  }
+
+  // Null for what is no loop.
+  const Block* Of(FrameKind kind) const {
+    for (const Block* loop : {&for_, &while_, &repeat_, &select_})
+      if (loop->kind == kind) return loop;
+    return nullptr;
+  }
+  const Block& braces() const { return braces_; }
+
+ private:
+  static void Open(Block& block, int line) {
+    if (!block.line) block.line = line;
+  }
+
+  void Take(Token token, Token before, Token behind, int line) {
+    switch (token) {
+      case Token::For:
+        return Open(for_, line);
+      case Token::While:
+        return Open(while_, line);
+      case Token::Repeat:
+        return Open(repeat_, line);
+      case Token::Select:
+        return Open(select_, line);
+      case Token::Next:
+        if (before != Token::Star) (behind == Token::Record ? select_ : for_).isClosed = true;
+        return;
+      case Token::Wend:
+        while_.isClosed = true;
+        return;
+      case Token::Until:
+        repeat_.isClosed = true;
+        return;
+      case Token::OpenBrace:  // that of a part of an array has its end
+        if (before == Token::Then || before == Token::Else)
+          Open(braces_, line);
+        else
+          --closedBraces_;
+        return;
+      case Token::CloseBrace:
+        ++closedBraces_;
+        return;
+      default:
+        return;
+    }
+  }
+
+  Block for_{FrameKind::For, "FOR", "NEXT"};
+  Block while_{FrameKind::While, "WHILE", "WEND"};
+  Block repeat_{FrameKind::Repeat, "REPEAT", "UNTIL"};
+  Block select_{FrameKind::Selection, "SELECT", "NEXT RECORD"};
+  Block braces_{FrameKind::Switch, "{", "}"};
+  int closedBraces_ = 0;
+};
+
+}  // namespace
+
+std::string UnclosedBlock(const Interpreter& in) {
+  const Program& program = *in.level->program;
+  if (program.isProtected) return {};
+  const Blocks blocks(program);
+  const Block* unclosed = &blocks.braces();
+  for (const ControlFrame& frame : in.level->frames) {
+    const Block* loop = blocks.Of(frame.kind);
+    if (loop && loop->line && !loop->isClosed) {
+      unclosed = loop;
+      break;
+    }
+  }
+  if (!unclosed->line || unclosed->isClosed) return {};
+  return std::string(unclosed->word) + " in line " + std::to_string(unclosed->line) + " has no " +
+         unclosed->end;
+}
+
+}  // namespace vlt
