@@ -68,7 +68,8 @@ bool Prompt::MayLeave() {
 
 // The same for Ctrl+D, which a finger may have hit: the next one leaves.
 bool Prompt::HoldsBack() {
-  if (!in_.level->program->changed || std::exchange(hasHeldBack_, true)) return false;
+  const Program& program = *in_.level->program;
+  if (!program.changed || program.IsEmpty() || std::exchange(hasHeldBack_, true)) return false;
   in_.host->ShowLine("The program is not saved: SAVE does that, Ctrl+D leaves without", true);
   return true;
 }

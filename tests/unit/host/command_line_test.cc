@@ -45,7 +45,7 @@ TEST(CommandLine, TellsMessagesFromData) {
   std::ofstream("missing.bas") << "OPEN (1)\"none\"\n";
   EXPECT_EQ(Shell("$V outer.bas 2>&1; $V missing.bas 2>&1"),
             "Division by zero or overflow (error 40) in outer.bas\n"
-            "0010 CALL \"inner\"\n"
+            "0020 CALL \"inner\"\n"
             "Arose in inner: 0010 X=FNA(0)\n"
             "File not found: none (error 12) in missing.bas\n"
             "0010 OPEN (1)\"none\"\n");

@@ -197,6 +197,12 @@ class Model {
 
   // --- What runs ---
 
+  // The program is named where it is another one than at the last stop.
+  std::string Stop(const Program& program, const std::string& line) {
+    if (std::exchange(stoppedInSub_, program.isCalled) == program.isCalled) return line;
+    return (program.isCalled ? "sub " : "main ") + line;
+  }
+
   bool StopsAt(int number) {
     if (!steps_ || number == steppedLine_) return false;
     steppedLine_ = number;
@@ -207,7 +213,7 @@ class Model {
     for (;;) {
       auto line = program.At(at);
       while (line != program.lines.end() && StopsAt(line->first)) {
-        at = Stand(program, {line->first}, Listed(line->first, line->second));
+        at = Stand(program, {line->first}, Stop(program, Listed(line->first, line->second)));
         line = program.At(at);
         if (program.inFunction) break;
       }
@@ -216,7 +222,7 @@ class Model {
       at = {number, true};
       if (text == "END" || text == "RETURN 0") return;
       if (text == "ESCAPE") {
-        at = Stand(program, at, Listed(number, text));
+        at = Stand(program, at, Stop(program, Listed(number, text)));
       } else if (text.starts_with("PRINT")) {
         Expect(text.substr(7, text.size() - 8));
       } else {
@@ -248,7 +254,7 @@ class Model {
   std::mt19937 random_;
   int left_;
   int steppedLine_ = 0, printed_ = 0;
-  bool steps_ = false;
+  bool steps_ = false, stoppedInSub_ = false;
 };
 
 void Write(const char* name, const Lines& lines) {
