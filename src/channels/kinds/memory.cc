@@ -9,6 +9,8 @@
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
+#include "channels/visits.h"
+#include "core/waiting.h"
 
 namespace vlt {
 namespace {
@@ -47,8 +49,13 @@ class MemoryChannel : public TextChannel {
       found = again ? current_ : Next();
       if (found == records_.end()) return Answer::kEnd;
     }
+    const bool isExtract = request.statement == Token::Extract;
+    if (isExtract && again && found == current_ && IsHeldForProgram(*this)) {
+      extracted_ = true;
+      GiveUpWaiting(in);
+    }
     current_ = found;
-    extracted_ = request.statement == Token::Extract;
+    extracted_ = isExtract;
     record = found->data;
     return Answer::kDone;
   }
@@ -103,6 +110,8 @@ class MemoryChannel : public TextChannel {
     if (request.key.size() > kLongestKey) Refuse(Error::Length);
     return Answer::kDone;
   }
+
+  bool HoldsRecord() const override { return extracted_; }
 
   void NotePlace() override { noted_ = {current_, extracted_, missed_}; }
   WayBack ToNotedPlace(bool) override {

@@ -11,6 +11,7 @@ DEF OBJECT S,"*system"; O=NEW("Counter"); ON EVENT FROM S PROCESS O
 KEYED "old",5,0,-60; KEYED "new",5,0,-60,OPT="1"; INDEXED "plain",0,20
 FILE$="old"; %KEYED=1; GOSUB SELL   ! => old 9999 1
 FILE$="new"; GOSUB SELL             ! => new 9999 1
+FILE$="*memory*"; GOSUB SELL        ! => *memory* 9999 1
 FILE$="plain"; %KEYED=0; GOSUB SELL ! => plain 9999 1
 ! A transaction is ended by whoever began it, also where an event's method has one of its own.
 OPEN (1)"new"; O'Began=1; WRITE (1,KEY="nut")5
