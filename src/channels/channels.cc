@@ -146,7 +146,10 @@ class Port : public ChannelPort {
 
   DeedList TakeDeeds() override { return StateOf(in_).deeds.Take(in_); }
   void PutBack(const DeedList& taken) override { StateOf(in_).deeds.PutBack(in_, taken); }
-  void LeaveHalfDone() override { StateOf(in_).deeds.Secure(in_, false); }
+  void LeaveHalfDone() override {
+    StateOf(in_).deeds.Secure(in_, false);
+    StateOf(in_).deeds.NotePrinted(in_);
+  }
   void TakeUp(const DeedList& before, const Step* was, const Step* now) override {
     StateOf(in_).deeds.TakeUp(in_, before, was, now);
   }

@@ -180,7 +180,7 @@ void Deeds::TakeOver(Interpreter& in) {
 DeedList Deeds::Take(Interpreter& in) {
   // One that names its record finds it from anywhere.
   Secure(in, CurrentRequest(in).by == RecordBy::kOrder);
-  if (in.errors.attempt.at.HasBegun()) NotePrinted(in);
+  NotePrinted(in);
   if (all_.empty()) return {};
   const auto own = std::ranges::stable_partition(
       all_, [&](const DeedPtr& deed) { return deed->run < in.nestedRuns; });
@@ -227,11 +227,40 @@ Deed& Deeds::AddFor(Interpreter& in, Deed::Kind kind, const Request& request) {
 
 // The program may print something else there before the statement goes on.
 void Deeds::NotePrinted(Interpreter& in) {
+  if (!in.errors.attempt.at.HasBegun()) return;
   const Request& request = CurrentRequest(in);
   const bool prints = request.statement == Token::Print || request.statement == Token::Write;
   if (request.step != in.step || !prints || !request.channel) return;
-  AddFor(in, Deed::kPrinted, {.channel = request.channel, .number = request.number})
-      .changes.writes = request.channel->texts;
+  std::erase_if(all_, [&](const DeedPtr& deed) {  // of the time before
+    return deed->kind == Deed::kPrinted && deed->step == in.step;
+  });
+  DeedList moves;
+  for (const DeedPtr& deed : all_)
+    if (deed->kind == Deed::kMove && deed->run == in.nestedRuns && deed->forward)
+      moves.push_back(deed);
+  Deed& deed = AddFor(in, Deed::kPrinted, {.channel = request.channel, .number = request.number});
+  deed.changes.writes = request.channel->texts;
+  deed.moves = std::move(moves);
+}
+
+void Deeds::EndItem(Interpreter& in) {
+  Secure(in, true);
+  for (const DeedPtr& deed : all_) {
+    if (deed->kind != Deed::kMove || deed->run != in.nestedRuns) continue;
+    Channel* const channel = ChannelOf(in, *deed);
+    if (!channel) continue;
+    channel->NotePlace();
+    deed->forward = channel->ToNotedPlace(true);
+  }
+}
+
+void Deeds::GoBehindItems(Interpreter& in, const Deed& printed) {
+  for (const DeedPtr& deed : printed.moves) {
+    Lead(in, *deed, deed->forward);
+    deed->run = in.nestedRuns;
+    all_.push_back(deed);
+  }
+  if (!printed.moves.empty()) in.Request(kPendingAgain);
 }
 
 void Deeds::KeepValues(Interpreter& in) {

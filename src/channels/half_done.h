@@ -59,6 +59,7 @@ struct Deed {
   std::string given;       // the record as the statement has it,
   std::string record;      // and what the label PRE_WRITE has made of it
   FileChanges changes;     // when the statement failed
+  DeedList moves;          // of kPrinted: for the items that stand there
   bool isOver = false;     // the label behind it had no objection
   bool isEarlier = false;  // done before the statement began anew,
   bool isFound = false;    // and it has come to this again
@@ -99,7 +100,7 @@ class Deeds {
     return all_.empty() ? nullptr : FindEarlier(in, kind);
   }
 
-  void End(Interpreter& in) {  // of the statement
+  void End(Interpreter& in) {  // of the statement, or of a part
     LeaveMoved(in);
     Drop(in, true);
   }
@@ -110,7 +111,13 @@ class Deeds {
   // It has given the statement a value.
   void TakeOver(Interpreter& in);
 
+  // An item is printed. What stands there may be taken back, and then channels go back to where the first one began;
+  // else the next one begins here.
+  void EndItem(Interpreter& in);
+  void GoBehindItems(Interpreter& in, const Deed& printed);
+
   // It has failed.
+  void NotePrinted(Interpreter& in);
   DeedList Take(Interpreter& in);
   void PutBack(Interpreter& in, const DeedList& taken);
   // It runs again; the step that it had may be another one now.
@@ -133,7 +140,6 @@ class Deeds {
   // In the running statement.
   bool HasWayBack(const Interpreter& in, uint64_t serial) const;
   Deed& AddFor(Interpreter& in, Deed::Kind kind, const Request& request);
-  void NotePrinted(Interpreter& in);
   Deed& AddMove(Interpreter& in, int number, uint64_t serial, WayBack back);
   DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
   void Drop(Interpreter& in, bool alsoEarlier);

@@ -96,6 +96,11 @@ bool IsPlainList(const Cursor& c) {
   }
 }
 
+void EndItem(Interpreter& in) {
+  if (in.pending & kPendingAgain) [[unlikely]]
+    StateOf(in).deeds.EndItem(in);
+}
+
 // Both say whether a line ends behind the list. What stands there already, since the statement has failed behind it, is
 // not printed again.
 bool PutPlainList(Interpreter& in, Cursor& c, const Request& request) {
@@ -127,6 +132,7 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
     at = {.part = part, .element = elements};
     if (elements == 0 && TakeMnemonic(in, c, request)) {
       at.element = 1;
+      EndItem(in);
       continue;
     }
     walk.ForEachElement([&] {
@@ -136,6 +142,7 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
       }
       PutValue(in, c, request, c.Any());
       ++at.element;
+      EndItem(in);
     });
   }
   return !walk.EndedWithComma();
@@ -144,7 +151,10 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
 // The statement runs again, and nothing else was printed behind what it has printed before.
 bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
   const DeedPtr before = StateOf(in).deeds.Earlier(in, Deed::kPrinted);
-  return before && before->serial == channel.serial && before->changes.writes == channel.texts;
+  if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)
+    return false;
+  StateOf(in).deeds.GoBehindItems(in, *before);
+  return true;
 }
 
 }  // namespace

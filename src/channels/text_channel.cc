@@ -207,9 +207,9 @@ void TextChannel::BeginText() {
 
 bool TextChannel::TakeBackText() {
   isPrinting_ = false;
-  std::string& begun = ended_.empty() ? text_ : ended_.front();
-  begun.resize(std::min(begun.size(), before_.size));
-  text_ = before_.text ? std::move(*before_.text) : std::move(begun);
+  if (!ended_.empty()) text_ = std::move(ended_.front());
+  text_.resize(std::min(text_.size(), before_.size));
+  if (before_.text) text_ = std::move(*before_.text);
   ended_.clear();
   at_ = std::min(before_.at, text_.size());
   column_ = before_.column;

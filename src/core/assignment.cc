@@ -6,6 +6,7 @@
 #include "core/control.h"
 #include "core/expression_nodes.h"
 #include "core/parameter_names.h"
+#include "core/parts.h"
 #include "core/ports.h"
 
 namespace vlt {
@@ -90,6 +91,7 @@ void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t c
     Place place = c.Target();
     AssignOne(in, c, place);
     in.scratch.GoBack(mark);
+    EndPart(in);
   }
   element = 0;
   in.elementIndex = outerIndex;

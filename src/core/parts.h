@@ -2,8 +2,16 @@
 #pragma once
 
 #include "core/interpreter.h"
+#include "core/ports.h"
 
 namespace vlt {
+
+// Behind each part or element of a statement that begins at the next one when that fails: where it has led channels is
+// where the next one finds them.
+inline void EndPart(Interpreter& in) {
+  if (in.pending & kPendingAgain) [[unlikely]]
+    in.channels->EndStatement();
+}
 
 // Runs `part` with the cursor on each of them. They are parted by commas. When the statement runs again, it begins with
 // the one that failed.
@@ -17,6 +25,7 @@ void ForEachPart(Interpreter& in, Cursor& c, Part part) {
   }
   part();
   while (c.Accept(Token::Comma)) {
+    EndPart(in);
     at = {.part = static_cast<uint32_t>(c.Code() - line), .branch = in.errors.branch};
     part();
   }

@@ -12,7 +12,7 @@ GOSUB RUN_IT; IF AT=0 THEN WANTED$=STATE$; CONTINUE
 RUNS++; IF STATE$<>WANTED$ THEN PRINT LINE$,": ",STATE$," not ",WANTED$
 NEXT AT
 NEXT CASE
-PRINT CASE-1,RUNS ! =>  17 29
+PRINT CASE-1,RUNS ! =>  18 32
 
 ! What stands there is not printed again, unless something else was printed behind it.
 SETERR PRINTS
@@ -21,10 +21,23 @@ SETERR PRINTS
 ! => b 1 2 7     c
 SAYS=1; %BAD=1; PRINT "Total ",5+V[%BAD] ! => Total mended
 ! => Total  5
-SERIAL "list"; OPEN LOCK (1)"list"; %BAD=1; SAYS=0; PRINT (1)"Total ",5+V[%BAD],'LF',6
+SERIAL "list"; OPEN LOCK (1)"list"; %BAD=1; SAYS=0; PRINT (1)"Total",; PRINT (1)" ",5+V[%BAD],'LF',6
 CLOSE (1); OPEN (1)"list"; READ (1)A$; READ (1)B$; PRINT A$,B$ ! => Total  5 6
+%BAD=1; EXECUTE "PRINT 7,V[%BAD],8" ! =>  7 0 8
+
+! What is done has had its records, also when the statement fails once more.
+KEYED "numbers",1,0,-20; OPEN (2)"numbers"
+FOR I=1 TO 9; WRITE (2,KEY=STR(I))I; NEXT I
+READ (2,KEY="1")I
+%BAD=2; PRINT FNNEXT,"a",V[%BAD=2],FNNEXT,"b",V[%BAD=1],FNNEXT ! =>  2a 0 3b 0 4
+%BAD=1; T{1:3}=FNNEXT+V[%BAD*(T[1]=5)]; PRINT T[1],T[2],T[3] ! =>  5 6 7
+SAYS=1; READ (2,KEY="1")I; %BAD=1; PRINT FNNEXT,V[%BAD],FNNEXT ! =>  2mended
+! =>  2 0 3
 END
-PRINTS: %BAD=0; IF SAYS THEN PRINT "mended"
+DEF FNNEXT
+LOCAL N; READ (2)N; RETURN N
+END_DEF
+PRINTS: %BAD--; IF SAYS THEN PRINT "mended"
 RETRY
 
 RUN_IT: NAME$="case"+STR(CASE)+"_"+STR(AT)
@@ -61,6 +74,7 @@ DATA "T{ALL}=T{ALL}+?+1"
 DATA "T{1:3}+=1/(T{1:3}+?),A+=?"
 DATA "T{2:5}=T{1:4}+?"
 DATA "ASSIGN ""A""=A+1,""X""=?+8,""S"",1=?+1"
+DATA "ASSIGN ""A""=FNTAKEN(0),""X""=FNTAKEN(?),""Y""=FNTAKEN(?)+?"
 DATA "READ_DATA A,S[?],X,S[?+1]; READ_DATA Y"
 DATA "READ_DATA A,S[?]; X=FNTAKEN(?)+?; READ_DATA Y"
 DATA "EXECUTE ""A+=10;X+=?;S[1]+=1,S[2]+=?"""
