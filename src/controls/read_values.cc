@@ -1,5 +1,7 @@
 #include "controls/read_values.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "controls/controls.h"
 #include "controls/kinds/button.h"
@@ -114,7 +116,9 @@ void ValuesThere::Take(std::string_view told) {
   while (!fields.AtEnd()) {
     ReadValue value;
     value.Fields(fields);
-    if (value.text.value_or("").size() > kLongestTold) value = {.number = value.number};
+    // Whoever has come over a port may tell anything: it is not to fill the memory here.
+    const size_t size = std::max(value.text.value_or("").size(), value.codes.size());
+    if (size > kLongestTold) value = {.number = value.number};
     Known& known = known_[value.number];
     if (known.takenAt > toldAt_) changedAt_[value.number] = known.takenAt;
     known.value = std::move(value);
