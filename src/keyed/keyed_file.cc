@@ -302,6 +302,7 @@ void KeyedFile::AnnounceNext(int key, const KeyPath& path) const {
 
 KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_view& data) {
   Located at;
+  if (!NamesARecord(choice)) Store().ReadsOn();
   KeyedAnswer answer = Store().Read(file_, Takes(lock), [&] {
     KeyedAnswer found = Locate(choice, at);
     if (found != KeyedAnswer::kDone) return found;
@@ -362,6 +363,7 @@ void KeyedFile::Skip(int keyNumber, int entries) {
 
 template <typename Step>
 KeyedAnswer KeyedFile::Ask(const RecordChoice& choice, Step step) {
+  if (!NamesARecord(choice)) Store().ReadsOn();
   return Store().Read(file_, false, [&] {
     Located at;
     KeyedAnswer found = Locate(choice, at);

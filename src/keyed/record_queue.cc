@@ -9,7 +9,7 @@ constexpr int kTimeBits = 28;                 // milliseconds: three days
 constexpr int kPatience = 100, kMoment = 50;  // milliseconds
 
 uint64_t FrontOf(uint32_t address) {
-  return (uint64_t{1} << 61) + (uint64_t{address} << kTimeBits);
+  return (uint64_t{1} << 60) + (uint64_t{address} << kTimeBits);
 }
 
 }  // namespace

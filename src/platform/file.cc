@@ -1,7 +1,10 @@
 // The bytes that stand for locks, all beyond what a file can hold:
-//   0                 the gate of the whole file (Region::Gate)
+//   2^61 + offset     what stands for the whole file (Region::apart), its gate above all
 //   2^62 + offset     the lock of a record at that offset
 //   2^63 - 2          presence: shared by everybody who has the file open, exclusive for sole use
+//
+// Earlier programs have the gate on the first byte. To see them it is taken there as well, on local disks only: from
+// another computer a lock may keep others from reading and writing the bytes that it covers.
 //
 // These are open-file-description locks. The classic ones belong to the process: they would let two
 // channels of one process overwrite each other, and closing one channel would drop the other's.
@@ -34,6 +37,7 @@
 namespace vlt {
 namespace {
 
+constexpr int64_t kApart = int64_t{1} << 61;
 constexpr int64_t kRecordLocks = int64_t{1} << 62;
 constexpr int64_t kPresence = INT64_MAX - 1;
 
@@ -48,7 +52,7 @@ struct flock LockRange(short type, int64_t start, int64_t length) {
 
 // The one place that says where a region's lock lies.
 struct flock RangeOf(const Region& region, short type) {
-  int64_t start = region.apart ? 0 : kRecordLocks;
+  int64_t start = region.apart ? kApart : kRecordLocks;
   int64_t end = region.apart ? kRecordLocks : kPresence;
   if (region.offset >= static_cast<uint64_t>(end - start)) throw OsError(kOsInvalid);
   start += region.offset;
@@ -58,6 +62,33 @@ struct flock RangeOf(const Region& region, short type) {
 bool HeldByOthers(int error) {
   return error == EAGAIN || error == EACCES;
 }
+
+bool TryRange(int descriptor, struct flock range) {
+  if (fcntl(descriptor, F_OFD_SETLK, &range) == 0) return true;
+  if (errno == EBADF) {
+    range.l_type = range.l_type == F_RDLCK ? F_WRLCK : F_RDLCK;
+    if (fcntl(descriptor, F_OFD_SETLK, &range) == 0) return true;
+  }
+  if (!HeldByOthers(errno)) FailOs();
+  return false;
+}
+
+struct flock OldGate(short type) {
+  return LockRange(type, 0, 1);
+}
+
+bool HasOldGate(const File& file, const Region& region) {
+  return region.apart && region.offset == Region::Gate().offset && file.IsLocal();
+}
+
+// Where a program on the server has the old gate, no request by SMB may touch the byte under it. That is over soon.
+bool IsKeptOutByLock(const File& file, int& triesLeft) {
+  if (errno != EACCES || triesLeft == 0 || file.IsLocal()) return false;
+  --triesLeft;
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  return true;
+}
+constexpr int kTriesBesideLock = 1000;
 
 // Somebody else holds a lock that this one would run into. A question needs no right to the file.
 bool WouldCollide(int descriptor, struct flock range) {
@@ -347,10 +378,12 @@ uint64_t File::FreeSpace() const {
 size_t File::Read(uint64_t offset, void* buffer, size_t length) const {
   char* to = static_cast<char*>(buffer);
   size_t done = 0;
+  int triesLeft = kTriesBesideLock;
   while (done < length) {
     ssize_t n = seekable_ ? pread(descriptor_, to + done, length - done, offset + done)
                           : read(descriptor_, to, length);
     if (n < 0 && errno == EINTR && seekable_) continue;
+    if (n < 0 && IsKeptOutByLock(*this, triesLeft)) continue;
     if (n < 0) FailOs();
     done += n;
     if (n == 0 || !seekable_) break;
@@ -371,10 +404,11 @@ void File::Write(uint64_t offset, const void* data, size_t length) {
   if (torn) length = TornLength(offset, length);
   if (DiskRecord* record = CurrentDiskRecord())
     record->Add(descriptor_, DiskEvent::kWrite, offset, {from, length});
+  int triesLeft = kTriesBesideLock;
   for (size_t done = 0; done < length;) {
     ssize_t n = seekable_ ? pwrite(descriptor_, from + done, length - done, offset + done)
                           : write(descriptor_, from + done, length - done);
-    if (n < 0 && errno != EINTR) FailOs();
+    if (n < 0 && errno != EINTR && !IsKeptOutByLock(*this, triesLeft)) FailOs();
     if (n > 0) done += n;
   }
   if (torn) DieNow();
@@ -402,7 +436,12 @@ void File::WriteWhole(uint64_t offset, std::string_view data) {
 uint64_t File::Size() const {
   struct stat status;
   if (fstat(descriptor_, &status) != 0) FailOs();
-  return status.st_size;
+  // By SMB the system keeps an old answer for a second, but looks anew for who goes to the end.
+  if (S_ISREG(status.st_mode) && major(status.st_dev) == 0) {
+    const off_t end = lseek(descriptor_, 0, SEEK_END);
+    if (end >= 0) return static_cast<uint64_t>(end);
+  }
+  return static_cast<uint64_t>(status.st_size);
 }
 
 void File::Resize(uint64_t size) {
@@ -470,13 +509,10 @@ void File::SyncAll(const std::vector<File*>& files) {
 
 bool File::TryLock(const Region& region, LockKind kind) {
   if (region.length == 0) return true;
-  struct flock range = RangeOf(region, kind == LockKind::kShared ? F_RDLCK : F_WRLCK);
-  if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
-  if (errno == EBADF) {
-    range.l_type = range.l_type == F_RDLCK ? F_WRLCK : F_RDLCK;
-    if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
-  }
-  if (!HeldByOthers(errno)) FailOs();
+  const short type = kind == LockKind::kShared ? F_RDLCK : F_WRLCK;
+  if (!TryRange(descriptor_, RangeOf(region, type))) return false;
+  if (!HasOldGate(*this, region) || TryRange(descriptor_, OldGate(type))) return true;
+  Unlock(region);
   return false;
 }
 
@@ -499,12 +535,17 @@ bool File::Lock(const Region& region, LockKind kind, int milliseconds, int64_t* 
 }
 
 bool File::IsLocked(const Region& region, LockKind kind) const {
-  return WouldCollide(descriptor_, RangeOf(region, kind == LockKind::kShared ? F_RDLCK : F_WRLCK));
+  const short type = kind == LockKind::kShared ? F_RDLCK : F_WRLCK;
+  return WouldCollide(descriptor_, RangeOf(region, type)) ||
+         (HasOldGate(*this, region) && WouldCollide(descriptor_, OldGate(type)));
 }
 
 void File::Unlock(const Region& region) {
   if (region.length == 0) return;
   struct flock range = RangeOf(region, F_UNLCK);
+  if (fcntl(descriptor_, F_OFD_SETLK, &range) != 0) FailOs();
+  if (!HasOldGate(*this, region)) return;
+  range = OldGate(F_UNLCK);
   if (fcntl(descriptor_, F_OFD_SETLK, &range) != 0) FailOs();
 }
 

@@ -13,6 +13,10 @@ constexpr uint64_t kOffset = LivePages::kOffset;
 
 constexpr size_t kLeastHeader = 512;
 
+// Held, shared, by whoever has the file open from another computer.
+constexpr Region kAfar = {2, 1, true};
+constexpr Region kLookingAnew = {3, 1, true};  // keeps nobody out
+
 // Disk space is claimed in pieces of this size, where there is so much.
 constexpr uint64_t kClaimed = uint64_t{256} << 10;
 
@@ -71,16 +75,27 @@ void DiskStore::Unlock() noexcept {
 
 // What a killed program has left is settled before anything else.
 void DiskStore::LockAndRefresh(LockKind kind, Turn turn, Live live) {
+  const bool comes = !CanShareMemory() && ComeFromAfar();
+  try {
+    LockSettled(kind, turn, live);
+  } catch (...) {
+    if (comes) afar_.Close();  // he has not been here: others may still have pages
+    throw;
+  }
+}
+
+void DiskStore::LockSettled(LockKind kind, Turn turn, Live live) {
   for (bool isSettled = false; !isSettled;) {
     Lock(kind, turn);
     if (IsHeld()) return;
     try {
-      if (!live_ || !live_->IsCurrent()) {
+      const bool isNew = !live_ || !live_->IsCurrent();
+      if (isNew) {
         if (live_) Discard();
         Join(live);
       }
       isSettled = !IsStaged() || Settle();
-      if (isSettled && dataSize_ && !CanShareMemory()) FinishForOthers();
+      if (isSettled && isNew && dataSize_ && IsUsedFromAfar()) FinishForOthers();
       CountHeldRecords();
       Refresh();
     } catch (...) {
@@ -103,6 +118,30 @@ bool DiskStore::CanShareMemory() {
   return canShareMemory_ == kYes;
 }
 
+bool DiskStore::IsUsedFromAfar() {
+  return !CanShareMemory() || file_->IsLocked(kAfar, LockKind::kExclusive);
+}
+
+// False: he was here already.
+bool DiskStore::ComeFromAfar() {
+  if (afar_ || !file_->HasName()) return false;
+  // A lock of the store's own, whichever of its channels is closed first. Renamed meanwhile, the file is tried again.
+  File lock = File::Open(file_->Path(), Access::kRead, Sharing::kUnseen);
+  if (lock.Id() != file_->Id()) throw OsError(kOsBusy);
+  lock.TryLock(kAfar, LockKind::kShared);
+  afar_ = std::move(lock);
+  return true;
+}
+
+// A lock makes the system forget what it knows of a file on another computer. That takes a journey: who reads one
+// record after the other may be some moments behind.
+void DiskStore::LookFromAfar(bool readsOn) {
+  constexpr int64_t kBehind = 50;
+  if (!afar_ || (readsOn && Ticks() - lookedFromAfar_ < kBehind)) return;
+  if (afar_.TryLock(kLookingAnew, LockKind::kShared)) afar_.Unlock(kLookingAnew);
+  lookedFromAfar_ = Ticks();
+}
+
 bool DiskStore::IsDiskFull() {
   return needsFreeSpace_ && file_->FreeSpace() < kMostLive;
 }
@@ -114,6 +153,7 @@ void DiskStore::Join(Live live) {
   live_.reset();
   dataSize_.reset();
   state_ = {};
+  hasPagesAfar_ = false;
   if (!file_->HasName()) return;  // nobody else sees this file
   const auto kind = CanShareMemory() ? FileMemory::kShared : FileMemory::kOwn;
   const std::string header = FirstBytes();
@@ -123,24 +163,19 @@ void DiskStore::Join(Live live) {
     live_ = LivePages::Join(*this, layout_, *place, kind);
     // Somebody was killed at the end of a save: the data have everything.
     if (live_ && use_ != Use::kNobody && !live_->IsCurrent()) live_.reset();
-    if (kind == FileMemory::kOwn) {
-      if (file_->IsLocked(Region::Gate(), LockKind::kExclusive)) throw OsError(kOsBusy);
-      return;
-    }
   }
-  if (!live_ && live == Live::kMake && CanShareMemory() && !file_->ReadOnly()) {
+  if (!live_ && live != Live::kFind && CanShareMemory() && !file_->ReadOnly() &&
+      (live == Live::kMakeAgain || use_ == Use::kAlone || !IsUsedFromAfar())) {
     if (dataSize_)
       CutLive();
-    else
+    else if (live == Live::kMake)
       CutHole(header);
     dataSize_ = file_->Size();
     // Who has a file alone mostly fills it.
     const uint64_t end = EndAfterWrite(), more = use_ == Use::kAlone ? 2 * kMostChanged : 0;
     live_ = LivePages::Make(*this, layout_, end + more, kind);
   }
-  if (!live_) return;
-  file_->TryLock(Region::Gate(), LockKind::kShared);
-  claimed_.clear();
+  if (live_) claimed_.clear();
 }
 
 // A transaction may have the lock for long, and changes nothing here before it is saved. So who comes meanwhile
@@ -148,18 +183,26 @@ void DiskStore::Join(Live live) {
 void DiskStore::JoinBesideTransaction() {
   if (!lock_.OthersWrite(*file_)) return;
   if (live_) Discard();
-  Join(Live::kFind);
+  try {
+    Join(Live::kFind);
+  } catch (const ValueError&) {
+    live_.reset();  // somebody is just cutting them off
+  }
+  if (live_ && live_->IsSaving() && IsUsedFromAfar())
+    live_.reset();  // they are there for one statement
 }
 
-// What a process has left that was killed in the middle of a statement. Who may not write, or is not alone in
-// reading, sees it over the data.
+// What others had in memory, or a process has left that was killed in the middle of a statement. Who may not write,
+// or is not alone in reading, sees it over the data.
 void DiskStore::FinishForOthers() {
+  hasPagesAfar_ = live_ != nullptr;
   if (IsStaged() || file_->ReadOnly() || !lock_.TryLock(*file_)) return;
   if (live_) {
     File::SyncAll(BringIn());
     live_->SetDataSize(live_->End());
   }
   CutLive();
+  hasPagesAfar_ = false;
 }
 
 // There is one in the count for all that this process holds. It is taken away when the process has the lock
@@ -214,7 +257,7 @@ void DiskStore::GrowData(uint64_t size) {
   if (hadLive) SaveLive();
   if (hadLive || dataSize_) CutLive();
   file_->Resize(size);
-  if (hadLive) Join(Live::kMake);
+  if (hadLive) Join(Live::kMakeAgain);
 }
 
 void DiskStore::EndDataAt(uint64_t size) {
@@ -266,6 +309,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   CheckState();
   cache_.BeginOperation();
   file_ = &file;
+  const bool readsOn = std::exchange(readsOn_, false);
   if (use_ != Use::kNobody) return;  // kStatement: the step begins again after a StaleRead
   if (CanShareMemory()) {
     if (!live_ || !live_->IsKnown()) JoinBesideTransaction();
@@ -282,6 +326,12 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
     }
     // Who writes may make them at any time. And of a transaction no part may be seen before the others.
     keepOthersOut |= !live_ || !live_->IsKnown() || !SeesTransaction();
+  } else if (!afar_ && file.HasName()) {
+    LockAndRefresh(LockKind::kExclusive, Live::kFind);
+    Unlock();
+    if (IsHeld()) return;
+  } else if (!keepOthersOut && !(keepOthersOut = hasPagesAfar_)) {
+    LookFromAfar(readsOn);
   }
   if (!keepOthersOut) {
     try {
@@ -371,7 +421,7 @@ bool DiskStore::HasRoomAhead() {
   const uint64_t changed = Dirty().size(),
                  blocks = std::max(changed + std::min(changed, kMostMaps), kLeastAhead);
   try {
-    if (!live_) Join(Live::kMake);
+    if (!live_) Join(Live::kMakeAgain);
     const uint64_t end = EndAfterWrite() + kPlaces * (blocks - changed) * BlockSize();
     if (end > live_->Begin()) return false;
     ClaimData(DataSize(), end - std::min(end - 1, DataSize()));

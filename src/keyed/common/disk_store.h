@@ -16,8 +16,11 @@
 // A channel that has a file for itself needs no lock: its changes stay in memory for a second at most, and
 // then go the same way together.
 //
-// Files that other computers may use too have live pages for one statement at a time: whoever has the header
-// lock next finishes what a kill has left. There a kill costs nothing, but a power cut may.
+// Whoever has a file open from another computer holds a lock for it. As long as there is one, all
+// have live pages for one statement at a time: whoever has the header lock next finishes what a kill has left. There
+// a kill costs nothing, but a power cut may. The order keeps them together: who comes from afar takes that lock first,
+// and then the header lock, to bring the pages in that others have; these ask for it, with the header lock, before
+// they make new ones.
 //
 // disk_store.cc has what a statement does, saving.cc the way of its changes to the disk, held_files.cc channels that keep
 // a file for longer than one, and joint_commit.cc transactions over several files.
@@ -139,7 +142,8 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   static constexpr size_t kMostChanged = size_t{16} << 20;
   static constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
-  enum class Live { kFind, kMake };
+  // kMakeAgain: some were there under the same lock. Who comes from afar waits for it, and brings these in as well.
+  enum class Live { kFind, kMake, kMakeAgain };
 
   // Who has the file for himself. A transaction keeps the header lock to its end, also where its channel has the
   // file alone: that one may share it before.
@@ -161,10 +165,14 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void LetOthersPass();
   void Unlock() noexcept;
   void LockAndRefresh(LockKind kind, Turn turn, Live live);
+  void LockSettled(LockKind kind, Turn turn, Live live);
   void LockAndRefresh(LockKind kind, Live live) {
     LockAndRefresh(kind, kind == LockKind::kShared ? Turn::kLetOthersPass : Turn::kAtOnce, live);
   }
   bool CanShareMemory();
+  bool IsUsedFromAfar();
+  bool ComeFromAfar();
+  void LookFromAfar(bool readsOn);
   bool IsDiskFull();
   void Join(Live live);
   void FinishForOthers();
@@ -176,6 +184,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
   bool HasRoomAhead();
   void Write();
+  bool HasLive();  // here, or made now
   void WriteLive(const std::function<void()>& finish);
   void WriteApart();
   void WriteHeld();
@@ -195,6 +204,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
                                    Search search = Search::kInFolders);
   bool CountsWith(const std::string& leader, uint64_t transaction);
   bool Settle();
+  void RequireParts(uint64_t transaction, const std::vector<std::string>& names);
   void SettleElsewhere();
   bool IsAlone() const { return use_ == Use::kAlone || use_ == Use::kTransactionAlone; }
   bool IsTimeToSave() const;
@@ -227,6 +237,9 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   std::optional<uint64_t> dataSize_;  // where pages stand behind the data that don't count
   std::unordered_set<uint64_t> claimed_;
   int readsWithoutLive_ = 0;
+  File afar_;  // with the lock of who comes from another computer
+  int64_t lookedFromAfar_ = 0;
+  bool hasPagesAfar_ = false;                            // that this process may not bring in
   enum { kEnough, kLacksIt, kSavesIt } room_ = kEnough;  // for the running statement
   uint64_t roomAhead_ = 0;  // blocks that may wait in memory, since the disk has room for them
   int heldRecords_ = 0;

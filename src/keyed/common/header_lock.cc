@@ -34,7 +34,10 @@ void Free(File& file, const Region& region) noexcept {
 bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn) {
   stops_.emplace();
   try {
-    if (TakeTurn(file, kind, turn)) return true;
+    if (TakeTurn(file, kind, turn)) {
+      isMine_ = kind == LockKind::kExclusive;
+      return true;
+    }
   } catch (...) {
     Free(file, kSomebodyWaits);
     stops_.reset();
@@ -59,6 +62,7 @@ bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn) {
 }
 
 void HeaderLock::Unlock(File& file) noexcept {
+  isMine_ = false;
   Free(file, region_);
   stops_.reset();
 }

@@ -16,7 +16,10 @@ class HeaderLock {
   enum class Turn { kAtOnce, kLetOthersPass };
   // Waits for a moment. Until Unlock nothing stops this process, for others would wait as long.
   bool LockSoon(File& file, LockKind kind, Turn turn);
-  bool TryLock(File& file) { return file.TryLock(region_, LockKind::kExclusive); }
+  // True at once for who has it alone already: by SMB nobody gets a lock twice.
+  bool TryLock(File& file) {
+    return isMine_ || (isMine_ = file.TryLock(region_, LockKind::kExclusive));
+  }
   void Unlock(File& file) noexcept;
   void LetStopsThrough() { stops_.reset(); }  // others wait in any case
 
@@ -26,6 +29,7 @@ class HeaderLock {
   bool TakeTurn(File& file, LockKind kind, Turn turn);
 
   const Region region_;
+  bool isMine_ = false;  // alone
   std::optional<StopsHeldBack> stops_;
 };
 

@@ -151,7 +151,7 @@ void DiskStore::Close(File& file, Remaining remaining) {
   if (!LockToLeave()) return;           // somebody goes on with the file, for long
   use_ = Use::kStatement;
   try {
-    if (live_ && !live_->IsCurrent()) Join(Live::kFind);
+    if (live_ ? !live_->IsCurrent() : dataSize_.has_value()) Join(Live::kFind);
     const bool isLastOfAll = isLast && !file.IsShared() && !IsStaged();
     if (IsUnsafe() || isLastOfAll) MakeSafe();
     if (isLastOfAll && (live_ || dataSize_)) CutLive();

@@ -32,7 +32,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
     store->file_ = store->holder_;
     if (store->Dirty().empty() && !store->HeaderChanged()) continue;
     changed.push_back(store);
-    canShare &= store->CanShareMemory();
+    canShare &= store->HasLive();
   }
   if (changed.empty() || !canShare || (changed.size() == 1 && !commitOthers)) {
     if (commitOthers) commitOthers();
@@ -116,6 +116,7 @@ std::optional<bool> DiskStore::AskLeader(uint64_t transaction) {
     for (const std::string& name : PartsOf(transaction, names.front(), Search::kByName)) {
       leader_ = LivePages::Elsewhere::In(File::Open(name, Access::kRead, Sharing::kUnseen));
       counts = answer();
+      if (counts) break;
     }
   } catch (const ValueError&) {
     // It belongs to others.
@@ -129,6 +130,7 @@ std::optional<bool> DiskStore::AskLeader(uint64_t transaction) {
 bool DiskStore::Settle() {
   const LivePages::Staged staged = live_->StagedHere();
   const std::vector<std::string> names = live_->StagedNames();
+  if (!CanShareMemory()) RequireParts(staged.transaction, names);
   // Without names a power cut came before the transaction could count.
   const bool counts = staged.leads
                           ? staged.isDecided
@@ -150,6 +152,19 @@ bool DiskStore::Settle() {
   if (CanShareMemory()) SaveLive();
   if (counts) live_->ForgetStaged();
   return true;
+}
+
+// The names are those on the server. From another computer the files are looked for beside this one, and those of other
+// folders may be out of reach: then nothing may be committed, dropped or cut off.
+void DiskStore::RequireParts(uint64_t transaction, const std::vector<std::string>& names) {
+  for (const std::string& name : names) {
+    const std::string beside = std::string(FolderPart(file_->Path())).append(FileNamePart(name));
+    if (FindFile(beside) || FindFile(name) || !PartsOf(transaction, name).empty()) continue;
+    if (host_.report)
+      host_.report("A transaction over " + file_->Path() + " and " + name +
+                   " was not finished: open the file on its server once, where both are");
+    throw OsError(kOsBusy);
+  }
 }
 
 // It is the number there that is waited for, not the lock: whoever has that one settles the transaction first,

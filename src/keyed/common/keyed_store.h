@@ -81,6 +81,9 @@ class KeyedStore : public BlockStore {
   enum class Remaining { kNone, kReaders, kWriters };
   virtual void Close(File& file, Remaining remaining) = 0;
 
+  // The next read goes on from the last one, and need not have what others have written in this very moment.
+  void ReadsOn() { readsOn_ = true; }
+
   // Runs the step until all that it read belongs to one state of the file. It must be able to begin
   // again. The file is the one of the channel that asks. Whoever locks a record keeps others from
   // writing meanwhile.
@@ -116,6 +119,7 @@ class KeyedStore : public BlockStore {
 
  protected:
   static constexpr int kAttempts = 3;  // the last one keeps others from writing
+  bool readsOn_ = false;
 
   virtual void BeginRead(File& file, bool keepOthersOut) = 0;
   virtual bool EndRead() = 0;

@@ -32,7 +32,7 @@ void DiskStore::Write() {
   roomAhead_ = 0;
   if (!file_->HasName()) {
     WriteChanges();
-  } else if (CanShareMemory()) {
+  } else if (HasLive()) {
     WriteLive([this] { live_->Commit(); });
   } else {
     WriteApart();
@@ -41,15 +41,19 @@ void DiskStore::Write() {
   isUnsafe_ = true;
 }
 
+bool DiskStore::HasLive() {
+  if (!live_ && CanShareMemory()) Join(Live::kMake);
+  return live_ != nullptr;
+}
+
 void DiskStore::WriteLive(const std::function<void()>& finish) {
-  if (!live_) Join(Live::kMake);
   if (!live_->IsCurrent()) Fail(kBlockCutOff);
   while (IsStaged() && !Settle()) SettleElsewhere();  // this channel's own: the disk has failed
   if (live_->IsSaving()) SaveLive();
   if (EndAfterWrite() > live_->Begin()) {
     SaveLive();
     CutLive();
-    Join(Live::kMake);
+    Join(Live::kMakeAgain);
   }
   for (bool isFull = false;;) {
     try {
@@ -169,11 +173,15 @@ bool DiskStore::IsUnsafe() const {
 
 // A transaction that somebody has left here is settled by the next one who needs the file.
 void DiskStore::MakeSafe() {
-  if (IsStaged()) {
-    live_->ChangeAgain();
-    file_->Sync();
-  } else if (live_) {
-    if (live_->IsCurrent()) SaveLive();
+  if (live_) {
+    if (!live_->IsCurrent()) {
+      // Somebody else has saved them.
+    } else if (IsStaged()) {
+      live_->ChangeAgain();
+      file_->Sync();
+    } else {
+      SaveLive();
+    }
   } else if (isUnsafe_) {
     file_->Sync();
   }

@@ -84,11 +84,10 @@ INSTANTIATE_TEST_SUITE_P(Formats, KillTest,
                                               false}),
                          [](const auto& info) { return info.param.name; });
 
-class KillBesideOtherComputersTest : public ScratchFolder,
-                                     public testing::WithParamInterface<Layout> {};
+class OtherComputersTest : public ScratchFolder, public testing::WithParamInterface<Layout> {};
 
 // Its last second stands behind the data. Another computer brings it in, and the file goes on there and here.
-TEST_P(KillBesideOtherComputersTest, LosesNothing) {
+TEST_P(OtherComputersTest, LoseNothingThatAKillHasLeft) {
   const std::string name = "data";
   constexpr unsigned kRecords = 2000, kMore = 300;
   KeyedFiles here;
@@ -121,7 +120,29 @@ TEST_P(KillBesideOtherComputersTest, LosesNothing) {
   EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
 }
 
-INSTANTIATE_TEST_SUITE_P(Layouts, KillBesideOtherComputersTest, kAllLayouts, NameOf);
+// Who may only read can't bring in what the server's programs have in memory, and sees it all the same.
+TEST_P(OtherComputersTest, SeeWhatIsInMemory) {
+  KeyedFiles here, there;
+  there.host.sharesMemory = false;
+  here.Create("data", GetParam().Define(8, 100));
+  auto writer = here.Open(File::Open("data"));
+  writer->Write({.key = "1"}, "first");
+  auto reader = there.Open(File::Open("data", Access::kRead));
+  std::string_view data;
+  for (const char* text : {"second", "third"}) {
+    writer->Write({.key = "1"}, text);
+    EXPECT_EQ(reader->Read({.key = "1"}, data), KeyedAnswer::kDone);
+    EXPECT_EQ(data, text);
+  }
+  auto other = there.Open(File::Open("data"));
+  EXPECT_EQ(other->Write({.key = "2"}, "from afar"), KeyedAnswer::kDone);
+  for (KeyedFile* file : {writer.get(), reader.get()}) {
+    EXPECT_EQ(file->Read({.key = "2"}, data), KeyedAnswer::kDone);
+    EXPECT_EQ(data, "from afar");
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Layouts, OtherComputersTest, kAllLayouts, NameOf);
 
 }  // namespace
 }  // namespace vlt

@@ -114,10 +114,10 @@ int WorkFor(std::chrono::milliseconds time, Model& model, unsigned seed, bool sh
 
 class ManyProcessesTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
  protected:
-  void Work(bool sharesMemory);
+  void Work(const std::function<bool(unsigned)>& sharesMemory);
 };
 
-void ManyProcessesTest::Work(bool sharesMemory) {
+void ManyProcessesTest::Work(const std::function<bool(unsigned)>& sharesMemory) {
   KeyedDefinition d = GetParam().Define(5, kLongest);
   d.keys.push_back({"", {{0, 0, 3, 0, 0}}});
   KeyedFiles files;
@@ -127,7 +127,7 @@ void ManyProcessesTest::Work(bool sharesMemory) {
   std::vector<pid_t> children;
   for (unsigned i = 0; i < kProcesses; ++i) {
     pid_t child = fork();
-    if (child == 0) _exit(InOtherProcess([&] { return WorkFor(time, model, i, sharesMemory); }));
+    if (child == 0) _exit(InOtherProcess([&] { return WorkFor(time, model, i, sharesMemory(i)); }));
     children.push_back(child);
   }
   for (pid_t child : children) {
@@ -153,11 +153,16 @@ void ManyProcessesTest::Work(bool sharesMemory) {
 }
 
 TEST_P(ManyProcessesTest, AgreeWithOneModel) {
-  Work(true);
+  Work([](unsigned) { return true; });
 }
 
 TEST_P(ManyProcessesTest, AgreeWithoutSharedMemory) {
-  Work(false);
+  Work([](unsigned) { return false; });
+}
+
+// Some work on the server, others on other computers.
+TEST_P(ManyProcessesTest, AgreeFromSeveralComputers) {
+  Work([](unsigned process) { return process % 2 == 0; });
 }
 
 std::string OtherName(const std::string& name) {

@@ -1,8 +1,6 @@
 // Two at once, without luck: a second process stops at each of its steps, in shared memory or on the disk, while others
 // work with the same files. Then it goes on, or is killed.
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <functional>
@@ -18,51 +16,6 @@ namespace vlt {
 namespace {
 
 namespace fs = std::filesystem;
-
-class StoppedProcess {
- public:
-  // The work begins with none of the files that the test has open.
-  explicit StoppedProcess(const std::function<void()>& work) {
-    process_ = fork();
-    if (process_ != 0) return;
-    close_range(3, ~0u, 0);
-    int answer = 1;
-    try {
-      work();
-      answer = testing::Test::HasFailure();
-    } catch (const ValueError& e) {
-      std::fprintf(stderr, "error %d in the other process\n", static_cast<int>(e.error));
-    }
-    _exit(answer);
-  }
-  ~StoppedProcess() { Kill(); }
-  StoppedProcess(const StoppedProcess&) = delete;
-
-  // Until it stops itself or ends. True when it has stopped.
-  bool Stops() {
-    if (!hasEnded_ && waitpid(process_, &status_, WUNTRACED) == process_)
-      hasEnded_ = !WIFSTOPPED(status_);
-    return !hasEnded_;
-  }
-  void GoOn() {
-    if (!hasEnded_) kill(process_, SIGCONT);
-  }
-  void Kill() {
-    if (hasEnded_) return;
-    kill(process_, SIGKILL);
-    while (Stops()) continue;
-  }
-  void End() {
-    GoOn();
-    while (Stops()) GoOn();
-    EXPECT_EQ(status_, 0);
-  }
-
- private:
-  pid_t process_;
-  int status_ = 0;
-  bool hasEnded_ = false;
-};
 
 const std::vector<std::string> kNames = {"A", "B", "C"};
 constexpr uint64_t kHeaderLock = 4096;  // of a file with blocks of that size
@@ -158,7 +111,7 @@ TEST_F(StoppedTest, TransactionCountsForAllAtOnce) {
   for (int step = 1; !HasFailure(); ++step) {
     SCOPED_TRACE(step);
     Create();
-    StoppedProcess writer([&] { Book(step); });
+    OtherProcess writer([&] { Book(step); });
     writer.Stops();
     Reader present([&] { writer.GoOn(); });
     Watch watch;
@@ -184,13 +137,22 @@ TEST_F(StoppedTest, TransactionCountsForAllAtOnce) {
 
 // Whoever comes next finishes it, in whatever he does first, while others read.
 TEST_F(StoppedTest, TransactionOfAKilledProgramIsWhole) {
-  enum { kReads, kReadsOnly, kExtractsBesideReaders, kClosesFirst, kClosesLast, kFromAfar, kWays };
+  enum {
+    kReads,
+    kReadsOnly,
+    kExtractsBesideReaders,
+    kClosesFirst,
+    kClosesLast,
+    kBooksNext,
+    kFromAfar,
+    kWays
+  };
   int counts = 0, steps = 0;
   for (int round = 0; !HasFailure(); ++round) {
     const int step = 1 + round / (IsLongRun() ? kWays : 1), way = round % kWays;
     SCOPED_TRACE(testing::Message() << "step " << step << ", way " << way);
     Create();
-    StoppedProcess writer([&] { Book(step); });
+    OtherProcess writer([&] { Book(step); });
     writer.Stops();
     Reader present;
     Watch watch;
@@ -228,6 +190,15 @@ TEST_F(StoppedTest, TransactionOfAKilledProgramIsWhole) {
       case kClosesLast:
         while (present.open.size() > 1) present.open.pop_back();
         break;
+      case kBooksNext: {
+        size_t count = 0;
+        for (auto& file : present.open) file->BeginTransaction();
+        for (auto& file : present.open)
+          count += file->Read({.key = "1"}, data) == KeyedAnswer::kDone;
+        EXPECT_TRUE(count == 0 || count == kNames.size()) << count;
+        for (auto& file : present.open) file->EndTransaction(false);
+        break;
+      }
       case kFromAfar: {
         present.open.clear();
         Reader other({}, Access::kReadWrite, false);
@@ -257,7 +228,7 @@ TEST_F(StoppedTest, TransactionIsWholeAfterTwoKills) {
         SCOPED_TRACE(testing::Message()
                      << "step " << step << ", then " << next << " in " << kNames[first]);
         Create();
-        StoppedProcess writer([&] { Book(step); });
+        OtherProcess writer([&] { Book(step); });
         writer.Stops();
         Reader present;
         Watch watch;
@@ -265,7 +236,7 @@ TEST_F(StoppedTest, TransactionIsWholeAfterTwoKills) {
         isOver = !writer.Stops();
         if (isOver) break;
         writer.Kill();
-        StoppedProcess finisher([&] {
+        OtherProcess finisher([&] {
           KeyedFiles files;
           auto file = files.Open(File::Open(kNames[first]));
           StopAtStep(next);
@@ -306,7 +277,7 @@ TEST_F(StoppedTest, NewcomerLosesNothing) {
   for (int step = 1, hasJoined = false; !hasJoined && !HasFailure(); ++step) {
     SCOPED_TRACE(step);
     Create();
-    std::optional<StoppedProcess> newcomer;
+    std::optional<OtherProcess> newcomer;
     Reader present([&] { newcomer->GoOn(); });
     KeyedFile& file = *present.open[0];
     std::string_view data;
@@ -341,7 +312,7 @@ TEST_F(StoppedTest, ReaderGetsTheRightRecord) {
   for (int step = 1, stops = true; stops && !HasFailure(); ++step) {
     SCOPED_TRACE(step);
     Create();
-    std::optional<StoppedProcess> reader;
+    std::optional<OtherProcess> reader;
     Reader present([&] { reader->GoOn(); });
     KeyedFile& file = *present.open[0];
     Fill(file, 0, 1, kEarly);
@@ -370,7 +341,7 @@ TEST_F(StoppedTest, LastOneToLeaveTakesNothingAlong) {
   for (int step = 1, stops = true; stops && !HasFailure(); ++step) {
     SCOPED_TRACE(step);
     Create();
-    StoppedProcess leaver([&] {
+    OtherProcess leaver([&] {
       KeyedFiles own;
       auto file = own.Open(File::Open(kNames[0]));
       Fill(*file, 0, 11, kEarly);

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <random>
 
 #include "keyed/check/check.h"
 #include "keyed/disk.h"
@@ -263,6 +264,113 @@ TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
               -SIGKILL);
     EXPECT_EQ(FilesWithIt(0), 0u);
   }
+}
+
+// Eight programs give numbers to orders, book them and look at them, and are killed at any moment: no number is given
+// twice, each order is there as soon as its number is, and the sum is that of all.
+class Shop {
+ public:
+  explicit Shop(unsigned seed) : random_(seed) {
+    for (const std::string& name : kNames) files_.push_back(all_.Open(File::Open(name)));
+  }
+
+  // Zero, or the number of what was wrong.
+  int Work() {
+    for (;;) {
+      const int fault = random_() % 4 == 0 ? Sell() : Look();
+      if (fault) return fault;
+    }
+  }
+
+ private:
+  enum { kNumbers, kOrders, kSums };
+
+  unsigned Get(int file, std::string_view key) {
+    std::string_view data;
+    const bool isThere = files_[file]->Read({.key = key}, data, false) == KeyedAnswer::kDone;
+    return isThere ? ToNumber(data) : 0;
+  }
+  static unsigned ToNumber(std::string_view data) {
+    return static_cast<unsigned>(std::stoul(std::string(data)));
+  }
+  static std::string KeyOf(unsigned number) { return std::to_string(10000000 + number); }
+
+  int Sell() {
+    KeyedFile& numbers = *files_[kNumbers];
+    std::string_view data;
+    unsigned last = 0;
+    const bool isHeld = random_() % 2;  // by the number's record, or by the transaction
+    if (isHeld) {
+      const KeyedAnswer answer = numbers.Extract({.key = "last"}, data);
+      if (answer == KeyedAnswer::kBusy) return 0;
+      if (answer == KeyedAnswer::kDone) last = ToNumber(data);
+      if (answer == KeyedAnswer::kMissing) return 0;
+    }
+    for (auto& file : files_) file->BeginTransaction();
+    if (!isHeld) last = Get(kNumbers, "last");
+    const unsigned number = last + 1;
+    int fault = 0;
+    const KeyedAnswer written = numbers.Write({.key = "last"}, std::to_string(number));
+    if (written == KeyedAnswer::kDone) {
+      if (files_[kOrders]->Write({.key = KeyOf(number)}, "order", {.wanted = WriteOptions::kNew}) !=
+          KeyedAnswer::kDone)
+        fault = 1;
+      files_[kSums]->Write({.key = "sum"}, std::to_string(Get(kSums, "sum") + 1));
+      std::vector<KeyedFile*> changed;
+      for (auto& file : files_) changed.push_back(file.get());
+      std::rotate(changed.begin(), changed.begin() + random_() % 3, changed.end());
+      if (random_() % 8 == 0) KillAtWrite(1 + random_() % 100, random_() % 2);
+      if (!fault) KeyedFile::CommitTogether(changed);
+    }
+    for (auto& file : files_) file->EndTransaction(written == KeyedAnswer::kDone && !fault);
+    return fault;
+  }
+
+  int Look() {
+    std::string_view data;
+    const unsigned last = Get(kNumbers, "last");
+    if (last && files_[kOrders]->Read({.key = KeyOf(last)}, data) != KeyedAnswer::kDone) return 2;
+    const unsigned sum = Get(kSums, "sum");
+    if (sum < last) return 3;
+    return sum && files_[kOrders]->Read({.key = KeyOf(sum)}, data) != KeyedAnswer::kDone ? 4 : 0;
+  }
+
+  KeyedFiles all_;
+  std::vector<std::unique_ptr<KeyedFile>> files_;
+  std::mt19937 random_;
+};
+
+TEST_F(TransactionTest, GivesNoNumberTwiceWhoeverIsKilled) {
+  using Clock = std::chrono::steady_clock;
+  constexpr int kPrograms = 8;
+  Create();
+  std::mt19937 random(11);
+  std::vector<std::unique_ptr<OtherProcess>> programs;
+  auto start = [&] {
+    return std::make_unique<OtherProcess>([seed = random()] { EXPECT_EQ(Shop(seed).Work(), 0); });
+  };
+  while (programs.size() < kPrograms) programs.push_back(start());
+  const auto end = Clock::now() + std::chrono::seconds(IsLongRun() ? 600 : 2);
+  while (Clock::now() < end && !HasFailure()) {
+    usleep(1000 + random() % 50000);
+    auto& program = programs[random() % kPrograms];
+    program->Kill();
+    program = start();
+  }
+  programs.clear();
+
+  KeyedFiles files;
+  std::string_view data;
+  auto numbers = files.Open(File::Open("A")), orders = files.Open(File::Open("B")),
+       sums = files.Open(File::Open("C"));
+  ASSERT_EQ(numbers->Read({.key = "last"}, data), KeyedAnswer::kDone);
+  EXPECT_EQ(data, std::to_string(orders->Records()));
+  ASSERT_EQ(sums->Read({.key = "sum"}, data), KeyedAnswer::kDone);
+  EXPECT_EQ(data, std::to_string(orders->Records()));
+  if (IsLongRun()) std::printf("%s orders\n", std::string(data).c_str());
+  for (auto* file : {&numbers, &orders, &sums}) file->reset();
+  for (const std::string& name : kNames)
+    EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "platform/file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/stat.h>
@@ -85,6 +86,21 @@ TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
   EXPECT_FALSE(InOtherProcess(
       [] { return File::Open("data").Lock(Region::Gate(), LockKind::kExclusive, 20); }));
   EXPECT_TRUE(elsewhere({uint64_t{1} << 40, ~0u}, LockKind::kExclusive)) << "beyond 4 GB";
+
+  // Earlier versions have the gate on the first byte. Both must see each other.
+  auto byEarlier = [&](short type) {
+    struct flock range = {.l_type = type, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1};
+    return fcntl(second.Descriptor(), F_OFD_SETLK, &range) == 0;
+  };
+  second = File::Open("data");
+  EXPECT_FALSE(byEarlier(F_WRLCK));
+  mine.Unlock(Region::Gate());
+  EXPECT_TRUE(byEarlier(F_WRLCK));
+  EXPECT_TRUE(mine.IsLocked(Region::Gate(), LockKind::kShared));
+  EXPECT_FALSE(mine.TryLock(Region::Gate(), LockKind::kShared));
+  EXPECT_TRUE(byEarlier(F_UNLCK));
+  EXPECT_TRUE(elsewhere(Region::Gate(), LockKind::kExclusive))
+      << "nothing stays of a lock that failed";
 }
 
 TEST_F(FileTest, LosesItsLocksWithItsProcess) {

@@ -1,11 +1,16 @@
 // Work done by a second, real process while the test waits.
 #pragma once
 
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
 #include <exception>
+
+#include "base/error.h"
 
 namespace vlt {
 
@@ -18,6 +23,8 @@ int InOtherProcess(Work work) {
     int answer = 255;
     try {
       answer = work();
+    } catch (const ValueError& e) {
+      std::fprintf(stderr, "error %d in another process\n", static_cast<int>(e.error));
     } catch (const std::exception& e) {
       std::fprintf(stderr, "%s in another process\n", e.what());
     } catch (...) {
@@ -28,5 +35,58 @@ int InOtherProcess(Work work) {
   waitpid(child, &status, 0);
   return WIFSIGNALED(status) ? -WTERMSIG(status) : WEXITSTATUS(status);
 }
+
+// One that works beside the test. It begins with none of the files that the test has open, and may stop itself
+// (StopAtStep).
+class OtherProcess {
+ public:
+  template <typename Work>
+  explicit OtherProcess(Work work) {
+    process_ = fork();
+    if (process_ != 0) return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    close_range(3, ~0u, 0);
+    int answer = 255;
+    try {
+      work();
+      answer = testing::Test::HasFailure();
+    } catch (const ValueError& e) {
+      std::fprintf(stderr, "error %d in another process\n", static_cast<int>(e.error));
+    } catch (const std::exception& e) {
+      std::fprintf(stderr, "%s in another process\n", e.what());
+    } catch (...) {
+    }
+    _exit(answer);
+  }
+  ~OtherProcess() { Kill(); }
+  OtherProcess(const OtherProcess&) = delete;
+
+  // Waits until it stops itself, or ends. True when it has stopped.
+  bool Stops() {
+    if (!hasEnded_ && waitpid(process_, &status_, WUNTRACED) == process_)
+      hasEnded_ = !WIFSTOPPED(status_);
+    return !hasEnded_;
+  }
+  void GoOn() {
+    if (!hasEnded_) kill(process_, SIGCONT);
+  }
+  // It has found no fault until then.
+  void Kill() {
+    if (hasEnded_) return;
+    kill(process_, SIGKILL);
+    while (Stops()) continue;
+    EXPECT_TRUE(WIFSIGNALED(status_) || status_ == 0) << "ended with " << WEXITSTATUS(status_);
+  }
+  void End() {
+    GoOn();
+    while (Stops()) GoOn();
+    EXPECT_EQ(status_, 0);
+  }
+
+ private:
+  pid_t process_;
+  int status_ = 0;
+  bool hasEnded_ = false;
+};
 
 }  // namespace vlt
