@@ -25,6 +25,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
     if (column == facts.end()) continue;
     const std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
     column->type = TypeDeclaredAs(type);
+    column->mayBeNumber = type.empty();  // a sum in a view
     column->isSingle = false;
     column->takesNull = answer.Text(row, 3) == "0" && answer.Text(row, 5) == "0";
     const size_t size = type.find('(');

@@ -118,7 +118,8 @@ std::string_view Conversion::FieldText(const Column& column, std::optional<std::
   if (column.form == Form::kHex && column.facts.type == Type::kText)
     return made = HexToBytes(DigitPairs(*value)).substr(0, length);
   if (column.facts.type == Type::kText && !options_.keepsBlanks) *value = TrimRight(*value);
-  return value->substr(0, static_cast<size_t>(column.most));
+  *value = value->substr(0, static_cast<size_t>(column.most));
+  return column.facts.mayBeNumber ? WithSign(*value, sign, made) : *value;
 }
 
 std::string Conversion::FieldText(const Column& column, std::optional<std::string_view> value,
@@ -183,6 +184,8 @@ Value Conversion::ToValue(const Column& column, std::string_view text, Bound bou
     return number;
   }
   if (column.form == Form::kHex && column.facts.type == Type::kText) return BytesToHex(text);
+  if (column.facts.mayBeNumber)
+    if (std::string number = NumberIn(text); !number.empty()) return number;
   return std::string(text);
 }
 

@@ -14,6 +14,8 @@ SELECT A$,N$,P FROM 1,KNO=1 BEGIN "" WHERE P<1.5
 PRINT A$,P                                       ! => B2-99999999,1234
 NEXT RECORD
 OPEN (2)D$+"art;KEY=code"; READ (2,KEY="A1"); PRINT PRICE                               ! =>  9,75
+WRITE RECORD (9)"create view sums as select code,sum(price) as total from art group by code"
+OPEN (3)D$+"sums;KEY=code"; READ (3,KEY="A1")A$,T; PRINT T; CLOSE (3)                    ! =>  9,75
 
 ! What was read before is taken as it is; what is no number in this country is refused.
 ON=0; GOSUB SWITCH; READ (1,KEY="B2",KNO=0)A$,N$,P$; ON=1; GOSUB SWITCH; WRITE (1)"C3",N$,P$; READ (1,KEY="C3",KNO=0)A$,N$,P; PRINT P  ! => -99999999,1234
