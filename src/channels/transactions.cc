@@ -181,7 +181,8 @@ void RollBackAtEnd(Interpreter& in) {
   bool hasChanges = false;
   for (const auto& part : t.parts) hasChanges |= part->HasChanges();
   if (hasChanges && !in.IsRunningProgram() && !std::exchange(t.hasWarned, true))
-    RaiseError(in, Error::TransactionOpen);
+    RaiseErrorAdvising(in, Error::TransactionOpen,
+                       "TRANSACTION SAVE keeps its changes, TRANSACTION RESTORE takes them back");
   t.hasWarned = false;
   RollBackAll(in);
 }

@@ -351,9 +351,28 @@ ControlFrame* InnermostLoop(Interpreter& in) {
   return &frames[inner - 1];
 }
 
+// Which one a NEXT, WEND or RETURN does not belong to.
+static std::string InnerLoopOf(FrameKind kind) {
+  switch (kind) {
+    case FrameKind::For:
+      return "A FOR";
+    case FrameKind::While:
+      return "A WHILE";
+    case FrameKind::Repeat:
+      return "A REPEAT";
+    case FrameKind::Selection:
+      return "A SELECT";
+    default:
+      return "A subroutine";
+  }
+}
+
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
   if (!frame) RaiseError(in, Error::NoStructure);
-  if (frame->kind != kind) RaiseError(in, Error::Structure);
+  if (frame->kind != kind)
+    RaiseErrorAdvising(
+        in, Error::Structure,
+        InnerLoopOf(frame->kind) + " inside has not ended: GOTO leaves none, BREAK and EXIT_TO do");
   while (&in.level->frames.back() != frame) PopFrame(in);
 }
 
@@ -366,7 +385,8 @@ const Step* RunNext(Interpreter& in, const Step& step) {
   CountingLoop& loop = in.level->loops.back();
   if (step.name != loop.name && step.name != kNoName) [[unlikely]]
     if (!loop.slot || &CellOf(in, step.name).number != loop.slot)
-      RaiseError(in, Error::NoStructure);
+      RaiseErrorAdvising(in, Error::NoStructure,
+                         "A FOR inside has not ended: GOTO leaves none, BREAK and EXIT_TO do");
 
   Number& value = loop.slot ? *loop.slot : loop.counter;
   value = Add(in.arithmetic, loop.step, value);

@@ -224,6 +224,11 @@ class Advisor {
   std::string OfLists() const;
   std::string OfTheRest() const;
   std::string FormAtStop() const;
+  bool IsParted() const;
+  static bool Prints(std::string_view statement) {
+    const std::string verb = Reading::NameAt(statement);
+    return verb == "PRINT" || verb == "INPUT" || statement.starts_with('?');
+  }
   bool IsWord(std::string_view text) const {  // of the language, as a whole
     const size_t size = Reading::NameAt(text).size();
     const char* begin = text.data();
@@ -242,6 +247,7 @@ std::string Advisor::OfSigns() const {
   // Out of a letter or a page come dashes and quote marks that only look like signs.
   if (!line_.rest.empty() && static_cast<unsigned char>(line_.rest[0]) >= 128)
     return std::string(1, line_.rest[0]) + " means nothing outside of a text";
+  if (IsParted()) return "Values are parted by commas; a semicolon ends the statement";
   const int open = line_.OpenParentheses();
   if (open > 0 && compiles_(line_.With(std::string(line_.statement) + std::string(open, ')'))))
     return "A ( has no )";
@@ -327,19 +333,20 @@ std::string Advisor::OfReservedWords() const {
   return "";
 }
 
+// A value stands behind PRINT or INPUT and a semicolon.
+bool Advisor::IsParted() const {
+  const std::string_view behind =
+      Trimmed(line_.statement.substr(Reading::NameAt(line_.statement).size()));
+  return Prints(line_.before) && !line_.statement.empty() && IsNameByte(line_.statement[0]) &&
+         (behind.empty() || behind.starts_with(',') || behind.starts_with(':'));
+}
+
 std::string Advisor::OfLists() const {
   if (line_.rest.ends_with(':'))
     return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
-  const auto prints = [](std::string_view statement) {
-    const std::string verb = Reading::NameAt(statement);
-    return verb == "PRINT" || verb == "INPUT" || statement.starts_with('?');
-  };
   const std::string_view list = line_.statement.substr(Reading::NameAt(line_.statement).size());
-  if (prints(line_.statement) && Trimmed(list).starts_with("(\""))
+  if (Prints(line_.statement) && Trimmed(list).starts_with("(\""))
     return "Parentheses behind the word name a channel: leave them out";
-  const bool isValue = std::ranges::all_of(line_.statement, IsNameByte);
-  if (prints(line_.before) && isValue)
-    return "Values are parted by commas; a semicolon ends the statement";
   return ForMisfit(line_, misfit_);
 }
 
