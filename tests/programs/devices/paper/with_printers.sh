@@ -113,7 +113,7 @@ LD_LIBRARY_PATH=$(echo $U/lib/*-linux-gnu) $U/sbin/cupsd -f -c $D/etc/cupsd.conf
 echo \$! > $D/pid
 for i in 1 2 3 4 5 6 7 8 9 10; do [ -S $D/sock ] && break; sleep 0.2; done
 C
-printf 'kill $(cat pid); while kill -0 $(cat pid); do sleep .05; done 2>/dev/null; rm -f sock' > stop.sh
+printf 'kill $(cat pid); while grep -q "^State:.[^Z]" /proc/$(cat pid)/status; do sleep .05; done 2>/dev/null; rm -f sock' > stop.sh
 printf '[printers]\nBills FAX=NUL:\n[ports]\nLPT1=*windev*;Plain\n' > vlt.ini
 trap 'kill $(cat pid)' EXIT
 sh start.sh
