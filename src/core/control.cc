@@ -351,7 +351,7 @@ ControlFrame* InnermostLoop(Interpreter& in) {
   return &frames[inner - 1];
 }
 
-// Which one a NEXT, WEND or RETURN does not belong to.
+// To which a NEXT, WEND or RETURN does not belong.
 static std::string InnerLoopOf(FrameKind kind) {
   switch (kind) {
     case FrameKind::For:
@@ -367,12 +367,15 @@ static std::string InnerLoopOf(FrameKind kind) {
   }
 }
 
+[[noreturn]] static void RaiseOpenInside(Interpreter& in, Error error, FrameKind kind) {
+  RaiseErrorAdvising(
+      in, error,
+      InnerLoopOf(kind) + " inside has not ended: GOTO leaves none, BREAK and EXIT_TO do");
+}
+
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
   if (!frame) RaiseError(in, Error::NoStructure);
-  if (frame->kind != kind)
-    RaiseErrorAdvising(
-        in, Error::Structure,
-        InnerLoopOf(frame->kind) + " inside has not ended: GOTO leaves none, BREAK and EXIT_TO do");
+  if (frame->kind != kind) RaiseOpenInside(in, Error::Structure, frame->kind);
   while (&in.level->frames.back() != frame) PopFrame(in);
 }
 
@@ -385,8 +388,7 @@ const Step* RunNext(Interpreter& in, const Step& step) {
   CountingLoop& loop = in.level->loops.back();
   if (step.name != loop.name && step.name != kNoName) [[unlikely]]
     if (!loop.slot || &CellOf(in, step.name).number != loop.slot)
-      RaiseErrorAdvising(in, Error::NoStructure,
-                         "A FOR inside has not ended: GOTO leaves none, BREAK and EXIT_TO do");
+      RaiseOpenInside(in, Error::NoStructure, FrameKind::For);
 
   Number& value = loop.slot ? *loop.slot : loop.counter;
   value = Add(in.arithmetic, loop.step, value);
