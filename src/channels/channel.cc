@@ -8,8 +8,9 @@ namespace vlt {
 
 Channel::~Channel() = default;
 
-void Channel::RefuseSaying(std::string_view reason) const {
-  RaiseErrorAdvising(in, Error::NotAllowed, PathFromHere(path) + ": " + std::string(reason));
+void Channel::RefuseSaying(std::string_view reason, Error error) const {
+  const std::string name = number == 0 ? "The terminal" : PathFromHere(path);
+  RaiseErrorAdvising(in, error, name + ": " + std::string(reason));
 }
 
 void RequireWritable(const Channel& channel) {
@@ -17,17 +18,19 @@ void RequireWritable(const Channel& channel) {
   channel.RefuseSaying(channel.mayNotWrite ? "no right to write" : "opened for reading only");
 }
 
+constexpr std::string_view kHasNoKeys = "it has no keys";
+
 Answer Channel::Read(const Request&, std::string_view&) {
-  Refuse();
+  RefuseSaying("nothing can be read there");
 }
 Answer Channel::Write(const Request&, std::string_view) {
-  Refuse();
+  RefuseSaying("it takes no records");
 }
 Answer Channel::Remove(const Request&) {
-  Refuse();
+  RefuseSaying("none of its records can be removed");
 }
 Answer Channel::MoveToKey(const Request&) {
-  Refuse();
+  RefuseSaying(kHasNoKeys);
 }
 Answer Channel::MoveToIndex(const Request&) {
   Refuse();
@@ -35,7 +38,7 @@ Answer Channel::MoveToIndex(const Request&) {
 void Channel::MoveBy(const Request&, int) {}
 
 Answer Channel::Key(const Request&, KeyOf, std::string_view&) {
-  Refuse();
+  RefuseSaying(kHasNoKeys);
 }
 Answer Channel::Index(const Request&, vlt::Number&) {
   Refuse();
@@ -57,16 +60,16 @@ bool Channel::IsBeyond(int, std::string_view key, std::string_view end) const {
 }
 
 void Channel::PutText(std::string_view) {
-  Refuse(Error::Refused);
+  RefuseSaying(kTakesNoText, Error::Refused);
 }
 void Channel::Mnemonic(uint16_t) {
-  Refuse(Error::Refused);
+  RefuseSaying(kTakesNoText, Error::Refused);
 }
 void Channel::MoveTo(int, int) {
-  Refuse(Error::Refused);
+  RefuseSaying(kTakesNoText, Error::Refused);
 }
 void Channel::MoveToColumn(int) {
-  Refuse(Error::Refused);
+  RefuseSaying(kTakesNoText, Error::Refused);
 }
 
 Picture Channel::Shown() {

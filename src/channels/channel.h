@@ -235,11 +235,17 @@ class Channel : public ChannelData {
   // All other channels were closed: a terminal shows its first window alone.
   virtual void Reset() {}
 
+  // The length of a key that the statement may name, for messages; 0: any.
+  virtual size_t LongestKey(const Request&) const { return 0; }
+
   // Sole use of the whole file. False when somebody else has it open.
   virtual bool TryTakeAlone();
   virtual void Share();
   virtual void ReleaseRecordLock() {}
   virtual bool HoldsRecord() const { return false; }  // by EXTRACT
+
+  // With what is in the way of it, behind the file's name.
+  [[noreturn]] void RefuseSaying(std::string_view reason, Error error = Error::NotAllowed) const;
 
   Interpreter& in;
   const ChannelKind& kind;
@@ -248,10 +254,9 @@ class Channel : public ChannelData {
   std::string QuotedName() const;     // the name as the program gave it
   std::string SeparatorText() const;  // ,SEP=...
   [[noreturn]] void Refuse(Error error = Error::NotAllowed) const { RaiseError(in, error); }
-  // With what is in the way of it, behind the file's name.
-  [[noreturn]] void RefuseSaying(std::string_view reason) const;
-  friend void RequireWritable(const Channel& channel);
 };
+
+inline constexpr std::string_view kTakesNoText = "its records are made by WRITE, not by PRINT";
 
 // Error::NotAllowed for a channel that is only read.
 void RequireWritable(const Channel& channel);

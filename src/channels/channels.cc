@@ -158,6 +158,8 @@ class Port : public ChannelPort {
   void EndStatement() override { StateOf(in_).deeds.End(in_); }
   void TakeOverReads() override { StateOf(in_).deeds.TakeOver(in_); }
 
+  std::string AdviceOn(Error error) override { return AdviceOnChannel(in_, error); }
+
   void Describe(ErrorInfo& error) override {
     constexpr size_t kMostKey = 127;
     error.lastChannel = StateOf(in_).lastChannel;

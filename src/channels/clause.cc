@@ -271,7 +271,9 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   }
   if (key < 0) RaiseError(in, Error::Key);
   if (channel && !channel->kind.hasKeys) RaiseError(in, Error::Option);
-  if (channel && key > channel->highestKey) RaiseError(in, Error::Key);
+  if (channel && key > channel->highestKey)
+    channel->RefuseSaying("the number of its last key is " + std::to_string(channel->highestKey),
+                          Error::Key);
   return key;
 }
 

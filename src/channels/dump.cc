@@ -11,7 +11,7 @@ void DumpStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Dump)) return;
   const Request& request = CurrentRequest(in);
   const Channel& target = LiveChannel(in, request);
-  if (target.kind.isKeyed) RaiseError(in, Error::NotAllowed);
+  if (target.kind.isKeyed) target.RefuseSaying(kTakesNoText);
   const std::string text = DumpState(in, c, target.separator);
   Channel& channel = LiveChannel(in, request);
   PrepareOutput(channel);

@@ -328,8 +328,10 @@ namespace {
 // --- Functions
 
 Channel& OpenChannelArgument(Interpreter& in, Cursor& c) {
-  Channel* channel = FindChannel(in, c.Integer(0, kMostChannel));
-  if (!channel) RaiseError(in, Error::Channel);
+  const int number = c.Integer(0, kMostChannel);
+  Channel* channel = FindChannel(in, number);
+  if (!channel)
+    RaiseErrorAdvising(in, Error::Channel, "Channel " + std::to_string(number) + " is not open");
   return *channel;
 }
 

@@ -376,7 +376,8 @@ void OpenOne(Interpreter& in, Cursor& c, const OpenMode& mode, bool forObject) {
   const Holding holding(CurrentRequest(in), {name, {}});
   const Request request = CurrentRequest(in);
   if (request.number == 0) RaiseError(in, Error::Channel);
-  if (name.empty() || name.size() > 512) RaiseError(in, Error::FileName);
+  if (name.empty()) RaiseErrorAdvising(in, Error::FileName, "The name is an empty text");
+  if (name.size() > 512) RaiseError(in, Error::FileName);
 
   Channel& terminal = *FindChannel(in, 0);
   if (name.size() <= kShortName && PadRight(name, kShortName) == terminal.givenName) {

@@ -161,7 +161,7 @@ bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
 
 void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   Channel& channel = LiveChannel(in, request);
-  if (channel.kind.isKeyed) RaiseError(in, Error::NotAllowed);
+  if (channel.kind.isKeyed) channel.RefuseSaying(kTakesNoText);
   PrepareOutput(channel);
 
   Progress& at = in.errors.attempt.at;

@@ -37,6 +37,8 @@ void RegisterDumpStatement(Interpreter& in);
 void RegisterTemplateFunction(Interpreter& in);
 void RegisterKinds(Interpreter& in);
 
+std::string AdviceOnChannel(Interpreter& in, Error error);  // see ChannelPort::AdviceOn
+
 // The list of open channels
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel);
 void RemoveChannel(Interpreter& in, Channel& channel);

@@ -368,9 +368,11 @@ static std::string InnerLoopOf(FrameKind kind) {
 }
 
 [[noreturn]] static void RaiseOpenInside(Interpreter& in, Error error, FrameKind kind) {
-  RaiseErrorAdvising(
-      in, error,
-      InnerLoopOf(kind) + " inside has not ended: GOTO leaves none, BREAK and EXIT_TO do");
+  const std::string leaves = kind == FrameKind::Gosub || kind == FrameKind::Function
+                                 ? "RETURN does"
+                                 : "BREAK and EXIT_TO do";
+  RaiseErrorAdvising(in, error,
+                     InnerLoopOf(kind) + " inside has not ended: GOTO leaves none, " + leaves);
 }
 
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {

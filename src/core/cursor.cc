@@ -37,7 +37,14 @@ int32_t Cursor::Integer() {
 
 int32_t Cursor::Integer(int32_t low, int32_t high) {
   int32_t value = Integer();
-  if (value < low || (high >= low && value > high)) Fail(Error::Range);
+  if (value < low || (high >= low && value > high)) {
+    const std::string least = std::to_string(low);
+    Advise(*in_, Error::Range,
+           std::to_string(value) + " stands where " +
+               (high < low ? "no number below " + least + " may"
+                           : "only " + least + " to " + std::to_string(high) + " may"));
+    Fail(Error::Range);
+  }
   return value;
 }
 

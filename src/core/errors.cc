@@ -124,6 +124,14 @@ void SetNumber(Interpreter& in, Error error) {
     in.errors.file = in.fileNames.lookedFor == in.step ? in.fileNames.lastPath : std::string();
 }
 
+// Nothing in the program takes the error: people will read of it, or whoever has called the program.
+void CompleteAdvice(Interpreter& in, Error error) {
+  const LastError& last = in.errors;
+  if (last.CameUpTo(in.step) || (last.adviceOf == last.number && last.adviceAt == in.step)) return;
+  if (std::string advice = in.channels->AdviceOn(error); !advice.empty())
+    Advise(in, error, std::move(advice));
+}
+
 // SETERR. Returns where there is none, and for an error in the handler itself.
 void GoToHandler(Interpreter& in) {
   ErrorHandling& errors = in.level->errors;
@@ -169,12 +177,15 @@ void RaiseHere(Interpreter& in, Error error) {
     in.level->standing.MoveTo(target);
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
+    CompleteAdvice(in, error);
     in.channels->LeaveHalfDone();
     LeaveText(in);
     ReturnTo(in, in.step->line->executed->statement);
+    in.errors.adviceAt = in.step;
     return DontTryAgain(in, error);
   }
 
+  CompleteAdvice(in, error);
   if (in.IsRunningProgram()) {
     if (in.objects->CallErrorProgram(error)) ResumeAt(in, std::exchange(in.jump, nullptr));
     const bool isFirst = static_cast<int>(error) == number;

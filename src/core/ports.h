@@ -43,6 +43,8 @@ class ChannelPort {
   // True when a busy record or file is to be looked at again: it has then waited for a moment.
   virtual bool RetryBusy() { return false; }
   virtual void Describe(ErrorInfo&) {}  // adds what the channels know of the error in it
+  // What people should know of an error that nothing in the program has taken; empty: nothing.
+  virtual std::string AdviceOn(Error) { return {}; }
 
   // What the running statement has done to its channels, now that it fails (see HalfDone).
   virtual DeedList TakeDeeds() { return {}; }

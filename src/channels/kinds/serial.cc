@@ -92,7 +92,8 @@ class SerialChannel : public TextChannel {
   // Keys are places in the file.
   Answer MoveToKey(const Request& request) override {
     if (output_) Refuse();
-    if (request.key.size() < kKeySize) Refuse(Error::Length);
+    if (request.key.size() < kKeySize)
+      RefuseSaying("a text file has no keys, but for places that KEC( has told", Error::Length);
     uint64_t offset = ReadBig<uint32_t>(request.key.data());
     if (offset > file.Size()) return Answer::kEnd;
     Restart(offset);

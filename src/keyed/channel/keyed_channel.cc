@@ -307,12 +307,19 @@ void KeyedChannel::Flush() {
 }
 
 void KeyedChannel::CheckClose() {
-  if (state_->transaction.Has(*this)) Refuse(Error::Channel);
+  if (state_->transaction.Has(*this))
+    RefuseSaying("a transaction has changed it: TRANSACTION SAVE or RESTORE comes first",
+                 Error::Channel);
 }
 
 std::string_view KeyedChannel::JoinKey(int key, const std::vector<std::string_view>& parts) {
   text_ = JoinKeyParts(keyed_->Definition().keys[static_cast<size_t>(key)], parts);
   return text_;
+}
+
+size_t KeyedChannel::LongestKey(const Request& request) const {
+  const int number = request.keyNumber >= 0 ? request.keyNumber : defaultKey;
+  return keyed_->Definition().keys[static_cast<size_t>(number)].Width();
 }
 
 bool KeyedChannel::IsBeyond(int keyNumber, std::string_view key, std::string_view end) const {

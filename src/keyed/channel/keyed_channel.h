@@ -35,6 +35,7 @@ class KeyedChannel : public Channel {
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
   bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const override;
+  size_t LongestKey(const Request& request) const override;
 
   FileFacts Facts() override;
   std::string CreationText() override;

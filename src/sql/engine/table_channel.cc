@@ -450,6 +450,13 @@ std::string_view TableChannel::JoinKey(int key, const std::vector<std::string_vi
   return keyText_;
 }
 
+size_t TableChannel::LongestKey(const Request& request) const {
+  const auto number = static_cast<size_t>(request.keyNumber >= 0 ? request.keyNumber : defaultKey);
+  return number < Rows().Keys().size()
+             ? static_cast<size_t>(Rows().KeyLength(Rows().Keys()[number]))
+             : 0;
+}
+
 // --- What is known of the table
 
 FileFacts TableChannel::Facts() {
