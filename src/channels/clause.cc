@@ -329,7 +329,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     return true;
   }
   // An ERR= in here is the statement's, also for an error before it is read.
-  if (in.errors.clauses) in.errors.clauses = c.Code();
+  if (in.errors.clauses && !isFunction) in.errors.clauses = c.Code();
   if (!isFunction && state.deeds.GoesOn(in, r)) {
     c.Move(c.InLine().Begin() + r.behind);
     return GoToNamed(in, r);

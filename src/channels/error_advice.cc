@@ -78,6 +78,14 @@ std::string OnLength(const Request& r) {
          " characters, the file's have " + std::to_string(most);
 }
 
+std::string OnEndOfTyping(const Request& r) {
+  if (r.statement == Token::Read)
+    return "READ without a channel takes what is typed; READ_DATA takes DATA lines";
+  if (r.statement == Token::Input)
+    return "There is no more input: INPUT (0,END=DONE)A$ goes to DONE then";
+  return {};
+}
+
 std::string ReasonFor(Interpreter& in, Request& r, Error error) {
   const ChannelKind& kind = r.channel->kind;
   switch (error) {
@@ -120,7 +128,9 @@ std::string AdviceOnChannel(Interpreter& in, Error error) {
   Request& r = StateOf(in).request;
   if (r.step != in.step) return AdviceOnNamed(in, error);
   const Channel* channel = r.channel;
-  if (!channel || channel->number == 0 || channel->closed) return AdviceOnNamed(in, error);
+  if (!channel || channel->closed) return AdviceOnNamed(in, error);
+  if (channel->number == 0)
+    return error == Error::EndOfFile ? OnEndOfTyping(r) : AdviceOnNamed(in, error);
   // Where a program of the file has a say, that may have refused.
   const std::string reason = channel->trigger.empty() ? ReasonFor(in, r, error) : "";
   const std::string name = PathFromHere(channel->path);

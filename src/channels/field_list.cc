@@ -126,7 +126,10 @@ bool FieldListWalk::Advance() {
     if (c_.Accept(Token::Colon)) c_.Skip();  // a mask that the item had no use for
     c_.ErrClause();
     comma_ = c_.Accept(Token::Comma);
-    if (!comma_ && !AtLevelEnd()) RaiseError(in_, Error::FieldList);
+    if (!comma_ && !AtLevelEnd())
+      RaiseErrorAdvising(in_, Error::FieldList,
+                         "Only variables stand in the list; DOM= and END= belong into the "
+                         "parentheses: READ (1,END=DONE)A$");
     inItem_ = false;
   }
   for (;;) {

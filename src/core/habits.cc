@@ -12,6 +12,12 @@ constexpr std::string_view kLoops = "loops are WHILE ... WEND and REPEAT ... UNT
                                "MID(A$,2,3)",
                            kColumns = "columns are @(5), as in PRINT \"a\",@(5),\"b\"",
                            kRecords = "a record of a file is INDEXED's: WRITE (1,IND=5)A$,X",
+                           kPacked =
+                               "numbers are written as they are; those of old files are told in "
+                               "docs/howto.md",
+                           kKinds = "names ending in $ are texts, all others numbers",
+                           kMemory = "programs don't reach the machine's memory",
+                           kScreen = "the screen is as large as its window",
                            kFunctions = "functions are made by DEF FN",
                            kSubroutines =
                                "functions are made by DEF FN, subroutines by a label "
@@ -65,11 +71,16 @@ constexpr ForeignWord kForeignWords[] = {
     {"LOF", "how many records a file has is NUM(FIN(1,\"NUMREC\"))"},
     {"EOF", "READ (1,END=DONE)A$ goes to DONE at the end of the file"},
     {"FREEFILE", "a channel that is free is FREE_CHANNEL"},
-    {"FIELD", kRecords},
-    {"LSET", kRecords},
-    {"RSET", kRecords},
-    {"PUT", kRecords},
-    {"GET", kRecords},
+    {"MKI$", kPacked},
+    {"MKL$", kPacked},
+    {"MKS$", kPacked},
+    {"MKD$", kPacked},
+    {"CVI", kPacked},
+    {"CVL", kPacked},
+    {"CVS", kPacked},
+    {"CVD", kPacked},
+    {"LOC", "the place of a record is IND(1)"},
+    {"PEEK", kMemory},
     {"DO", kLoops},
     {"LOOP", kLoops},
     {"FOREACH", "FOR I=1 TO 10 counts, SELECT A$ FROM 1 reads all records of a file"},
@@ -86,7 +97,7 @@ constexpr ForeignWord kForeignWords[] = {
     {"EXCEPT", kErrors},
     {"CATCH", kErrors},
     {"RESUME", "RETRY runs the statement again, a GOTO goes on elsewhere"},
-    {"RAISE", "an error is raised by EXIT 5 in a called program"},
+    {"RAISE", "an error is raised by ESCAPE 5"},
     {"IMPORT", "programs call each other by CALL"},
     {"INCLUDE", "programs call each other by CALL"},
     {"PASS", "a statement that does nothing is a remark, !"},
@@ -115,6 +126,35 @@ constexpr ForeignWord kForeignWords[] = {
     {"HELP", "QUIT leaves the prompt, docs/language.md has every word"},
 };
 
+// Where they begin a statement. Elsewhere a variable may have such a name.
+constexpr ForeignWord kForeignStatements[] = {
+    {"LINE", "a line is typed by INPUT \"Name: \",A$, and read from a file by READ (1)A$"},
+    {"DEFINT", kKinds},
+    {"DEFSNG", kKinds},
+    {"DEFDBL", kKinds},
+    {"DEFSTR", kKinds},
+    {"SWAP", "two values change places by C=A; A=B; B=C"},
+    {"OPTION", "an array's first element is told by DIM A[1:10]"},
+    {"CHAIN", "another program is called by CALL, or run in place of this one by RUN"},
+    {"COMMON", "programs give each other values by CALL \"b\",A$,X and ENTER A$,X"},
+    {"SHARED", "subroutines work with the program's variables, LOCAL keeps others apart"},
+    {"SYSTEM", "QUIT leaves the prompt, SHELL WAIT \"ls\" runs a command"},
+    {"FILES", "commands of the system are SHELL WAIT \"ls\""},
+    {"NAME", "files get another name by RENAME \"a\" TO \"b\""},
+    {"ERROR", "an error is raised by ESCAPE 5"},
+    {"CONT", "RUN goes on where the program has stopped"},
+    {"TRON", "TRACE shows each line that runs, END_TRACE ends that"},
+    {"TROFF", "TRACE shows each line that runs, END_TRACE ends that"},
+    {"POKE", kMemory},
+    {"SCREEN", kScreen},
+    {"WIDTH", kScreen},
+    {"LSET", kRecords},
+    {"RSET", kRecords},
+    {"PUT", kRecords},
+    {"GET", kRecords},
+    {"FIELD", kRecords},
+};
+
 // The first one that compiles is said. $1 is what stood in the first parentheses.
 constexpr Habit kHabits[] = {
     {R"(^(?://|\\/|#)(.*)$)", "!$1", "Remarks begin with !"},
@@ -127,6 +167,14 @@ constexpr Habit kHabits[] = {
     {R"(^FOR (\w+) IN RANGE\((\w+)\):?$)", "FOR $1=0 TO $2-1"},
     {R"(^OPEN (.+?) FOR (?:INPUT|READ) AS ?#?(\w+)$)", "OPEN INPUT ($2)$1"},
     {R"(^OPEN (.+?) FOR \w+ AS ?#?(\w+)$)", "OPEN LOCK ($2)$1"},
+    {R"r(^OPEN (.+?) AS ?#?(\w+)(?: LEN ?=.*)?$)r", "OPEN ($2)$1"},
+    {R"r(^OPEN "[OA]" ?, ?#?(\w+) ?, ?("[^"]*"|\w+\$)$)r", "OPEN LOCK ($1)$2"},
+    {R"r(^OPEN "[IR]" ?, ?#?(\w+) ?, ?("[^"]*"|\w+\$)(?: ?,.*)?$)r", "OPEN ($1)$2"},
+    {R"(^OPEN ?\((\w+)\)(.+?), ?((?:ERR|END|DOM|BUSY) ?=.*)$)", "OPEN ($1,$3)$2"},
+    {R"(^(?:LINE )?INPUT ?# ?(\w+) ?, ?(.+)$)", "READ ($1)$2"},
+    {R"(^(PRINT|WRITE) ?# ?(\w+) ?, ?(.+)$)", "$1 ($2)$3"},
+    {R"(^NAME (.+) AS (.+)$)", "RENAME $1 TO $2"},
+    {R"(^(\w+)[!#] ?=(.*)$)", "$1=$2", "Names of numbers have no sign at their end"},
     {R"(^OPEN ?#?(\w+) ?, ?(.+)$)", "OPEN ($1)$2"},
     {R"(^OPEN ?\((\w+), ?(.+)\)$)", "OPEN ($1)$2"},
     {R"(^OPEN (.+)$)", "OPEN (1)$1", "A file is opened on a channel"},
@@ -150,6 +198,7 @@ constexpr Habit kHabits[] = {
     {R"(^(RUN|LOAD|SAVE|CALL|ERASE|MERGE) ([\w./]+)$)", "$1 \"$2\"", "Names of files are texts"},
     {R"(^(LIST|DELETE) (\d+)(?: TO | ?- ?| )(\d+)$)", "$1 $2,$3"},
     {R"(^DEL (.+)$)", "DELETE $1"},
+    {R"(^CLEAR [\d ,]+$)", "CLEAR"},
     {R"(^RENUM(.*)$)", "RENUMBER$1"},
     {R"(^(.*)@ ?(\d+), ?(\d+)(.*)$)", "$1@($2,$3)$4"},
     {R"(^(.*\)) ?((?:"|\w+\$?).*)$)", "$1,$2"},
@@ -197,6 +246,12 @@ std::string_view AdviceForForeignWord(std::string_view word) {
   for (const ForeignWord& foreign : kForeignWords)
     if (foreign.word == word) return foreign.advice;
   return {};
+}
+
+std::string_view AdviceForForeignStatement(std::string_view word) {
+  for (const ForeignWord& foreign : kForeignStatements)
+    if (foreign.word == word) return foreign.advice;
+  return AdviceForForeignWord(word);
 }
 
 std::string_view FormOf(std::string_view word) {

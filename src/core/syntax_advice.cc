@@ -218,6 +218,7 @@ class Advisor {
  private:
   std::string OfSigns() const;
   std::string OfHabits() const;
+  std::string WithoutForeignCalls(const std::vector<OwnName>& names) const;
   std::string OfNames() const;
   std::string OfBlocks() const;
   std::string OfReservedWords() const;
@@ -261,9 +262,10 @@ std::string Advisor::OfHabits() const {
   if (const std::string_view foreign = AdviceForForeignWord(stopped);
       !foreign.empty() && !IsWord(line_.rest))
     return stopped + " is no word here: " + std::string(foreign);
-  const std::string statement(line_.statement);
+  const std::string statement(line_.statement), verb = Reading::NameAt(statement);
+  const std::string_view foreignVerb = AdviceForForeignStatement(verb);
   for (const Habit& habit : Habits()) {
-    if (habit.beginsWithName && IsWord(statement)) continue;
+    if (habit.beginsWithName && (IsWord(statement) || !foreignVerb.empty())) continue;
     const std::regex typed(habit.typed, std::regex::icase);
     if (!std::regex_match(statement, typed)) continue;
     const std::string meant = std::regex_replace(statement, typed, habit.meant);
@@ -272,19 +274,40 @@ std::string Advisor::OfHabits() const {
     const std::string shown = meant.size() > kShown ? meant.substr(0, kShown) + "..." : meant;
     return (habit.reason.empty() ? "Write " : std::string(habit.reason) + ": ") + shown;
   }
+  const std::string_view behindVerb = Trimmed(line_.statement.substr(verb.size()));
+  if (!foreignVerb.empty() && !behindVerb.starts_with('=') && !behindVerb.starts_with('('))
+    return verb + " is no word here: " + std::string(foreignVerb);
   for (const ForeignSign& sign : kForeignSigns)
     if (line_.StopsAt(sign.sign)) return std::string(sign.advice);
   return "";
 }
 
+// The line with a value in place of each call whose name has a meaning elsewhere.
+std::string Advisor::WithoutForeignCalls(const std::vector<OwnName>& names) const {
+  std::string statement;
+  size_t done = 0;
+  for (const OwnName& name : names) {
+    const size_t end = name.isCalled ? line_.EndOfCall(name.at + name.text.size()) : 0;
+    if (end == 0 || name.at < done || AdviceForForeignWord(name.text).empty()) continue;
+    statement += line_.statement.substr(done, name.at - done);
+    statement += name.text.ends_with('$') ? "\"\"" : "1";
+    done = end;
+  }
+  return line_.With(statement.append(line_.statement.substr(done)));
+}
+
 std::string Advisor::OfNames() const {
   const std::vector<OwnName> names = line_.OwnNames(lexicon_);
+  const bool areCallsForeign = compiles_(WithoutForeignCalls(names));
+  const auto stop = static_cast<size_t>(line_.rest.data() - line_.statement.data());
   for (const OwnName& name : names) {
     // Any name may be a variable: the mistake is there when the line compiles without it.
     const bool isVerb =
         name.at == 0 && !Trimmed(line_.statement.substr(name.text.size())).starts_with('=');
     const size_t end = name.isCalled ? line_.EndOfCall(name.at + name.text.size()) : 0;
     const bool isCulprit = isVerb ||
+                           (end && !AdviceForForeignWord(name.text).empty() &&
+                            (areCallsForeign || (stop > name.at && stop < end))) ||
                            (end && (compiles_(line_.With(name.at, end - name.at, "1")) ||
                                     compiles_(line_.With(name.at, end - name.at, "\"\"")))) ||
                            line_.rest.data() == line_.statement.data() + name.at ||

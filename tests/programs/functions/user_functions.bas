@@ -65,6 +65,15 @@ PRINT FNA("x",1,ERR=E5)
 E5: PRINT ERR ! =>  26
 PRINT MAX(FNBAD(0),1,ERR=E6)
 E6: PRINT ERR,FNA(1,1) ! =>  40 11
+! The line around the call is looked through for ERR=, not that of the function.
+DEF FNLAST$(N)=KEL(N)
+KEYED "empty",6
+OPEN (1)"empty"
+WRITE (1,KEY=FNLAST$(1),ERR=E8)"a"
+E8: PRINT ERR ! =>  2
 SETERR E7
 PRINT FNBAD(0)
 E7: PRINT "outside",ERR ! => outside 40
+SETERR E9
+PRINT FNLAST$(1)
+E9: PRINT "outside",ERR ! => outside 2
