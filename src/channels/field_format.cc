@@ -181,10 +181,14 @@ int ReadSeparator(Cursor& c) {
   return text.empty() ? -1 : static_cast<uint8_t>(text[0]);
 }
 
-vlt::Number NumberFromField(Interpreter& in, std::string_view text) {
+vlt::Number NumberFromField(Interpreter& in, std::string_view text, const Variable* into) {
+  constexpr size_t kMostShown = 40;
   vlt::Number number;
-  if (!text.empty() && !ParseNumber(in.arithmetic, text, number)) RaiseNoNumber(in, text);
-  return number;
+  if (text.empty() || ParseNumber(in.arithmetic, text, number)) return number;
+  if (!into || into->name.empty() || in.level->program->isProtected) RaiseNoNumber(in, text);
+  RaiseErrorAdvising(in, Error::ValueKind,
+                     '"' + std::string(text.substr(0, kMostShown)) +
+                         "\" is no number, and does not go into " + into->name);
 }
 
 std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {

@@ -23,7 +23,7 @@ void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value
 int ReadSeparator(Cursor& c);
 
 // A text as the number for a numeric variable: an empty one is 0. Error::ValueKind for none.
-vlt::Number NumberFromField(Interpreter& in, std::string_view text);
+vlt::Number NumberFromField(Interpreter& in, std::string_view text, const Variable* into = nullptr);
 
 // A number as text: by the mask that may follow at the cursor, else in its plain form.
 std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number);

@@ -92,7 +92,7 @@ void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& fie
   } else if (place.IsText()) {
     Store(in, place, TextOfNumber(in, c, field.number));
   } else {
-    Store(in, place, NumberFromField(in, field.text));
+    Store(in, place, NumberFromField(in, field.text, place.variable));
   }
 }
 

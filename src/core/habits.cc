@@ -161,6 +161,7 @@ constexpr Habit kHabits[] = {
     {R"(^(.*)(\d),(\d+)$)", "$1$2.$3", "Decimals have a point"},
     {R"(^(.*\bTHEN) (\d+)$)", "$1 GOTO $2"},
     {R"(^(.*\bTHEN) (\d+) ELSE (\d+)$)", "$1 GOTO $2 ELSE GOTO $3"},
+    {R"(^(IF .*) ELSE (\d+)$)", "$1 ELSE GOTO $2"},
     {R"(^(.*\S) ?: ?(\S.*)$)", "$1; $2", "Two statements are parted by a semicolon"},
     {R"(^FOR (\w+) ?= ?([^,]+), ?([^,]+)$)", "FOR $1=$2 TO $3"},
     {R"(^FOR (\w+) ?= ?([^,]+), ?([^,]+), ?([^,]+)$)", "FOR $1=$2 TO $3 STEP $4"},

@@ -88,7 +88,9 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
         entry = FindEntry(in_, file);
         first = FirstStep(in_, entry);
       }))
-    RaiseError(in_, *failed == Error::NoFile ? Error::NoClass : *failed);
+    *failed == Error::NoFile
+        ? RaiseErrorAdvising(in_, Error::NoClass, "There is no file " + std::string(file))
+        : RaiseError(in_, *failed);
 
   ClassDef* type = nullptr;
   std::optional<Error> failed;
@@ -107,7 +109,8 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
   if (failed) RaiseError(in_, *failed);
   if (!type) {
     if (ClassDef* loaded = FindLoaded(name)) return *loaded;
-    RaiseError(in_, Error::NoClass);
+    RaiseErrorAdvising(in_, Error::NoClass,
+                       std::string(file) + " has no line DEF CLASS \"" + std::string(name) + '"');
   }
   type->isOnDemand = onDemand;
   return *type;
