@@ -230,6 +230,10 @@ class Advisor {
     const std::string verb = Reading::NameAt(statement);
     return verb == "PRINT" || verb == "INPUT" || statement.starts_with('?');
   }
+  static bool HasValues(std::string_view statement) {
+    const std::string verb = Reading::NameAt(statement);
+    return Prints(statement) || verb == "READ" || verb == "WRITE";
+  }
   bool IsWord(std::string_view text) const {  // of the language, as a whole
     const size_t size = Reading::NameAt(text).size();
     const char* begin = text.data();
@@ -313,6 +317,9 @@ std::string Advisor::OfNames() const {
                            line_.rest.data() == line_.statement.data() + name.at ||
                            line_.done.data() + line_.done.size() ==
                                line_.statement.data() + name.at + name.text.size();
+    if (name.isCalled && name.text.find('.') != name.text.npos)
+      return "Nothing is called behind a point: functions are UPPER(A$), an object's methods "
+             "H'Add(1)";
     const std::string_view foreign = AdviceForForeignWord(name.text);
     if (isCulprit && !foreign.empty())
       return name.text + " is no word here: " + std::string(foreign);
@@ -360,7 +367,7 @@ std::string Advisor::OfReservedWords() const {
 bool Advisor::IsParted() const {
   const std::string_view behind =
       Trimmed(line_.statement.substr(Reading::NameAt(line_.statement).size()));
-  return Prints(line_.before) && !line_.statement.empty() && IsNameByte(line_.statement[0]) &&
+  return HasValues(line_.before) && !line_.statement.empty() && IsNameByte(line_.statement[0]) &&
          (behind.empty() || behind.starts_with(',') || behind.starts_with(':'));
 }
 
@@ -370,7 +377,7 @@ std::string Advisor::OfLists() const {
   const std::string_view list = line_.statement.substr(Reading::NameAt(line_.statement).size());
   if (Prints(line_.statement) && Trimmed(list).starts_with("(\""))
     return "Parentheses behind the word name a channel: leave them out";
-  return ForMisfit(line_, misfit_);
+  return line_.OpenParentheses() > 0 ? "A ( has no )" : ForMisfit(line_, misfit_);
 }
 
 // Of the function in whose parentheses the compiler stopped, else of the statement.
