@@ -25,7 +25,7 @@ void ChdirStatement(Interpreter& in, Cursor& c) {
     ChangeFolder(folder);
   } catch (const OsError& e) {
     in.errors.systemError = e.number;
-    RaiseError(in, Error::NoFile);
+    RaiseErrorAdvising(in, Error::NoFile, folder + ": " + OsErrorText(e.number));
   }
 }
 

@@ -69,6 +69,18 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   return Answer::kDone;
 }
 
+void TerminalChannel::MoveTo(int column, int line) {
+  Terminal& terminal = Ready();
+  const TextWindow& window = screen_.window();
+  if (column < 0 || line < 0 || column > window.lastColumn() || line > window.lastLine())
+    Advise(in, Error::Position,
+           "@(" + std::to_string(column) + ',' + std::to_string(line) +
+               ") is outside: the window has the columns 0 to " +
+               std::to_string(window.lastColumn()) + " and the lines 0 to " +
+               std::to_string(window.lastLine()));
+  terminal.MoveTo(column, line);
+}
+
 void TerminalChannel::EndInput() {
   terminal_.EndInput();
 }

@@ -25,7 +25,7 @@ class TerminalChannel : public Channel, public TerminalHolder {
   }
   void PutText(std::string_view text) override { Ready().Write(text); }
   void Mnemonic(uint16_t code) override { Ready().Mnemonic(code); }
-  void MoveTo(int column, int line) override { Ready().MoveTo(column, line); }
+  void MoveTo(int column, int line) override;
   void MoveToColumn(int column) override { Ready().MoveToColumn(column); }
   int Column() const override { return terminal_.column(); }
   int Line() const override { return terminal_.line(); }

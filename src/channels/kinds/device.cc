@@ -246,7 +246,9 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
     return File::Open(device, Access::kReadWrite, Sharing::kAlone);
   } catch (const OsError& error) {
     in.errors.systemError = error.number;
-    if (isPrinter) RaiseError(in, Error::NoFile);
+    if (isPrinter)
+      RaiseErrorAdvising(in, Error::NoFile,
+                         name + " is " + device + ", unless the settings file names another one");
     if (error.number == kOsBusy) RaiseErrorQuoting(in, Error::Busy, "IE_OPEN Device already open");
     if (error.number == kOsInputOutput)
       RaiseErrorQuoting(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");

@@ -45,7 +45,8 @@ void ReadSegment(Interpreter& in, Cursor& c, KeyedDefinition& d) {
   int offset = c.Integer(1, 0);
   c.Expect(Token::Colon, Error::Syntax);
   int length = c.Integer(1, 0);
-  if (offset > UINT16_MAX || length > kLongestExternalKey) RaiseError(in, Error::Key);
+  if (offset > UINT16_MAX || length > kLongestExternalKey)
+    RaiseErrorAdvising(in, Error::Key, "A part of a key has up to 127 characters");
   segment.offset = static_cast<uint16_t>(offset - 1);
   segment.length = static_cast<uint8_t>(length);
   if (c.Accept(Token::Colon)) ParseSegmentOptions(c.Text(), d.keys, segment);
@@ -65,7 +66,8 @@ void ReadKeys(Interpreter& in, Cursor& c, KeyedDefinition& d) {
     Value first = c.Any();
     if (first.IsText()) return ParseKeyDefinitions(first.text, d);
     int length = ToInt32(first.number);
-    if (length < 1 || length > kLongestExternalKey) RaiseError(in, Error::Range);
+    if (length < 1 || length > kLongestExternalKey)
+      RaiseErrorAdvising(in, Error::Range, "A key beside the record has 1 to 127 characters");
     d.externalKeyLength = static_cast<uint32_t>(length);
     d.keys.push_back(WholeExternalKey(d.externalKeyLength));
     if (!AcceptNextKey(c)) return;
@@ -89,7 +91,8 @@ void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition&
         d.longRecords = true;
         break;
       default:
-        if (letter < '0' || letter > '2') RaiseError(in, Error::Option);
+        if (letter < '0' || letter > '2')
+          RaiseErrorAdvising(in, Error::Option, "OPT= takes 0, 1 or 2, and the letters C, Z and X");
     }
   }
   if (options.blockKilobytes < 0 || options.blockKilobytes > kMostBlockKilobytes)
@@ -109,7 +112,8 @@ void KeyedStatement(Interpreter& in, Cursor& c) {
   d.records = ReadOptionalNumber(c).value_or(0);
   std::optional<int> size = ReadOptionalNumber(c);
   std::optional<int> fill = ReadOptionalNumber(c);
-  if (size && std::abs(*size) > kMostRecordSize) RaiseError(in, Error::Range);
+  if (size && std::abs(*size) > kMostRecordSize)
+    RaiseErrorAdvising(in, Error::Range, "A record has up to 65535 characters");
   if (fill && (*fill < 0 || *fill > 100)) RaiseError(in, Error::Range);
   d.recordSize = size ? static_cast<uint32_t>(std::abs(*size)) : kUsualRecordSize;
   d.anyLength = size && *size < 0;
