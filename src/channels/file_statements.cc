@@ -25,11 +25,11 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   WorkOnChannel(in, [&] { channel.Purge(request); });
   ++channel.removals;
-  RunLabelBehind(in, channel, Deed::kPurged, Label::kPostPurge);
+  RunLabelBehind(in, channel, Label::kPostPurge);
 }
 
 void PurgeStatement(Interpreter& in, Cursor& c) {
-  if (OnlyLabelIsLeft(in, c, Deed::kPurged, Label::kPostPurge)) return;
+  if (OnlyLabelIsLeft(in, c, Label::kPostPurge)) return;
   if (!ReadChannelClause(in, c, Token::Purge)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
@@ -54,7 +54,7 @@ void RefileStatement(Interpreter& in, Cursor& c) {
 }
 
 void RemoveStatement(Interpreter& in, Cursor& c) {
-  if (OnlyLabelIsLeft(in, c, Deed::kRemoved, Label::kPostRemove)) return;
+  if (OnlyLabelIsLeft(in, c, Label::kPostRemove)) return;
   if (!ReadChannelClause(in, c, Token::Remove)) return;
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
@@ -68,7 +68,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
   LetGo(channel);
-  RunLabelBehind(in, channel, Deed::kRemoved, Label::kPostRemove);
+  RunLabelBehind(in, channel, Label::kPostRemove);
 }
 
 void EraseOne(Interpreter& in, std::string_view typed) {

@@ -199,7 +199,9 @@ void Deeds::PutBack(Interpreter& in, const DeedList& taken) {
 void Deeds::TakeUp(Interpreter& in, const DeedList& before, const Step* was, const Step* now) {
   for (const DeedPtr& deed : before | std::views::reverse) Lead(in, *deed, deed->back);
   for (const DeedPtr& deed : before) {
-    if (deed->kind == Deed::kMove) continue;
+    // Another line that has come in its place begins anew. Only the record that it was at is the same.
+    const bool isOfStatement = deed->kind == Deed::kDone || deed->kind == Deed::kWorkedOut;
+    if (deed->kind == Deed::kMove || (isOfStatement && was != now)) continue;
     if (deed->step == was) deed->step = now;
     deed->run = in.nestedRuns;
     deed->back = nullptr;
@@ -263,6 +265,14 @@ void Deeds::GoBehindItems(Interpreter& in, const Deed& printed) {
   if (!printed.moves.empty()) in.Request(kPendingAgain);
 }
 
+void KeepTexts(Request& request, std::vector<std::string>& texts) {
+  std::string_view* const all[] = {
+      &request.key,   &request.lastKey,          &request.recordName,
+      &request.table, &request.open.layoutItems, &request.open.options};
+  texts.reserve(std::size(all));
+  for (std::string_view* text : all) *text = texts.emplace_back(*text);
+}
+
 void Deeds::KeepValues(Interpreter& in) {
   const Request& request = CurrentRequest(in);
   const bool isOpen = request.statement == Token::Open;
@@ -272,27 +282,27 @@ void Deeds::KeepValues(Interpreter& in) {
   deed.branch = in.errors.branch;
   Request& kept = deed.request;
   if (kept.workedOut) deed.workedOut = *std::exchange(kept.workedOut, &deed.workedOut);
-  std::string_view* const texts[] = {&kept.key,
-                                     &kept.lastKey,
-                                     &kept.recordName,
-                                     &kept.table,
-                                     &kept.open.layoutItems,
-                                     &kept.open.options,
-                                     &deed.workedOut.value,
-                                     &deed.workedOut.record};
-  deed.texts.reserve(std::size(texts));
-  for (std::string_view* text : texts) *text = deed.texts.emplace_back(*text);
+  if (deed.workedOut.selection) deed.selection = *deed.workedOut.selection;
+  deed.workedOut.value = deed.given = deed.workedOut.value;
+  deed.workedOut.record = deed.record = deed.workedOut.record;
+  KeepTexts(kept, deed.texts);
+}
+
+DeedPtr Deeds::FindInterrupted(Interpreter& in) {
+  DeedPtr before = FindEarlier(in, Deed::kWorkedOut);
+  if (!before) return nullptr;
+  if ((in.errors.branch = before->branch)) in.errors.clauses = nullptr;
+  in.errors.attempt.ranCode = true;
+  return before;
 }
 
 bool Deeds::GoesOn(Interpreter& in, Request& request) {
-  const DeedPtr before = Earlier(in, Deed::kWorkedOut);
+  const DeedPtr before = Interrupted(in);
   if (!before) return false;
   request = before->request;  // whose texts live as long as the statement
   request.step = in.step;
   if (request.channel && !(request.channel = ChannelOf(in, *before)))
     RaiseError(in, Error::Channel);
-  if ((in.errors.branch = before->branch)) in.errors.clauses = nullptr;
-  in.errors.attempt.ranCode = true;
   return true;
 }
 
@@ -317,13 +327,13 @@ void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label
   deed->isOver = true;
 }
 
-void RunLabelBehind(Interpreter& in, Channel& channel, Deed::Kind done, Label label) {
+void RunLabelBehind(Interpreter& in, Channel& channel, Label label) {
   if (!channel.trigger.empty())
-    RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, done, {}, {}), label);
+    RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, Deed::kDone, {}, {}), label);
 }
 
-bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label) {
-  const DeedPtr deed = StateOf(in).deeds.Earlier(in, kind);
+bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Label label) {
+  const DeedPtr deed = StateOf(in).deeds.Earlier(in, Deed::kDone);
   if (!deed) return false;
   // The program may have put back what is to go.
   const FileChanges now = ChangesOf(in, deed->path);
@@ -331,8 +341,8 @@ bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label) {
   if (now.rollBacks != deed->changes.rollBacks || (isNamed && now.writes != deed->changes.writes))
     return false;
   Channel* const channel = ChannelOf(in, *deed);
-  const bool isOfLocks = kind == Deed::kLocked || kind == Deed::kUnlocked;
-  if (isOfLocks && channel && channel->exclusive != (kind == Deed::kLocked)) return false;
+  const bool isOfLocks = label == Label::kPostLock || label == Label::kPostUnlock;
+  if (isOfLocks && channel && channel->exclusive != (label == Label::kPostLock)) return false;
   const uint8_t* const end = SkipStatement(c.Code(), c.InLine().End());
   if (c.Accept(Token::OpenParen)) in.errors.clauses = c.Code();
   c.Move(end);

@@ -37,10 +37,7 @@ struct Deed {
     kSupplied,  // the record came from the label PRE_READ
     kCame,      // the record came from a channel that doesn't go back
     kWritten,
-    kRemoved,
-    kPurged,
-    kLocked,
-    kUnlocked,
+    kDone,  // removed, emptied, locked or unlocked: of that statement only the label behind it is left
     kPrinted,
     kWorkedOut,  // nothing but its values
   };
@@ -49,10 +46,11 @@ struct Deed {
   const Step* step = nullptr;
   int run = 0;  // Interpreter::nestedRuns
   Request request;
-  std::string key, path;           // of the request, and of its channel
-  std::vector<std::string> texts;  // of the request, for kWorkedOut,
-  WorkedOut workedOut;             // and what it points to
-  LineReference branch;            // likewise: ERR=
+  std::string key, path;                     // of the request, and of its channel
+  std::vector<std::string> texts;            // of the request, for kWorkedOut,
+  WorkedOut workedOut;                       // and what it points to,
+  std::shared_ptr<SelectionLoop> selection;  // likewise
+  LineReference branch;                      // likewise: ERR=
   uint64_t serial = 0;
   WayBack back;            // to where the channel stood before
   WayBack forward;         // and to where the work left it
@@ -125,8 +123,11 @@ class Deeds {
   void AreOf(const Step* was, const Step* now);
   // It is interrupted while it waits for others.
   void KeepValues(Interpreter& in);
-  // It goes on with the values that it had then, if there are any: the request is filled.
-  bool GoesOn(Interpreter& in, Request& request);
+  // It goes on with the values that it had then, if there are any.
+  DeedPtr Interrupted(Interpreter& in) {
+    return all_.empty() ? nullptr : FindInterrupted(in);
+  }
+  bool GoesOn(Interpreter& in, Request& request);  // which is filled
   bool IsEmpty() const { return all_.empty(); }
   void Replace(const Channel& old, Channel& now);  // while it is read
   void Forget(const Channel& channel) {            // it is closed, or belongs to somebody else
@@ -135,6 +136,7 @@ class Deeds {
 
  private:
   bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
+  DeedPtr FindInterrupted(Interpreter& in);
   void Note(Interpreter& in, Channel& channel);
   void MakeWayBack(Interpreter& in, bool anyway);
   // In the running statement.
@@ -172,11 +174,14 @@ class Deeds {
   int written_ = 0;  // the innermost run that has written something
 };
 
+// The texts of a request live until the end of the statement, and now as long as these.
+void KeepTexts(Request& request, std::vector<std::string>& texts);
+
 // The label that has its say behind the work, unless it had it the time before.
 void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label);
-void RunLabelBehind(Interpreter& in, Channel& channel, Deed::Kind done, Label label);
+void RunLabelBehind(Interpreter& in, Channel& channel, Label label);
 // The statement at the cursor did its work the time before, and nothing but the label is left to do.
-bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Deed::Kind kind, Label label);
+bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Label label);
 // The file still has what was written there, and the request means the same record.
 bool StandsStill(Interpreter& in, const Deed& written, const Request& request);
 

@@ -22,7 +22,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
     StateOf(in).locksReads = c.Take() == Token::On;
     return;
   }
-  if (OnlyLabelIsLeft(in, c, Deed::kLocked, Label::kPostLock)) return;
+  if (OnlyLabelIsLeft(in, c, Label::kPostLock)) return;
   if (!ReadChannelClause(in, c, Token::Lock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
@@ -36,11 +36,11 @@ void LockStatement(Interpreter& in, Cursor& c) {
     if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
   });
   channel.exclusive = true;
-  RunLabelBehind(in, channel, Deed::kLocked, Label::kPostLock);
+  RunLabelBehind(in, channel, Label::kPostLock);
 }
 
 void UnlockStatement(Interpreter& in, Cursor& c) {
-  if (OnlyLabelIsLeft(in, c, Deed::kUnlocked, Label::kPostUnlock)) return;
+  if (OnlyLabelIsLeft(in, c, Label::kPostUnlock)) return;
   if (!ReadChannelClause(in, c, Token::Unlock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (!channel.trigger.empty()) {
@@ -59,7 +59,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   LetGo(channel);
   channel.Share();
   channel.exclusive = false;
-  RunLabelBehind(in, channel, Deed::kUnlocked, Label::kPostUnlock);
+  RunLabelBehind(in, channel, Label::kPostUnlock);
 }
 
 }  // namespace

@@ -352,7 +352,9 @@ Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode m
   const Request request{.number = number,
                         .statement = Token::Open,
                         .separator = in.parameters[param::kFieldSeparator]};
-  return OpenNamed(in, request, name, mode);
+  Channel* opened = nullptr;
+  WorkOnChannel(in, [&] { opened = &OpenNamed(in, request, name, mode); });
+  return *opened;
 }
 
 Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, OpenMode mode) {

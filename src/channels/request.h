@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "core/cursor.h"
@@ -13,6 +14,7 @@
 namespace vlt {
 
 class Channel;
+struct SelectionLoop;
 struct Step;
 
 // How the statement names its record.
@@ -61,6 +63,7 @@ struct Branches {
 struct WorkedOut {
   std::string_view value;   // the record, or the name of a file,
   std::string_view record;  // and what the label PRE_WRITE has made of that
+  const std::shared_ptr<SelectionLoop>* selection = nullptr;  // of SELECT
 };
 
 // Every call of a method sets one aside. Its members are packed, so that a copy takes a few moves and no loop.

@@ -19,9 +19,12 @@ enum class Gives : uint8_t { kFields, kWholeRecord, kKey };
 // An open loop.
 struct Selection final : SelectionLoop {
   Selection(Interpreter& i, Line& l) : in(i), line(l) {}
-  // An error has kept the loop from beginning.
-  ~Selection() override {
-    if (opened) StateOf(in).leftOpen.push_back(number);
+  ~Selection() override { LeaveFile(); }
+  // An error keeps the loop from beginning.
+  void LeaveFile() {
+    if (!std::exchange(opened, false)) return;
+    StateOf(in).leftOpen.push_back(number);
+    isPrepared = isOnItsWay = false;
   }
 
   Interpreter& in;
@@ -30,12 +33,21 @@ struct Selection final : SelectionLoop {
   const uint8_t* condition = nullptr;     // WHERE; null for none
   std::string recordName;
   Gives gives = Gives::kFields;
+  Request options;
+  std::vector<std::string> texts;   // of these
+  std::optional<std::string> file;  // FROM, where that is no channel
+  std::optional<Value> wantedKey;   // KNO=,
+  std::string keyName;              // and its text
+  std::vector<std::string> beginParts, endParts;
+  uint32_t behind = 0;  // all that, in the line
+
+  bool isPrepared = false;  // what follows is known
   int number = 0;
   bool opened = false;  // by the loop, and closed with it
   int key = -1;
   std::optional<std::string> begin, end;
-  bool started = false;
-  std::string record;  // the one read last
+  bool isOnItsWay = false;  // a record has been dealt with
+  std::string record;       // the one read last
 };
 
 Request RequestFor(Selection& s, Channel& channel) {
@@ -49,12 +61,13 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.separator = channel.separator;
   if (s.end) r.lastKey = *s.end;
   r.recordName = s.recordName.empty() ? channel.recordName : s.recordName;
+  r.behind = s.behind;
   return r;
 }
 
 Answer ReadNext(Selection& s, std::string_view& record) {
   Request& r = CurrentRequest(s.in);
-  if (!std::exchange(s.started, true) && s.begin) {
+  if (!s.isOnItsWay && s.begin) {
     r.by = RecordBy::kKey;
     r.key = *s.begin;
     r.isBegin = true;
@@ -83,15 +96,19 @@ std::string CurrentKey(Selection& s) {
 }
 
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
-// end.
-bool Fetch(Selection& s) {
+// end. `before`: the statement was interrupted while it waited for the record.
+bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
+  Selection& s = static_cast<Selection&>(*loop);
   Interpreter& in = s.in;
-  for (;;) {
+  bool isLabelOver = before && before->request.isLabelOver;
+  for (;; s.isOnItsWay = true) {
     Channel* channel = FindChannel(in, s.number);
     if (!channel) return false;
     StateOf(in).deeds.Begin(in);  // the records before are dealt with
     RequestGuard guard(in);
     CurrentRequest(in) = RequestFor(s, *channel);
+    CurrentRequest(in).isLabelOver = std::exchange(isLabelOver, false);
+    const Holding holding(CurrentRequest(in), {.selection = &loop});
     std::string_view record;
     if (ReadNext(s, record) != Answer::kDone) return false;
     // What runs for its fields may do anything on the channel.
@@ -104,47 +121,52 @@ bool Fetch(Selection& s) {
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
-    if (!s.condition || !Cursor(in, s.line, s.condition).Number().IsZero()) return true;
+    if (!s.condition || !Cursor(in, s.line, s.condition).Number().IsZero())
+      return s.isOnItsWay = true;
   }
 }
 
-std::vector<std::string_view> ReadKeyParts(Interpreter& in, Cursor& c) {
-  std::vector<std::string_view> parts;
-  do parts.push_back(in.scratch.Copy(c.Text()));
+std::vector<std::string> ReadKeyParts(Interpreter& in, Cursor& c) {
+  std::vector<std::string> parts;
+  do parts.emplace_back(c.Text());
   while (c.Accept(Token::Colon));
   if (parts.size() > kMostKeyParts) RaiseError(in, Error::Length);
   return parts;
 }
 
 std::optional<std::string> JoinParts(Channel& channel, int key,
-                                     const std::vector<std::string_view>& parts) {
+                                     const std::vector<std::string>& parts) {
   if (parts.empty()) return std::nullopt;
-  if (parts.size() == 1) return std::string(parts[0]);
-  return std::string(channel.JoinKey(key < 0 ? channel.defaultKey : key, parts));
+  if (parts.size() == 1) return parts[0];
+  const std::vector<std::string_view> views(parts.begin(), parts.end());
+  return std::string(channel.JoinKey(key < 0 ? channel.defaultKey : key, views));
 }
 
-// FROM: the number of an open channel, or the name of a file.
-int ChannelIn(const Value& source) {
-  return ToInt32(source.number) & 0xFFFF;
+Channel& UseChannel(Interpreter& in, const Selection& s) {
+  Channel& channel = NeedChannel(in, s.number);
+  if (channel.owner && channel.owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
+  if (s.list->Items().empty() && !channel.fieldList) RaiseError(in, Error::NoLayout);
+  return channel;
 }
 
-Channel& OpenSource(Interpreter& in, Selection& s, const Request& options, const Value& source) {
-  const bool ownList = s.list->Items().empty();
-  if (!source.IsText()) {
-    s.number = ChannelIn(source);
-    Channel& channel = NeedChannel(in, s.number);
-    if (channel.owner && channel.owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
-    if (ownList && !channel.fieldList) RaiseError(in, Error::NoLayout);
-    return channel;
-  }
-  Request request = options;
+Channel& OpenSource(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
+  Selection& s = static_cast<Selection&>(*loop);
+  Request request = s.options;
+  request.channel = nullptr;
+  request.step = in.step;
   request.number = FreeChannelNumber(in, 1, MostUserChannel(in));
   if (request.number < 0) RaiseError(in, Error::Channel);
-  Channel& channel = OpenNamed(in, request, source.text, {});
+  Channel* opened = nullptr;
+  {
+    CurrentRequest(in) = request;
+    const Holding holding(CurrentRequest(in), {.selection = &loop});
+    WorkOnChannel(in, [&] { opened = &OpenNamed(in, request, *s.file, {}); });
+  }
+  Channel& channel = *opened;
   s.number = request.number;
   s.opened = true;
   if (Traces(in, kTraceOpens)) TracePath(in, "Select file:", channel.path);
-  if (ownList) {
+  if (s.list->Items().empty()) {
     channel.fieldList = channel.ownList;
     if (!channel.fieldList) RaiseError(in, Error::NoLayout);
   }
@@ -183,46 +205,53 @@ void CloseLeftOpen(Interpreter& in) {
 
 namespace {
 
-void SelectStatement(Interpreter& in, Cursor& c) {
-  RequireProgram(in);
+// Works out its values. Null: the program goes elsewhere.
+std::shared_ptr<Selection> ReadSelection(Interpreter& in, Cursor& c) {
   auto selection = std::make_shared<Selection>(in, c.InLine());
   Selection& s = *selection;
   if (c.Accept(Token::Record))
     s.gives = Gives::kWholeRecord;
   else if (c.Accept(Token::Hash))
     s.gives = Gives::kKey;
-  if (!ReadChannelClause(in, c, Token::Open)) return;
-  Request options = CurrentRequest(in);
+  if (!ReadChannelClause(in, c, Token::Open)) return nullptr;
+  s.options = CurrentRequest(in);
 
   s.list = ReadSelectedItems(in, c);
   if (c.Accept(Token::OptRec)) s.recordName = ReadRecordName(in, c);
   if (!c.At(Token::WordFrom)) RaiseError(in, Error::NoProgram);
   c.Take();
-  Value source = c.Any();
+  const Value source = c.Any();
   if (source.IsText()) {
-    source.text = in.scratch.Copy(source.text);
-  } else if (Channel* channel = FindChannel(in, ChannelIn(source))) {
-    StateOf(in).deeds.Moves(in, *channel);  // whoever deals with an error in the keys may do so
+    s.file = source.text;
+  } else {
+    s.number = ToInt32(source.number) & 0xFFFF;
+    if (Channel* channel = FindChannel(in, s.number))
+      StateOf(in).deeds.Moves(in, *channel);  // whoever deals with an error in the keys may do so
   }
   c.ErrClause();
-  std::optional<Value> key;
   if (c.Accept(Token::OptKno)) {
-    key = c.Any();
-    if (key->IsText()) key->text = in.scratch.Copy(key->text);
+    s.wantedKey = c.Any();
+    if (s.wantedKey->IsText()) s.wantedKey->text = s.keyName = s.wantedKey->text;
   }
-  std::vector<std::string_view> begin, end;
-  if (c.Accept(Token::Begin)) begin = ReadKeyParts(in, c);
-  if (c.Accept(Token::End)) end = ReadKeyParts(in, c);
+  if (c.Accept(Token::Begin)) s.beginParts = ReadKeyParts(in, c);
+  if (c.Accept(Token::End)) s.endParts = ReadKeyParts(in, c);
   c.ErrClause();
   if (c.Accept(Token::WordWhere)) {
     s.condition = c.Code();
     c.Skip();
     c.ErrClause();
   }
+  s.options.behind = s.behind = static_cast<uint32_t>(c.Code() - c.InLine().Begin());
+  KeepTexts(s.options, s.texts);
+  return selection;
+}
 
-  Channel& channel = OpenSource(in, s, options, source);
-  if (key) s.key = KeyNumber(in, &channel, *key);
-  const bool needsKeys = !begin.empty() || !end.empty() || s.gives == Gives::kKey;
+// The channel is there, and tells what the keys are.
+void Prepare(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
+  Selection& s = static_cast<Selection&>(*loop);
+  Channel& channel = s.file ? OpenSource(in, loop) : UseChannel(in, s);
+  if (s.wantedKey) s.key = KeyNumber(in, &channel, *s.wantedKey);
+  const bool needsKeys = !s.beginParts.empty() || !s.endParts.empty() || s.gives == Gives::kKey;
   if (needsKeys && !channel.kind.hasKeys) {
     const std::optional<FileInfo> file = channel.Info();
     const bool isFolder = file && file->kind == FileKind::kFolder;
@@ -230,12 +259,33 @@ void SelectStatement(Interpreter& in, Cursor& c) {
         in, Error::NotAllowed,
         PathFromHere(channel.path) + (isFolder ? ": it is a folder" : ": it has no keys"));
   }
-  s.begin = JoinParts(channel, s.key, begin);
-  s.end = JoinParts(channel, s.key, end);
+  s.begin = JoinParts(channel, s.key, s.beginParts);
+  s.end = JoinParts(channel, s.key, s.endParts);
+  s.isPrepared = true;
+}
 
-  if (Fetch(s)) {
+void SelectStatement(Interpreter& in, Cursor& c) {
+  RequireProgram(in);
+  const DeedPtr before = StateOf(in).deeds.Interrupted(in);
+  const std::shared_ptr<SelectionLoop> loop =
+      before && before->selection ? before->selection : ReadSelection(in, c);
+  if (!loop) return;
+  Selection& s = static_cast<Selection&>(*loop);
+  c.Move(c.InLine().Begin() + s.behind);
+  // Whoever is interrupted may not come back.
+  struct Beginning {
+    Selection& s;
+    bool isOver = false;
+    ~Beginning() {
+      if (!isOver) s.LeaveFile();
+    }
+  } beginning{s};
+  if (!s.isPrepared) Prepare(in, loop);
+  const bool hasBegun = Fetch(loop, before);
+  beginning.isOver = true;
+  if (hasBegun) {
     PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
-    in.level->selections.push_back(selection);
+    in.level->selections.push_back(loop);
     return;
   }
   EndSelection(s);
@@ -248,8 +298,8 @@ void NextStatement(Interpreter& in, Cursor& c) {
   const auto& frames = in.level->frames;
   if (frames.empty() || frames.back().kind != FrameKind::Selection)
     RaiseError(in, Error::NoStructure);
-  auto selection = std::static_pointer_cast<Selection>(in.level->selections.back());
-  if (Fetch(*selection))
+  const std::shared_ptr<SelectionLoop> loop = in.level->selections.back();
+  if (Fetch(loop, StateOf(in).deeds.Interrupted(in)))
     (c.InLine().executed ? c.InLine().executed->behind : in.jump) = frames.back().back;
   else
     PopFrame(in);

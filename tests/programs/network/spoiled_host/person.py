@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
-"""Sits at a text terminal, and presses the next of the given keys whenever nothing has happened there for a second."""
+"""Sits at a text terminal, and presses the next of the given keys whenever nothing has happened there for a second. He
+waits until the program shows something: on a busy machine that takes longer, and Ctrl+C would end it before."""
 import os
 import pty
 import select
@@ -12,9 +13,11 @@ process, terminal = pty.fork()
 if process == 0:
     os.environ["TERM"] = "xterm"
     os.execvp(sys.argv[2], sys.argv[2:])
+patience = None
 while True:
     try:
-        if select.select([terminal], [], [], 1.2)[0]:
+        if select.select([terminal], [], [], patience)[0]:
+            patience = 1.2
             if not os.read(terminal, 65536):
                 break
         else:
