@@ -9,10 +9,10 @@ namespace {
 
 constexpr int kSteps = 10;  // between the ends of an axis of values
 
-// Whole numbers from a million on, six digits below.
-std::string NumberText(double value, char point = '.') {
-  constexpr double kMillion = 1e6, kLongest = 1e15;
-  const bool isWhole = std::abs(value) >= kMillion && std::abs(value) < kLongest;
+// Whole numbers from a million on, six digits below. All have these where the axis goes beyond what is exact.
+std::string NumberText(double value, double farthest, char point = '.') {
+  constexpr double kMillion = 1e6, kExact = 1e15;
+  const bool isWhole = std::abs(value) >= kMillion && farthest < kExact;
   char text[32];
   const char* end =
       isWhole ? std::to_chars(text, std::end(text), std::llround(value)).ptr
@@ -77,16 +77,17 @@ void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride
 }  // namespace
 
 std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis, char point) {
+  const double farthest = std::max(std::abs(values.low), std::abs(values.high));
+  auto textOf = [&](double value) { return NumberText(value, farthest, point); };
   if (values.IsFlat())
-    return {{.at = values.At(values.low), .text = NumberText(values.low, point), .isEnd = true}};
+    return {{.at = values.At(values.low), .text = textOf(values.low), .isEnd = true}};
   std::vector<Tick> ticks;
   auto run = [&](double from, double to) {
     const double step = (to > from ? 1 : -1) * (values.high - values.low) / kSteps;
     int count = from == 0 && to < 0 && values.high > 0;  // zero has its tick already
     for (double at = from + count * step; (to - at) / step > 1e-6; at = from + ++count * step)
-      ticks.push_back(
-          {.at = values.At(at), .text = NumberText(at, point), .number = double(count)});
-    ticks.push_back({.at = values.At(to), .text = NumberText(to, point), .isEnd = true});
+      ticks.push_back({.at = values.At(at), .text = textOf(at), .number = double(count)});
+    ticks.push_back({.at = values.At(to), .text = textOf(to), .isEnd = true});
   };
   if (values.low < 0) run(std::min(values.high, 0.0), values.low);
   std::ranges::reverse(ticks);
@@ -106,7 +107,7 @@ std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom
   const double step = RoundUp((last - first) / most);
   if (names.empty()) {
     for (double at = std::ceil(first / step) * step; at <= last; at += step)
-      ticks.push_back({.at = axes.items.At(at), .text = NumberText(at), .number = at});
+      ticks.push_back({.at = axes.items.At(at), .text = NumberText(at, last), .number = at});
     LeaveOutTexts(ticks, axis, step);
     return ticks;
   }
