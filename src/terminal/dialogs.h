@@ -50,6 +50,7 @@ class Dialogs {
   std::shared_ptr<struct Sounds> sounds;  // what plays now (sounds.cc)
 
   bool isWaiting = false;                                // for a person's answer
+  int opened = 0;                                        // so many boxes and menus so far
   std::function<void(std::string_view text)> onUnasked;  // answered by itself, as nobody sees it
 
   virtual std::string Clipboard() { return clipboard_; }

@@ -17,6 +17,7 @@ bool WindowDialogs::Take(const ui::Event& event) {
 
 const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
   const bool before = std::exchange(isWaiting, true);  // an event's method may ask as well
+  ++opened;
   const auto done = [&] {
     terminal_.Flush();  // what events have printed meanwhile
     return answers_.contains(asked) || SignalWaits() || terminal_.ring().ended;

@@ -101,11 +101,11 @@ void ItemControl::Note(const ui::Event& event) {
 // Where one item can be chosen and none is, all rows are still to come.
 bool ItemControl::TakeText(std::string_view typed) {
   if (typed == " " && TakeSpace()) return search_.End(), true;
-  const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
   const int current = CurrentRow();
   const bool goesOn = current >= 0 && (TakesSeveral() || IsSelected(current));
   const int row = search_.Find(
-      typed, goesOn ? current : -1, Count(), [this](int at) { return LabelOf(at); }, isWindow);
+      typed, goesOn ? current : -1, Count(), [this](int at) { return LabelOf(at); },
+      owner_.terminal());
   if (row >= 0) MoveTo(row, 0);
   return true;
 }

@@ -6,9 +6,12 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/text.h"
 #include "platform/clock.h"
+#include "terminal/dialogs.h"
+#include "terminal/terminal.h"
 
 namespace vlt::gui {
 
@@ -17,10 +20,13 @@ class LetterSearch {
   using LabelOf = std::function<std::string(int row)>;
 
   // -1: there is none. `current` is the row from which it goes on, -1 for none.
-  int Find(std::string_view typed, int current, int rows, const LabelOf& labelOf, bool isWindow) {
+  int Find(std::string_view typed, int current, int rows, const LabelOf& labelOf,
+           Terminal& terminal) {
     constexpr int64_t kPause = 1000;
     const int64_t now = Ticks();
-    if (!isWindow || now - typedAt_ > kPause || current != found_) End();
+    const bool isWindow = terminal.kind() == Terminal::Kind::kWindow;
+    const int boxes = std::exchange(boxes_, terminal.dialogs().opened);
+    if (!isWindow || now - typedAt_ > kPause || current != found_ || boxes != boxes_) End();
     typedAt_ = now;
     typed_ += typed;
     const bool goesOn = typed_.find_first_not_of(typed_[0]) != typed_.npos;
@@ -35,13 +41,14 @@ class LetterSearch {
     }
     return -1;
   }
-  // Whatever comes between two letters parts them: another key, another control, a choice of the program.
+  // Whatever comes between two letters parts them: another key, another control, a choice of the program, a box.
   void End() { typed_.clear(); }
 
  private:
   std::string typed_;
   int64_t typedAt_ = 0;
   int found_ = -1;  // where the letters so far have led
+  int boxes_ = 0;   // that had opened by then
 };
 
 }  // namespace vlt::gui

@@ -23,6 +23,9 @@
 ! user: key Alt+Down
 ! user: + key Down
 ! user: + key Enter
+! user: type s
+! user: answer OK
+! user: type p
 LIST_BOX 1,@(0,0,20,6); LIST_BOX LOAD 1,"Bag|Bolt|Nut|Saw|Spade|"; SET_FOCUS 1
 FOR I=1 TO 3; OBTAIN @(0,20),K$; LIST_BOX READ 1,A$; PRINT A$," ",; NEXT; PRINT "" ! => Bag Nut Bolt
 ! In an empty one all are still to come.
@@ -35,3 +38,8 @@ VARDROP_BOX 3,@(50,0,15,6); VARDROP_BOX LOAD 3,"Anna|Bert|"; SET_FOCUS 3
 FOR I=1 TO 2; OBTAIN @(0,20),K$; VARDROP_BOX READ 3,A$; PRINT CTL,A$; NEXT
 ! =>  3Max
 ! =>  3Anna
+
+! A box parts letters, too.
+LIST_BOX 4,@(0,8,20,6),OPT="A"; LIST_BOX LOAD 4,"Pin|Saw|Spade|"; SET_FOCUS 4
+FOR I=1 TO 2; OBTAIN @(0,20),K$; LIST_BOX READ 4,A$; IF I=1 THEN B$=A$; MSGBOX "Only one is left."
+NEXT; PRINT B$," ",A$ ! => Saw Pin

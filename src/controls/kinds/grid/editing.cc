@@ -220,9 +220,9 @@ void Grid::Choices::MoveTo(int item) {
   view->SetCurrent(current);
 }
 
-void Grid::Choices::MoveToLetter(std::string_view typed) {
+void Grid::Choices::MoveToLetter(std::string_view typed, Terminal& terminal) {
   const auto labelOf = [this](int item) { return items[static_cast<size_t>(item)]; };
-  const int item = search.Find(typed, current, Count(), labelOf, true);
+  const int item = search.Find(typed, current, Count(), labelOf, terminal);
   if (item >= 0) MoveTo(item);
 }
 
@@ -297,7 +297,7 @@ bool Grid::TakeInChoices(const ui::Event& event) {
       CloseChoices(false, 0);
       return true;
     case ui::Event::kText:
-      choices_->MoveToLetter(event.text);
+      choices_->MoveToLetter(event.text, owner_.terminal());
       return true;
     case ui::Event::kKey:
       break;
@@ -343,7 +343,7 @@ bool Grid::TakeText(std::string_view typed) {
       return true;
     case CellType::kChoices:
       if (type.Has(CellType::kTyped)) break;
-      if (typed != "(" && OpenChoices()) choices_->MoveToLetter(typed);
+      if (typed != "(" && OpenChoices()) choices_->MoveToLetter(typed, owner_.terminal());
       return true;
     case CellType::kText:
       break;

@@ -36,7 +36,7 @@ struct Grid::Choices : ui::Rows {
   std::string Text(int row, int) const override { return items[static_cast<size_t>(row)]; }
   bool IsSelected(int row) const override { return row == current; }
   void MoveTo(int item);
-  void MoveToLetter(std::string_view typed);
+  void MoveToLetter(std::string_view typed, Terminal& terminal);
 };
 
 }  // namespace vlt::gui
