@@ -25,6 +25,12 @@ class InputMask {
   explicit InputMask(std::string_view mask);  // Error::Length when it is too long
 
   std::string EmptyField() const { return std::string(places_.size(), '\0'); }
+  // Whether a key there would part a number: digits stand in front, and more can follow.
+  bool IsWithinDigits(size_t cursor) const {
+    const auto isDigit = [this](size_t place) { return places_[place].kind == '0'; };
+    return cursor > 0 && cursor <= places_.size() && isDigit(cursor - 1) &&
+           (cursor == places_.size() || isDigit(cursor));
+  }
 
   // The keys. Each gives false when it has no effect, and passes over the mask's own characters. One
   // of those may also be typed at its place.

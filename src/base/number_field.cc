@@ -1,6 +1,7 @@
 #include "base/number_field.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "base/characters.h"
 #include "base/number_text.h"
@@ -25,37 +26,44 @@ bool ReadPlain(const Arithmetic& a, std::string_view text, Number& x) {
   return ParseNumber(settings, text, x);
 }
 
-// "1.234.567", but not "1234.5", "0.250" or "1.23".
+constexpr size_t kThousand = 3;  // digits behind a comma
+
+// "1,234,567" or "12,34,567", but not "12,50", "0,250" or "1234,5".
 bool PartsThousands(std::string_view text) {
-  constexpr size_t kGroup = 3;
-  const auto digits = [&] { return std::min(text.find_first_not_of("0123456789"), text.size()); };
-  text.remove_prefix(std::min(text.find_first_of("0123456789."), text.size()));
-  const size_t first = digits();
-  if (first == 0 || first > kGroup || text[0] == '0') return false;
-  text.remove_prefix(first);
-  while (text.starts_with('.')) {
-    text.remove_prefix(1);
-    if (digits() != kGroup) return false;
-    text.remove_prefix(kGroup);
+  if (text.find(',') == text.npos) return true;
+  text.remove_prefix(std::min(text.find_first_of("0123456789,"), text.size()));
+  if (text.starts_with('0')) return false;
+  size_t digits = 0, least = 1, at = 0;
+  for (; at < text.size() && (IsDigit(text[at]) || text[at] == ','); ++at) {
+    if (IsDigit(text[at])) {
+      ++digits;
+      continue;
+    }
+    if (digits < least || digits > kThousand) return false;
+    digits = 0, least = 2;
   }
-  return true;
+  return digits == kThousand && text.find(',', at) == text.npos;
 }
 
-}  // namespace
-
-bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x) {
-  return ReadPlain(a, Plain(a, text), x);
+// With commas for thousands alone. Nothing when they can be neither that nor a point.
+std::optional<std::string> Understood(std::string plain) {
+  if (PartsThousands(plain)) return plain;
+  const size_t comma = plain.find(',');
+  if (plain.find('.') != plain.npos || plain.find(',', comma + 1) != plain.npos) return {};
+  plain[comma] = '.';
+  return plain;
 }
 
-bool ReadWrittenNumber(const Arithmetic& a, std::string_view text, Number& x) {
-  const bool isPoint = a.thousands == '.' && text.find('.') != text.npos && !PartsThousands(text);
-  return isPoint ? ReadPlain(a, text, x) : ReadNumberField(a, text, x);
+// The thousands that somebody has begun, with all of their digits.
+std::string WithWholeThousands(std::string plain) {
+  const size_t comma = plain.rfind(',');
+  if (comma != plain.npos &&
+      std::all_of(plain.begin() + static_cast<ptrdiff_t>(comma) + 1, plain.end(), IsDigit))
+    plain.resize(std::max(plain.size(), comma + 1 + kThousand), '0');
+  return plain;
 }
 
-bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,
-                    Typing typing) {
-  const std::string plain = Plain(a, text);
-  const MaskRoom room = RoomIn(mask);
+bool Fits(const Arithmetic& a, const MaskRoom& room, const std::string& plain, Typing typing) {
   if (plain.find('-') != plain.npos && !room.minus) return false;
   if (plain.find_first_of("Ee") != plain.npos) return false;  // no mask shows an exponent
   size_t point = plain.find('.');
@@ -69,6 +77,46 @@ bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view
   bool isNumber =
       ReadPlain(a, plain, x) || (typing == Typing::kGoesOn && ReadPlain(a, plain + '0', x));
   return isNumber && ToDigits(x).point <= room.whole;
+}
+
+}  // namespace
+
+bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x) {
+  const std::optional<std::string> plain = Understood(Plain(a, text));
+  return plain && ReadPlain(a, *plain, x);
+}
+
+bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x) {
+  Arithmetic signs = a;
+  if (!a.localText) signs.point = '.', signs.thousands = ',';
+  if (text.find(signs.thousands) == text.npos) return ParseNumber(a, text, x);
+  return ReadNumberField(signs, text, x);
+}
+
+bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,
+                    Typing typing) {
+  const std::string plain = Plain(a, text);
+  const MaskRoom room = RoomIn(mask);
+  if (typing == Typing::kGoesOn) {
+    const std::string whole = WithWholeThousands(plain);
+    if (PartsThousands(whole) && Fits(a, room, whole, typing)) return true;
+  }
+  const std::optional<std::string> understood = Understood(plain);
+  return understood && Fits(a, room, *understood, typing);
+}
+
+bool DropLooseThousands(const Arithmetic& a, std::string_view mask, std::string& text) {
+  const size_t before = text.size();
+  for (size_t separator; !FitsNumberMask(a, mask, text, Typing::kDone) &&
+                         (separator = text.rfind(a.thousands)) != text.npos;)
+    text.resize(separator);
+  return text.size() != before;
+}
+
+bool PartsDigits(const Arithmetic& a, std::string_view mask, char c) {
+  const std::string_view places = mask.substr(0, std::min(mask.find_last_of("#0"), mask.size()));
+  return c != '.' && c != ',' && c != a.point &&
+         places.find(c, places.find_first_of("#0")) != places.npos;
 }
 
 std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x) {

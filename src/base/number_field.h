@@ -10,18 +10,25 @@
 
 namespace vlt {
 
-// What such a field means. False when the text is no number; x is then unchanged.
+// What such a field means. False when the text is no number; x is then unchanged. A separator that cannot part
+// thousands is a point: 12,50 is not 1250. So what STR( writes is understood, too, where people have a comma.
 bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
 
-// The same for a text that a program writes there. It may come from STR( or a file, where the point is "." in every
-// country: a "." that cannot part thousands is one.
-bool ReadWrittenNumber(const Arithmetic& a, std::string_view text, Number& x);
+// The same where there is no mask: point and separator are those of NUM(.
+bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x);
 
 // Whether the mask has room for a text that is a number, or (while it is being typed) may become
 // one.
 enum class Typing { kGoesOn, kDone };
 bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,
                     Typing typing);
+
+// Whoever leaves the field may have begun thousands that have no room, as in 2,5 without decimals: they go, as if the
+// separator had been refused when it was typed. False when there are none.
+bool DropLooseThousands(const Arithmetic& a, std::string_view mask, std::string& text);
+
+// Whether c is a sign that such a mask has between its digits, as in 31-12: people may type it or not.
+bool PartsDigits(const Arithmetic& a, std::string_view mask, char c);
 
 // A number as it is offered for editing: all of its digits, and at least the mask's decimals.
 std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x);

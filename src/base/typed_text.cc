@@ -1,6 +1,9 @@
 #include "base/typed_text.h"
 
 #include <algorithm>
+#include <cstdint>
+
+#include "base/characters.h"
 
 namespace vlt {
 
@@ -25,6 +28,28 @@ std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparato
     typed += !endsLine ? SparingRecord(text[i], fieldSeparator) : severalLines ? '\n' : ' ';
   }
   return typed;
+}
+
+bool RefusedKeys::Refuses(const Place& place) {
+  if (count_ == 0 || place != place_) return false;
+  ++count_;
+  return true;
+}
+
+void RefusedKeys::Note(const Place& place, char refused, bool partsDigits) {
+  constexpr std::string_view kLikeDigits = "OolI";  // as typewriters had them
+  constexpr std::string_view kAroundNumbers = " '$";
+  const bool isDigit = IsDigit(refused) || kLikeDigits.find(refused) != kLikeDigits.npos;
+  const bool isSign = !IsLetter(refused) && static_cast<uint8_t>(refused) < 0x80 &&
+                      kAroundNumbers.find(refused) == kAroundNumbers.npos;
+  count_ = !partsDigits && (isDigit || isSign);
+  place_ = place;
+}
+
+bool RefusedKeys::TakeBack(const Place& place) {
+  if (count_ == 0 || place != place_) return false;
+  count_ = place.to == 0 ? 0 : count_ - 1;
+  return true;
 }
 
 }  // namespace vlt

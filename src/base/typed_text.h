@@ -16,4 +16,26 @@ void SpareRecord(std::string& after, std::string_view before, char fieldSeparato
 // A place for one line takes no line end: one inside becomes a blank, and one at the end goes.
 std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparator);
 
+// What a mask has refused stands behind the cursor, though nobody sees it: all that is typed next comes behind it and
+// is refused as well. Else the digits on both sides of a refused point would join, and 2.5 would be 25. Backspace takes
+// it back key by key, or all of it where nothing else stands. Who moves the cursor or changes the text has seen what
+// stands there, and it is forgotten.
+class RefusedKeys {
+ public:
+  struct Place {
+    std::string text;
+    int from = 0, to = 0;  // the marked part, or the cursor
+    friend bool operator==(const Place&, const Place&) = default;
+  };
+  bool Refuses(const Place& place);  // what is typed there now
+  // A letter or a blank is no part of a number, and as good as not typed; nor is a sign where the mask itself parts
+  // the digits.
+  void Note(const Place& place, char refused, bool partsDigits);
+  bool TakeBack(const Place& place);
+
+ private:
+  Place place_;
+  int count_ = 0;
+};
+
 }  // namespace vlt

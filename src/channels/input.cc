@@ -37,7 +37,7 @@ class AcceptedValues {
     if (!in_.jump && !c_.InLine().executed) EndRun(in_);
   }
 
-  void Check(vlt::Number number) {
+  bool Contain(vlt::Number number) {
     bool found = false;
     do {
       vlt::Number low = c_.Number(), high = low;
@@ -46,7 +46,7 @@ class AcceptedValues {
           Compare(in_.arithmetic, number, low) >= 0 && Compare(in_.arithmetic, number, high) <= 0;
     } while (c_.Accept(Token::Comma));
     c_.Expect(Token::CloseParen, Error::ValueList);
-    if (!found) RaiseError(in_, Error::ValueKind);
+    return found;
   }
 
  private:
@@ -110,18 +110,22 @@ class InputWalk {
       accepted.Check(text);
       return false;
     }
-    vlt::Number number = stays ? present.number : NumberOf(text);
-    if (c_.Accept(Token::ColonOpen)) accepted.Check(number);
-    if (!stays) Store(in_, place, number);
-    EndLine(walk);
+    vlt::Number number = stays ? present.number : vlt::Number();
+    const bool isNumber = stays || ReadNumber(text, number);
+    const bool isAccepted = !c_.Accept(Token::ColonOpen) || accepted.Contain(number);
+    if (isNumber && isAccepted && !stays) Store(in_, place, number);
+    EndLine(walk);  // also where the program asks again
+    if (!isNumber) RaiseNoNumber(in_, text);
+    if (!isAccepted) RaiseError(in_, Error::ValueKind);
     return true;
   }
 
-  vlt::Number NumberOf(std::string_view text) {
-    if (request_.input.mask.empty()) return NumberFromField(in_, text);
-    vlt::Number number;
-    if (!ReadNumberField(in_.arithmetic, text, number)) RaiseError(in_, Error::ValueKind);
-    return number;
+  // Files have numbers as NUM( takes them.
+  bool ReadNumber(std::string_view text, vlt::Number& number) {
+    if (!request_.input.mask.empty()) return ReadNumberField(in_.arithmetic, text, number);
+    return LiveChannel(in_, request_).kind.isDevice
+               ? ReadTypedNumber(in_.arithmetic, text, number)
+               : text.empty() || ParseNumber(in_.arithmetic, text, number);
   }
 
   bool Read(std::string_view& text) {

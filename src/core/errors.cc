@@ -8,6 +8,7 @@
 #include "core/message_box.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/slips.h"
 #include "core/waiting.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -132,10 +133,17 @@ void CompleteAdvice(Interpreter& in, Error error) {
     Advise(in, error, std::move(advice));
 }
 
+// Whether it begins the statement anew, and whatever stands in front of it in its line.
+bool LeadsBack(Interpreter& in, LineReference branch) {
+  if (!branch || IsRetry(branch)) return static_cast<bool>(branch);
+  const bool isPlace = branch.word == Token::None || branch.word == Token::WordSame;
+  return isPlace && in.IsRunningProgram() && FindTarget(in, branch)->line == in.step->line;
+}
+
 // SETERR. Returns where there is none, and for an error in the handler itself.
-void GoToHandler(Interpreter& in) {
+void GoToHandler(Interpreter& in, bool isFinal) {
   ErrorHandling& errors = in.level->errors;
-  if (!errors.handler || errors.inHandler) return;
+  if (!errors.handler || errors.inHandler || (isFinal && LeadsBack(in, errors.handler))) return;
   Settle(in);
   if (errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
   if (errors.handler.word == Token::Retry) RunOnceMore(in);
@@ -144,8 +152,9 @@ void GoToHandler(Interpreter& in) {
   ResumeAt(in, FindTarget(in, errors.handler));
 }
 
-// Returns when the error goes on in whoever called what runs.
-void RaiseHere(Interpreter& in, Error error) {
+// Returns when the error goes on in whoever called what runs. A final one would come again at once, for ever: it does
+// not lead back to the statement.
+void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
   if (in.errors.traps > 0) throw TrappedError{error};
   in.errors.increments.clear();
 
@@ -156,6 +165,7 @@ void RaiseHere(Interpreter& in, Error error) {
 
   LineReference branch = in.channels->BranchFor(error);
   if (!branch) branch = FindBranch(in);
+  if (isFinal && LeadsBack(in, branch)) branch = {};
   in.errors.functions.clear();
   in.errors.branch = {};
   in.errors.clauses = nullptr;
@@ -170,7 +180,7 @@ void RaiseHere(Interpreter& in, Error error) {
       if (target->line != in.step->line) RememberForRetry(in);
       ResumeAt(in, target);
     }
-    GoToHandler(in);
+    GoToHandler(in, isFinal);
   } else if (branch) {
     const Step* target = FindTarget(in, branch);
     if (in.step->line->executed) ResumeAt(in, target);
@@ -211,6 +221,13 @@ void RaiseHere(Interpreter& in, Error error) {
 
 void RaiseError(Interpreter& in, Error error) {
   for (;;) RaiseHere(in, error);  // there may be more callers than the C++ stack has room for
+}
+
+void RaiseEndOfInput(Interpreter& in) {
+  const std::string advice = SlipIn(*in.step->line);
+  if (!advice.empty()) Advise(in, Error::EndOfFile, advice);
+  RaiseHere(in, Error::EndOfFile, true);
+  RaiseError(in, Error::EndOfFile);
 }
 
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {

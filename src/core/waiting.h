@@ -26,6 +26,9 @@ bool IsInterrupted(const Interpreter& in);
 // Error::Busy for good: the waiting is over.
 [[noreturn]] void GiveUpWaiting(Interpreter& in);
 
+// The end of what people type. Nobody will answer any more: the statement does not ask again, whatever its ERR= says.
+[[noreturn]] void RaiseEndOfInput(Interpreter& in);
+
 // An error has come up to the running statement out of a program or function that it called.
 void ReachStatement(Interpreter& in, Error error);
 // Such a statement is not tried again: what the program has done would be done twice.

@@ -69,6 +69,10 @@ std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFaul
   const LastError& last = in.errors;
   const std::string& advice = AdviceOn(in, error, fault);
   if (!advice.empty()) details.push_back(advice);
+  const ErrorHandling& handling = in.level->errors;
+  if (handling.handler && handling.inHandler && in.IsRunningProgram())
+    details.push_back(
+        "SETERR has taken an error before: RETRY or another SETERR lets it take the next one");
   if (last.CameUpTo(in.step)) details.push_back(OriginOf(in));
   if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
     details.push_back(last.texts.Library());

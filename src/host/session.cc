@@ -17,6 +17,7 @@
 #include "core/open_blocks.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/slips.h"
 #include "core/source.h"
 #include "core/statements.h"
 #include "core/waiting.h"
@@ -322,6 +323,7 @@ void Session::NoteUnclosed() {
   const bool promptFollows = !in_.parameters[param::kEndsInsteadOfPrompt];
   if (promptFollows ? in_.debugging->HasPerson() : IsTerminal(kStandardError))
     unclosed_ = UnclosedBlock(in_);
+  if (unclosed_.empty()) unclosed_ = SilentSlip(*in_.level->program);
 }
 
 void Session::TellOfUnclosed() {

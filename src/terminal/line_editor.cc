@@ -44,19 +44,25 @@ void LineEditor::FindPlaces(std::string_view text) {
   text_ = fits_ ? std::move(*field) : std::string(text);
 }
 
-// Of a text with a number's mask only digits, sign and point are kept.
+// Of a text with a number's mask only digits, sign and point are kept, and until it is complete its thousands.
 bool LineEditor::MayBecome(std::string_view text, char typed) const {
   if (mask_ == Mask::kPlaces) return false;
-  bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point;
+  bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point ||
+                typed == arithmetic_.thousands;
   return (isKept || mask_ == Mask::kNumber) &&
          FitsNumberMask(arithmetic_, numberMask_, text, Typing::kGoesOn);
+}
+
+bool LineEditor::PartsDigits(char c) const {
+  if (mask_ == Mask::kPlaces) return !HasPlaces() || !places_->IsWithinDigits(cursor_);
+  return (mask_ == Mask::kDigits && c == '-') || vlt::PartsDigits(arithmetic_, numberMask_, c);
 }
 
 bool LineEditor::IsPassedOver(char c) const {
   if (mask_ != Mask::kDigits) return false;
   auto typed = std::string_view(text_).substr(0, cursor_);
   auto digits = static_cast<size_t>(std::count_if(typed.begin(), typed.end(), IsDigit));
-  return c == arithmetic_.thousands || StandsInNumberMask(numberMask_, digits, c);
+  return StandsInNumberMask(numberMask_, digits, c);
 }
 
 bool LineEditor::Insert(char c) {
@@ -76,6 +82,7 @@ bool LineEditor::Insert(char c) {
 // first.
 bool LineEditor::TypeByHand(char c) {
   c = SparingRecord(capitals ? MapByte(c, kUpperCase) : c, fieldSeparator_);
+  if (refused_.Refuses(Place())) return false;
   const std::string before = text_;
   const size_t cursor = cursor_;
   const bool replaces = isNumber_ && offered_;
@@ -83,6 +90,7 @@ bool LineEditor::TypeByHand(char c) {
   const bool done = Type(c);
   if (replaces && !done) text_ = before, cursor_ = cursor, offered_ = true;
   if (HasPlaces()) SpareRecord(text_, before, fieldSeparator_);
+  if (!done && mask_ != Mask::kNone) refused_.Note(Place(), c, PartsDigits(c));
   return done;
 }
 
@@ -121,6 +129,13 @@ bool LineEditor::IsComplete() const {
          (isNumber ? FitsNumberMask(arithmetic_, numberMask_, text_, Typing::kDone) : fits_);
 }
 
+bool LineEditor::DropUnfinished() {
+  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
+  const bool done = isNumber && changed_ && DropLooseThousands(arithmetic_, numberMask_, text_);
+  SetCursor(cursor_);
+  return done;
+}
+
 bool LineEditor::Erase(size_t from, size_t to) {
   if (!Changes(from != to)) return false;
   cursor_ = from;
@@ -154,6 +169,8 @@ size_t LineEditor::PreviousWord() const {
 }
 
 bool LineEditor::Edit(int code) {
+  if (code == kEditBackspace && refused_.TakeBack(Place())) return true;
+  refused_ = {};
   offered_ = false;
   size_t before = cursor_;
   switch (code) {
@@ -197,7 +214,10 @@ bool LineEditor::Edit(int code) {
 }
 
 std::string LineEditor::Text() const {
-  return HasPlaces() ? places_->Typed(text_) : text_;
+  if (HasPlaces()) return places_->Typed(text_);
+  std::string text = text_;
+  if (mask_ == Mask::kDigits && changed_) std::erase(text, arithmetic_.thousands);
+  return text;
 }
 
 size_t LineEditor::MostShown() const {

@@ -9,6 +9,7 @@
 
 #include "base/input_mask.h"
 #include "base/number.h"
+#include "base/typed_text.h"
 #include "terminal/terminal.h"
 
 namespace vlt {
@@ -26,6 +27,9 @@ class LineEditor {
   bool Edit(int code);  // an EditCode
   // A line as a whole, behind what was typed before. False when the mask refuses it.
   bool TakeLine(std::string_view line);
+
+  // Enter. True when something typed had to go.
+  bool DropUnfinished();
 
   void SetCursor(size_t cursor) { cursor_ = std::min(cursor, text_.size()); }
 
@@ -52,6 +56,10 @@ class LineEditor {
   bool Insert(char c);
   bool MayBecome(std::string_view text, char typed) const;
   bool IsPassedOver(char c) const;
+  bool PartsDigits(char c) const;
+  RefusedKeys::Place Place() const {
+    return {text_, static_cast<int>(cursor_), static_cast<int>(cursor_)};
+  }
   bool Erase(size_t from, size_t to);
   void FindPlaces(std::string_view text);
   size_t End() const;
@@ -70,6 +78,7 @@ class LineEditor {
   size_t cursor_ = 0;
   bool offered_ = false;  // the text is as it was offered
   bool changed_ = false;
+  RefusedKeys refused_;
 };
 
 }  // namespace vlt

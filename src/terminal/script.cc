@@ -74,6 +74,12 @@ LineInput Terminal::Script::ReadLine(const LineRequest& request) {
   return input;
 }
 
+// Nobody sees the line that was read, so what is printed next stands behind the question. Its columns count from there.
+void Terminal::Script::EndLine() {
+  TextWindow& window = parts_.screen.window();
+  window.MoveTo(0, window.line());
+}
+
 LineInput Terminal::Script::Read(const LineRequest& request) {
   LineInput input;
   input.column = parts_.screen.window().column();

@@ -10,6 +10,7 @@ class Terminal::Script : public Input {
   using Input::Input;
 
   LineInput ReadLine(const LineRequest& request) override;
+  void EndLine() override;
   std::optional<uint8_t> ReadKey(int timeLimit) override;
   void PutEvent(int value) override { parts_.ahead.push_back({"", value}); }
   bool HasMore() const override { return at_ < text_.size(); }

@@ -23,6 +23,7 @@ class StreamView : public View {
   void MovedAlong(int from, int to) override;
   void MovedAway(int column) override;
   void EndedLine() override;
+  bool IsWithinLine() const override { return lineBegun_ || !line_.empty(); }
 
  private:
   void SendLines();

@@ -104,6 +104,7 @@ void Terminal::ConnectTty() {
   auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
   forms->readClipboard = [this] { return dialogs_->Clipboard(); };
   forms->writeClipboard = [this](std::string_view text) { dialogs_->SetClipboard(text); };
+  forms->bell = [this] { view().Bell(); };
   forms->looks = [this]() -> std::string_view {
     const auto& find = parts_->mnemonics.findDefinition;
     const MnemonicDefinition* own = find ? find(MnemonicCode("*T")) : nullptr;
@@ -281,7 +282,7 @@ void Terminal::Mnemonic(uint16_t code) {
 
 void Terminal::BeginLine() {
   if (IsReading()) parts_->input->MakeRoom();
-  if (column() > 0) Mnemonic(MnemonicCode("LF"));
+  if (column() > 0 || parts_->view->IsWithinLine()) Mnemonic(MnemonicCode("LF"));
 }
 
 void Terminal::MoveTo(int column, int line) {

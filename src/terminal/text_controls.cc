@@ -199,6 +199,13 @@ class TextField : public TextView<ui::FieldView> {
     text_.text.replace(from, static_cast<size_t>(text_.to) - from, by);
     text_.from = text_.to = text_.from + static_cast<int>(by.size());
   }
+  // A letter may take the place of another one.
+  ui::FieldText WithPlaceOfKey() const {
+    const auto at = static_cast<size_t>(text_.to);
+    const bool isOver =
+        !inserts_ && text_.from == text_.to && at < text_.text.size() && text_.text[at] != '\n';
+    return {text_.text, text_.from, text_.to + isOver};
+  }
   void Edited() {
     Changed();
     Note({.kind = Event::kEdited});
@@ -206,12 +213,10 @@ class TextField : public TextView<ui::FieldView> {
   void Type(std::string_view typed) {
     if (look_.readOnly) return;
     const ui::FieldText before = text_;
-    const auto at = static_cast<size_t>(text_.to);
-    const bool isOver = !inserts_ && typed.size() == 1 && text_.from == text_.to &&
-                        at < text_.text.size() && text_.text[at] != '\n';
-    if (isOver) ++text_.to;
+    if (typed.size() == 1) text_ = WithPlaceOfKey();
     if (rule_ && !rule_->Type(text_, typed)) {
       text_ = before;
+      if (forms_.bell) forms_.bell();
       return;
     }
     if (!rule_) Replace(typed);
@@ -305,6 +310,7 @@ class TextField : public TextView<ui::FieldView> {
       case ui::kKeyBackspace:
       case ui::kKeyDelete:
         if (look_.readOnly) return true;
+        if (key == ui::kKeyBackspace && rule_ && rule_->TakeBack(WithPlaceOfKey())) return true;
         if (text_.from > text_.to) std::swap(text_.from, text_.to);
         if (text_.from == text_.to) {
           if (key == ui::kKeyBackspace) text_.from = std::max(0, text_.from - 1);

@@ -60,6 +60,7 @@ class TextForms : public Forms {
   // What people copy in fields, and programs find on the clipboard.
   std::function<std::string()> readClipboard;
   std::function<void(std::string_view text)> writeClipboard;
+  std::function<void()> bell;  // for a key that does not fit
   // The mnemonic '*T' of a program: three bytes each, for controls at rest, with the keyboard, disabled, and for
   // what is chosen in them. They are the switches and the two colours of an attribute. Empty: the usual look.
   std::function<std::string_view()> looks;

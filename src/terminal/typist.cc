@@ -298,11 +298,11 @@ std::optional<LineInput::End> Terminal::Typist::TakeKey(TypedLine& line, const s
   const bool recalls = isPrompt && (value == kEditUp || value == kEditDown);
   if (IsEditCode(value) && !recalls) {
     if (!editor.Edit(value)) parts_.view->Bell();
-  } else if (value == 0 && !editor.IsComplete()) {
-    parts_.view->Bell();
-  } else {
-    return endWith(value);
+    return std::nullopt;
   }
+  if (editor.DropUnfinished()) parts_.view->Bell();
+  if (value != 0 || editor.IsComplete()) return endWith(value);
+  parts_.view->Bell();
   return std::nullopt;
 }
 

@@ -84,6 +84,7 @@ class View {
   virtual void MovedAlong(int /*from*/, int /*to*/) {}  // columns of the same line
   virtual void MovedAway(int /*column*/) {}             // to another line, or after a clear
   virtual void EndedLine() {}
+  virtual bool IsWithinLine() const { return false; }  // whatever column the cursor has
 };
 
 // Shows nothing, for tests and for programs that nobody watches.

@@ -82,6 +82,8 @@ class TypingRule {
   virtual ~TypingRule() = default;
   // Puts what was typed or pasted into the field. False when it does not fit: the bell rings.
   virtual bool Type(FieldText& field, std::string_view typed) const = 0;
+  // Backspace. True when it takes back a key that did not fit, so that nothing changes.
+  virtual bool TakeBack(const FieldText& /*field*/) const { return false; }
 };
 
 struct FieldLook {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/input_mask.h"
+#include "base/typed_text.h"
 #include "controls/kinds/list_control.h"
 
 namespace vlt::gui {
@@ -64,9 +65,11 @@ class Field : public ListControl, private ui::TypingRule {
   void PlaceViews(Box place) override;
   void ShowState() override;
   bool Type(ui::FieldText& field, std::string_view typed) const override;
+  bool TakeBack(const ui::FieldText& field) const override;
   void Complete();
 
  private:
+  bool TakesTyped(ui::FieldText& field, std::string_view typed) const;
   bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
   void ShowText();
   void ShowIdle();
@@ -78,6 +81,7 @@ class Field : public ListControl, private ui::TypingRule {
   std::optional<InputMask> mask_;
   // Of the mask, with zeros in its empty places: typing changes them.
   mutable std::string contents_;
+  mutable RefusedKeys refused_;
   bool isNumber_ = false;
   mutable ui::FieldText edited_;  // what it shows; lines end with a line feed
   bool hasFocusSize_ = false, looksForOffers_ = false;

@@ -98,7 +98,7 @@ void Field::SetText(std::string_view written) {
     const std::string nothing = {
         '0', ' ', '+', '-', '(', ')', '%', owner_.arithmetic->point, owner_.arithmetic->thousands};
     const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
-    if (!isEmpty && !ReadWrittenNumber(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
+    if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
     text = isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, x);
   } else {
     std::replace(text.begin(), text.end(), separator, '\n');
@@ -218,6 +218,7 @@ void Field::MenuWished(Point) {
 }
 
 void Field::ShowText() {
+  refused_ = {};
   if (!view_) return;
   view_->SetText(edited_);
   ShowIdle();
@@ -230,6 +231,7 @@ void Field::ShowIdle() {
 }
 
 void Field::FocusGained(bool marks) {
+  refused_ = {};
   hasFocusSize_ = widthWithFocus || heightWithFocus;
   if (hasFocusSize_ && view_) {
     Place();
@@ -259,7 +261,9 @@ bool Field::Close() {
 std::string Field::WithImpliedPoint(std::string text) const {
   const char point = owner_.arithmetic->point;
   const size_t at = format_.find('.');
-  if (!impliesDecimals || at == format_.npos || text.find(point) != text.npos) return text;
+  const std::string byHand = {point, owner_.arithmetic->thousands};
+  if (!impliesDecimals || at == format_.npos || text.find_first_of(byHand) != text.npos)
+    return text;
   const auto decimals = static_cast<size_t>(
       std::count_if(format_.begin() + static_cast<std::ptrdiff_t>(at), format_.end(),
                     [](char c) { return c == '0' || c == '#'; }));
@@ -280,7 +284,9 @@ void Field::Complete() {
     const int end = static_cast<int>(text.size());
     edited_ = {text, std::min(edited_.from, end), std::min(edited_.to, end)};
   }
-  const std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
+  std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
+  if (isNumber_ && isChanged_ && DropLooseThousands(*owner_.arithmetic, format_, text))
+    owner_.terminal().view().Bell();
   const bool isEmpty = text.find_first_of("0123456789") == text.npos;  // a sign alone is no number
   if (isNumber_ && isEmpty) edited_ = {};
   if (isNumber_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
@@ -311,6 +317,23 @@ bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const 
 }
 
 bool Field::Type(ui::FieldText& field, std::string_view typed) const {
+  const bool isKey = typed.size() == 1 && !format_.empty();
+  const RefusedKeys::Place place = {field.text, field.from, field.to};
+  if (isKey && refused_.Refuses(place)) return false;
+  if (TakesTyped(field, typed)) return true;
+  if (!isKey) return false;
+  const auto at = static_cast<size_t>(std::min(field.from, field.to));
+  refused_.Note(
+      place, typed[0],
+      mask_ ? !mask_->IsWithinDigits(at) : PartsDigits(*owner_.arithmetic, format_, typed[0]));
+  return false;
+}
+
+bool Field::TakeBack(const ui::FieldText& field) const {
+  return refused_.TakeBack({field.text, field.from, field.to});
+}
+
+bool Field::TakesTyped(ui::FieldText& field, std::string_view typed) const {
   const std::string text = AsTyped(makesCapitals ? MapBytes(typed, kUpperCase) : typed,
                                    HasSeveralLines(), owner_.separator);
   if (mask_) return TypeThroughMask(field, text);

@@ -149,6 +149,8 @@ class RuledEdit : public Edit {
       Take("\n");
     } else if (rule && !control && !event->text().isEmpty() && event->text()[0].isPrint()) {
       Type(event->text());
+    } else if (rule && event->key() == Qt::Key_Backspace && rule->TakeBack(Read(*this))) {
+      event->accept();
     } else {
       Edit::keyPressEvent(event);
     }

@@ -315,6 +315,8 @@ TEST_F(TerminalTest, MasksGuideTheTyping) {
       {"00-00-0000", "", "3112x1999\r", "31121999", "31-12-1999"},
       {"00-00-0000", "", "31-12-1999\r", "31121999", "31-12-1999"},
       {"00-00", "", "1\r", "1", "10-00"},
+      {"00-00-0000", "", "31.12.1999\r", "31121999", "31-12-1999"},
+      {"00-00-0000", "", "1.2.1999\r", "1", "10-00-0000"},  // not 12-19-99
       {"00-00", "3112", "\b5\r", "3115", "31-15"},
       {"A(3)\\A0", "", "ab1c7\r", "ABC7", "ABCA7"},
       {"(000) 000", "", "(555) 123\r", "555123", "(555) 123"},
@@ -350,10 +352,24 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
       {"##0.00", "", "1x2.345\r", "12.34", " 12.34", &usual},
       {"##0.00-", "", "-1234\r", "-123", "123.00-", &usual},
       {"#,##0.00-", "", "1,234.5-5\r", "1,234.5-", "1,234.50-", &usual},
-      {"##0", "", "-1.2\r", "12", " 12", &usual},
+      // No digit changes places because a sign in front of it was refused.
+      {"##0", "", "2.5\r", "2", "  2", &usual},
+      {"##0", "7", ".5\r", "7", "  7", &usual},
+      {"##0", "", "-5\b\r", "", "  0", &usual},
+      {"##0", "", "-5\b5\r", "5", "  5", &usual},
+      {"##0", "", "1O0\r", "1", "  1", &usual},
+      {"##0", "", "12.5\b4\r", "12", " 12", &usual},  // Backspace first takes back what nobody sees
+      {"##0", "", "12.5\b\b\b3\r", "13", " 13", &usual},
+      {"##0", "12", home + "1/2\r", "112", "112", &usual},
+      {"##0", "", "2,5\r", "2", "  2", &german},
+      // Whether a separator parts thousands is seen from the digits behind it.
+      {"#,##0.00", "", "1,50\r", "1,50", "    1.50", &usual},
+      {"#,##0.00", "", "1,500\r", "1,500", "1,500.00", &usual},
+      {"#,##0", "", "2,5\r", "2", "    2", &usual},
+      {"#,##0.00", "", "1.50\r", "1.50", "    1,50", &german},
       {"00-00", "", "3-112\r", "3112", "31-12", &usual},
       {"##0.00CR", "", "-.\r5\r", "-.5", "  0.50CR", &usual},  // Enter waits for a digit
-      {"#,##0.00", "", "1.234,5.\r", "1.234,5.", "1.234,50", &german},
+      {"#,##0.00", "", "1.234,5.\r", "1.234,5", "1.234,50", &german},
       {"#0.00", "1.95583", "\r", "1.95583", " 1.96", &usual},
       {"#0.00", "1.95", home + over + "2\r", "2.95", " 2.95", &usual},
   };
@@ -366,7 +382,7 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
     request.arithmetic = c.arithmetic;
     LineInput input = Type(c.keys, request);
     EXPECT_EQ(input.text, c.text) << c.mask;
-    EXPECT_EQ(input.changed, c.keys != "\r") << c.mask;
+    EXPECT_EQ(input.changed, c.text != c.offered) << c.mask;
     EXPECT_EQ(Line(0), c.shown) << c.mask;
     terminal->ring().Clear();
   }

@@ -22,7 +22,7 @@ std::optional<std::string> ThroughMask(const Arithmetic& a, std::string_view mas
     return input.Typed(*contents);
   }
   Number x;
-  if (!ReadWrittenNumber(a, value, x)) return std::nullopt;
+  if (!ReadNumberField(a, value, x)) return std::nullopt;
   return NumberToEdit(a, mask, x);
 }
 
@@ -35,7 +35,7 @@ std::string ShownByMask(const Arithmetic& a, std::string_view mask, const std::s
   }
   Number x;
   std::string shown;
-  if (!ReadWrittenNumber(a, value, x) || !FormatNumberMask(a, x, mask, shown)) return value;
+  if (!ReadNumberField(a, value, x) || !FormatNumberMask(a, x, mask, shown)) return value;
   return std::string(TrimLeft(TrimRight(shown)));
 }
 
@@ -111,7 +111,7 @@ void Grid::Write(const GridCells& cells, Number value) {
 std::optional<Number> Grid::ReadNumber(Spot at) const {
   if (!NumberMaskAt(at)) return std::nullopt;
   Number x;
-  ReadWrittenNumber(*owner_.arithmetic, sheet_.ValueOf(at), x);
+  ReadNumberField(*owner_.arithmetic, sheet_.ValueOf(at), x);
   return x;
 }
 
