@@ -6,15 +6,10 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "sql/client/databases.h"
+#include "sql/client/literal.h"
 
 namespace vlt::sql {
 namespace {
-
-std::string InQuotes(std::string_view text) {
-  std::string quoted = "'";
-  for (char c : text) quoted.append(c == '\'' ? 2 : 1, c);
-  return quoted + '\'';
-}
 
 std::string TextFor(const Database& database, const Content& value) {
   if (value.form == Content::Form::kUtf8 && database.writeUtf8)

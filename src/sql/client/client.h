@@ -45,6 +45,8 @@ class Statement {
   // For a way to the database that takes no values beside the text.
   std::string WithValues(const Database& database) const;
 
+  bool takesLiterals = false;  // for columns that have no type in the answer: see ColumnFacts
+
  private:
   template <typename Write>
   std::string Joined(Write write) const;
@@ -61,12 +63,21 @@ struct ColumnFacts {
   int signAndPoint = 0;  // so much of it
   int decimals = 0;
   bool takesNull = true;
-  int16_t exactType = 0;     // by the numbers of ODBC, where that has told it
-  bool isSingle = false;     // a binary fraction of single precision
-  bool isMoment = false;     // a day with its time, where the driver tells
-  bool mayBeNumber = false;  // a text, or calculated: the driver doesn't tell
+  int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
+  bool isSingle = false;  // a binary fraction of single precision
+  bool isMoment = false;  // a day with its time, where the driver tells
+
+  // Of a file, where each value has a type of its own
+  bool hasNoType = false;     // as it was declared, or since it is calculated
+  bool isCalculated = false;  // by a statement or a view
+  bool isLiteral = false;     // its values come as SQL writes them: see literal.h
+  bool isFraction = false;    // a number may have more digits than it shows
+  int wholeDigits = 0;        // so many stand in front of the point; 0: any number
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
+  // Programs write amounts as texts, and a column without a type keeps them so. What a statement calculates is a text
+  // only when it means one, but not every answer tells.
+  bool HasAmountsAsTexts() const { return hasNoType && !(isCalculated && isLiteral); }
 };
 
 // The answer to a statement.

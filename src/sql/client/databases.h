@@ -44,6 +44,7 @@ struct Database {
   // Behind a column of single precision, which else comes with fewer digits than it has. Behind days and moments,
   // of which drivers don't know all: "infinity" is one, and years have up to six digits.
   std::string_view wholeSingle, wholeDay, wholeMoment;
+  std::string_view literalBegin, literalEnd;  // around what is to come as SQL writes it
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;
@@ -62,6 +63,10 @@ struct Database {
   std::string_view speakUtf8;  // the same, where the driver does
   int isolation = 0;  // of transactions, by the numbers of ODBC, whatever the server's default is
   std::string_view connectWith;  // options that the engine counts on, unless the user has set them
+
+  std::string AsLiteral(const std::string& column) const {
+    return std::string(literalBegin) + column + std::string(literalEnd);
+  }
 
   // A text with letters that have no byte, in a statement that is sent in bytes.
   std::string (*writeUtf8)(std::string_view text) = nullptr;

@@ -49,7 +49,7 @@ class Connection : public OdbcClient {
   }
 
   std::unique_ptr<MoreRows> Begin(const Statement& statement, Rows& rows, size_t most) override {
-    auto answer = std::make_unique<OpenAnswer>(link_, statement.Text());
+    std::unique_ptr<OpenAnswer> answer = Open(statement);
     answer->prepared.Execute(statement, rows);
     if (DefinesTables(statement.Text())) prepared_.clear();
     if (!answer->Read(rows, most)) return nullptr;
@@ -155,6 +155,38 @@ class Connection : public OdbcClient {
     bool Read(Rows& rows, size_t most) override { return prepared.Fetch(rows, most); }
     Prepared prepared;
   };
+
+  // What a file calculates has a type of its own in each row, of which its driver doesn't tell: it comes as SQL writes
+  // it. Only a SELECT can be asked so.
+  std::unique_ptr<OpenAnswer> Open(const Statement& statement) {
+    const std::string& text = statement.Text();
+    auto answer = std::make_unique<OpenAnswer>(link_, text);
+    if (!statement.takesLiterals || Kind().literalBegin.empty()) return answer;
+    Rows described;
+    answer->prepared.Describe(described);
+    auto columns = std::make_shared<Rows::ColumnList>(described.Columns());
+    std::string names, values;
+    for (ColumnFacts& column : *columns) {
+      column.isLiteral = column.hasNoType && column.isCalculated;
+      const std::string name = 'c' + std::to_string(names.size());
+      names += name + ',';
+      values += column.isLiteral ? Kind().AsLiteral(name) + ',' : name + ',';
+    }
+    if (std::ranges::none_of(*columns, &ColumnFacts::isLiteral)) return answer;
+    names.pop_back();
+    values.pop_back();
+    const std::string_view select =
+        std::string_view(text).substr(0, text.find_last_not_of("; \n") + 1);
+    try {
+      auto typed = std::make_unique<OpenAnswer>(link_, "WITH \"the answer\"(" + names + ") AS (" +
+                                                           std::string(select) + "\n) SELECT " +
+                                                           values + " FROM \"the answer\"");
+      typed->prepared.SetColumns(std::move(columns));
+      return typed;
+    } catch (const Failure&) {  // it is a PRAGMA, or has several statements
+      return answer;
+    }
+  }
 
   void RunPrepared(const Statement& statement, Rows& rows) {
     Prepared& prepared = Find(statement.Text());

@@ -25,7 +25,8 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
     if (column == facts.end()) continue;
     const std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
     column->type = TypeDeclaredAs(type);
-    column->mayBeNumber = type.empty();  // a sum in a view
+    column->hasNoType = column->isLiteral = type.empty();
+    column->isFraction = column->type == Type::kNumber && type.find("INT") == type.npos;
     column->isSingle = false;
     column->takesNull = answer.Text(row, 3) == "0" && answer.Text(row, 5) == "0";
     const size_t size = type.find('(');
@@ -33,6 +34,8 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
                                      : std::atoi(type.c_str() + size + 1);
     const size_t decimals = type.find(',', std::min(size, type.size()));
     column->decimals = decimals == type.npos ? 0 : std::atoi(type.c_str() + decimals + 1);
+    if (size != type.npos && (type.starts_with("DEC") || type.starts_with("NUM")))
+      column->wholeDigits = static_cast<int>(column->size) - column->decimals;
     constexpr int kMillionths = 6;  // which others write there, without a word in the type
     if (column->type == Type::kTime)
       column->decimals = size == type.npos ? kMillionths : static_cast<int>(column->size);

@@ -5,6 +5,7 @@
 #include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "sql/client/literal.h"
 #include "sql/engine/packed.h"
 
 namespace vlt::sql {
@@ -53,16 +54,45 @@ std::string_view WithSign(std::string_view number, char sign, std::string& made)
   return made = std::move(text);
 }
 
-// Numbers with decimals are binary fractions in a file, and come back with so many digits.
+constexpr size_t kSure = 15;  // digits of a binary fraction
+
+// Numbers with decimals are binary fractions in a file, and come back with so many digits. It takes larger ones than
+// the column was made for as well, which no other database does.
 std::string ExcessDigits(const ColumnFacts& column, std::string_view number) {
-  constexpr size_t kSure = 15;
   std::string made;
   std::string_view decimals = PlainNumber(number, made);
-  const std::string_view whole = TakePart(decimals, ".");
+  std::string_view whole = TakePart(decimals, ".");
+  whole.remove_prefix(std::min(whole.find_first_not_of("-+0"), whole.size()));
+  const size_t most = static_cast<size_t>(column.wholeDigits);
+  if (most > 0 && whole.size() > most)
+    return "The column " + column.name + " takes " + std::to_string(most) +
+           " digits in front of the point, and " + std::string(number) + " has more";
   const size_t kept = std::min(decimals.size(), static_cast<size_t>(column.decimals));
-  if (kept == 0 || whole.size() - whole.starts_with('-') + kept <= kSure) return "";
+  if (kept == 0 || whole.size() + kept <= kSure) return "";
   return "The column " + column.name + " keeps " + std::to_string(kSure) +
          " digits of a number with decimals, and " + std::string(number) + " has more";
+}
+
+// A text that a number would show as well, so that nothing is lost when it becomes one: no "007" and no "1.50".
+bool IsExact(std::string_view number) {
+  std::string made;
+  const size_t begin = number.starts_with('-');
+  const bool hasZeros = number.substr(begin).starts_with('0') && number.size() > begin + 1 &&
+                        number[begin + 1] != '.';
+  constexpr size_t kSureOfWhole = 18;
+  const size_t digits = static_cast<size_t>(std::ranges::count_if(number, IsDigit));
+  const size_t most = number.find('.') == number.npos ? kSureOfWhole : kSure;
+  return digits > 0 && digits <= most && !hasZeros && IsPlain(number) &&
+         PlainNumber(number, made) == number;
+}
+
+bool IsNumber(const Column& column, std::string_view value) {
+  return column.IsNumber() ||
+         (column.facts.isLiteral && ReadLiteral(value).kind == Literal::Kind::kNumber);
+}
+
+Value EmptyText(const Column& column) {
+  return column.facts.isLiteral ? InQuotes("") : "";
 }
 
 }  // namespace
@@ -95,6 +125,21 @@ ValueKind Conversion::KindOf(const Column& column) const {
 
 std::string_view Conversion::FieldText(const Column& column, std::optional<std::string_view> value,
                                        std::string& made, char sign) const {
+  const ColumnFacts& facts = column.facts;
+  if (!value || !(facts.isLiteral || facts.isSingle))
+    return Shown(column, value, column.IsNumber(), made, sign);
+  const Literal literal =
+      facts.isLiteral ? ReadLiteral(*value) : Literal{Literal::Kind::kNumber, std::string(*value)};
+  const bool isNumber = literal.kind == Literal::Kind::kNumber;
+  const std::string whole = facts.isSingle ? ShortSingle(literal.text)
+                            : isNumber     ? ShortDouble(literal.text)
+                                           : literal.text;
+  const std::string_view shown = Shown(column, whole, isNumber || column.IsNumber(), made, sign);
+  return made = std::string(facts.HasAmountsAsTexts() ? WithSign(shown, sign, made) : shown);
+}
+
+std::string_view Conversion::Shown(const Column& column, std::optional<std::string_view> value,
+                                   bool isNumber, std::string& made, char sign) const {
   const size_t length = static_cast<size_t>(column.length);
   if (column.form == Form::kPacked)
     return made = PackNumber(value ? PlainNumber(*value, made) : "", length, column.decimals);
@@ -106,20 +151,15 @@ std::string_view Conversion::FieldText(const Column& column, std::optional<std::
     value = value->substr(0, kDateLength);
   if (column.facts.IsDate()) return made = DateText(value.value_or(""));
   if (!value) return "";
-  if (column.IsNumber()) {
-    std::string shorter;
-    if (column.facts.isSingle) *value = shorter = ShortSingle(std::string(*value));
-    std::string_view text = PlainNumber(*value, made);
-    if (column.facts.isSingle) text = made = std::string(text);
-    text = WithSign(text, sign, made);
-    if (!options_.alignsNumbers || text.size() >= length) return text;
+  if (isNumber) {
+    const std::string_view text = WithSign(PlainNumber(*value, made), sign, made);
+    if (!options_.alignsNumbers || !column.IsNumber() || text.size() >= length) return text;
     return made = std::string(length - text.size(), ' ') + std::string(text);
   }
   if (column.form == Form::kHex && column.facts.type == Type::kText)
     return made = HexToBytes(DigitPairs(*value)).substr(0, length);
   if (column.facts.type == Type::kText && !options_.keepsBlanks) *value = TrimRight(*value);
-  *value = value->substr(0, static_cast<size_t>(column.most));
-  return column.facts.mayBeNumber ? WithSign(*value, sign, made) : *value;
+  return value->substr(0, static_cast<size_t>(column.most));
 }
 
 std::string Conversion::FieldText(const Column& column, std::optional<std::string_view> value,
@@ -133,17 +173,24 @@ std::string Conversion::FieldText(const Column& column, std::optional<std::strin
 // Two prefixes leave the time of the day out. Numbers keep the zeros that the database shows.
 std::string_view Conversion::AnswerText(const ColumnFacts& column, std::string_view value,
                                         std::string& made) const {
+  std::string plain;
+  bool isNumber = column.type == Type::kNumber;
+  if (column.isLiteral) {
+    const Literal literal = ReadLiteral(value);
+    isNumber = literal.kind == Literal::Kind::kNumber;
+    value = plain = isNumber ? ShortDouble(literal.text) : literal.text;
+  }
+  if (column.HasAmountsAsTexts() && IsNumber(value)) isNumber = true;
   value = value.substr(0, static_cast<size_t>(options_.textMax));
   const bool isDay = prefix_.hasSlashes || (prefix_.hidesTimes && column.decimals == 0);
   if (column.IsDate() && isDay && value.find('-') == 4) {
     made = value.substr(0, kDateLength);
     if (prefix_.hasSlashes) std::ranges::replace(made, '-', '/');
     value = made;
-  } else if (column.type == Type::kNumber) {
+  } else if (isNumber) {
     value = WithSign(IsPlain(value) ? value : PlainNumber(value, made), Sign(), made);
-  } else if (column.mayBeNumber) {
-    value = WithSign(value, Sign(), made);
   }
+  if (column.isLiteral) value = made = std::string(value);
   return options_.keepsBlanks ? value : TrimRight(value);
 }
 
@@ -171,7 +218,7 @@ Value Conversion::ToValue(const Column& column, std::string_view text, Bound bou
     const bool takesNull = column.facts.takesNull || column.sorted != column.quoted;
     if (column.IsNumber() && !takesNull) return "0";
     const bool isEmpty = options_.writesEmptyTexts || !takesNull;
-    return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
+    return column.facts.type == Type::kText && isEmpty ? EmptyText(column) : std::nullopt;
   }
   if (column.form == Form::kYear) {
     if (text.size() != kYearLength) Fail(Error::ValueKind);
@@ -184,9 +231,18 @@ Value Conversion::ToValue(const Column& column, std::string_view text, Bound bou
     return number;
   }
   if (column.form == Form::kHex && column.facts.type == Type::kText) return BytesToHex(text);
-  if (column.facts.mayBeNumber)
-    if (std::string number = NumberIn(text); !number.empty()) return number;
-  return std::string(text);
+  if (!column.facts.isLiteral) return std::string(text);
+  const std::string number = NumberIn(text);
+  return IsExact(number) ? number : InQuotes(number.empty() ? text : number);
+}
+
+Value Conversion::Changed(const Column& column, std::string_view text,
+                          std::optional<std::string_view> before) const {
+  Value value = ToValue(column, text);
+  if (!value || !before || !column.facts.isLiteral || column.IsNumber()) return value;
+  std::string number = NumberIn(TrimRight(text));
+  if (number.empty()) return value;
+  return IsNumber(column, *before) ? number : InQuotes(number);
 }
 
 Value Conversion::ToKeyValue(const Column& column, std::string_view text, Bound bound) const {
@@ -197,9 +253,10 @@ Value Conversion::ToKeyValue(const Column& column, std::string_view text, Bound 
 
 // KEY( may have given it before '!D' was switched: a number may have either sign there.
 Value Conversion::FromKey(const Column& column, std::string_view part, Bound bound) const {
-  if (!column.IsNumber() || column.form != Form::kUsual) return ToKeyValue(column, part, bound);
-  std::string number(part);
+  std::string number(TrimRight(part));
   std::ranges::replace(number, arithmetic_.point, '.');
+  if (column.facts.isLiteral && !column.IsNumber() && IsExact(number)) return number;
+  if (!column.IsNumber() || column.form != Form::kUsual) return ToKeyValue(column, part, bound);
   size_t zeros = 0;
   while (zeros + 1 < number.size() && number[zeros] == '0' && number[zeros + 1] != '.') ++zeros;
   return ToKeyValue(column, std::string_view(number).substr(zeros), bound);
@@ -208,7 +265,7 @@ Value Conversion::FromKey(const Column& column, std::string_view part, Bound bou
 // Where a column always has a value, or nobody can tell, that is an empty text.
 Value Conversion::BlankPart(const Column& column) const {
   const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
-  return column.facts.type == Type::kText && isEmpty ? Value("") : std::nullopt;
+  return column.facts.type == Type::kText && isEmpty ? EmptyText(column) : std::nullopt;
 }
 
 std::string Conversion::Excess(const Column& column, const Value& value) const {
@@ -233,7 +290,8 @@ bool Conversion::IsAsGiven(const Column& column, std::string_view field,
     return TrimRight(isText ? text : TrimLeft(text));
   };
   const std::string_view text = trimmed(field), before = trimmed(given);
-  if (text == before || !column.IsNumber() || !value) return text == before;
+  const bool mayBeNumber = value && (IsNumber(column, *value) || column.facts.HasAmountsAsTexts());
+  if (text == before || !mayBeNumber) return text == before;
   std::string made;
   if (text == trimmed(FieldText(column, value, made, arithmetic_.point))) return true;
   // Programs hold numbers of fewer digits than some databases.
@@ -245,7 +303,9 @@ bool Conversion::IsAsGiven(const Column& column, std::string_view field,
 }
 
 bool Conversion::ShowsAll(const Column& column, std::string_view value, char separator) const {
-  if (column.IsNumber() && column.form == Form::kUsual) return true;
+  if (IsNumber(column, value) && column.form == Form::kUsual) return true;
+  if (column.facts.isLiteral)
+    return TrimRight(FieldText(column, value, separator)) == TrimRight(ReadLiteral(value).text);
   try {
     std::string made, other;
     const Value back = ToValue(column, FieldText(column, value, separator));

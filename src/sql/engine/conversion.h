@@ -64,6 +64,9 @@ class Conversion {
   // within it.
   enum class Bound : uint8_t { kNone, kFirst, kLast };
   Value ToValue(const Column& column, std::string_view text, Bound bound = Bound::kNone) const;
+  // The same in place of another value: where a column has no type, a number stays one, and so does a text.
+  Value Changed(const Column& column, std::string_view text,
+                std::optional<std::string_view> before) const;
   // The same as what rows are looked for by. The blanks behind a part of a key only fill it up.
   Value ToKeyValue(const Column& column, std::string_view text, Bound bound = Bound::kNone) const;
   // The same for a part of a key that a program has made, or KEY( has given.
@@ -84,6 +87,8 @@ class Conversion {
   }
 
  private:
+  std::string_view Shown(const Column& column, std::optional<std::string_view> value, bool isNumber,
+                         std::string& made, char sign) const;
   std::string NumberIn(std::string_view text) const;
   std::string DateText(std::string_view date) const;
   std::string DayOf(std::string_view text) const;

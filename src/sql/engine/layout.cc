@@ -232,6 +232,7 @@ void Layout::AddKey(std::string_view text) {
   }
   for (const Key::Segment& segment : key.segments) {
     Column& column = columns_[segment.column];
+    if (column.facts.isFraction) column.facts.isLiteral = true;
     // By this way nobody can tell a missing text from an empty one.
     if (!prefix_.knowsNull && column.facts.takesNull && column.facts.type == Type::kText) {
       column.sorted = "COALESCE(" + column.quoted + ",'')";

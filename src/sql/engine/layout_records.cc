@@ -126,6 +126,7 @@ int Layout::TypeOf(const Rows& rows, size_t row, char separator) const {
 
 void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const {
   const int type = TypeOf(rows, row, separator);
+  const char sign = conversion_.Sign();
   std::string made;
   for (const Field& field : fields_) {
     if (field.type >= 0 && field.type != type) continue;
@@ -135,7 +136,8 @@ void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char s
       continue;
     }
     const Column& column = columns_[field.column];
-    const std::string_view text = conversion_.FieldText(column, rows.At(row, field.column), made);
+    const std::string_view text =
+        conversion_.FieldText(column, rows.At(row, field.column), made, sign);
     const size_t length = static_cast<size_t>(column.length);
     const size_t begin = record.size();
     record += text;

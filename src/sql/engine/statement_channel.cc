@@ -138,7 +138,9 @@ class StatementChannel : public SqlChannel {
     StartOver();
     hasRun_ = false;
     Count(Counter::kCommands);
-    const Statement& sent = Note(Statement(text));
+    Statement statement(text);
+    statement.takesLiterals = true;
+    const Statement& sent = Note(std::move(statement));
     Guarded(in, [&] {
       JoinTransaction();
       if (!BeginsIgnoringCase(TrimLeft(text), "SELECT")) state_->allChangedAt = state_->changes;

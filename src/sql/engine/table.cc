@@ -4,16 +4,20 @@
 
 #include "base/characters.h"
 #include "base/text.h"
+#include "sql/client/literal.h"
 #include "sql/engine/packed.h"
 
 namespace vlt::sql {
 namespace {
 
-// Behind the column's name, where its values come whole only so.
-std::string_view WholeForm(const ColumnFacts& column, const Database& database) {
-  if (column.isSingle) return database.wholeSingle;
-  if (column.type == ColumnFacts::Type::kDate) return database.wholeDay;
-  return column.isMoment ? database.wholeMoment : "";
+// As its values come whole.
+std::string WholeForm(const Column& column, const Database& database) {
+  const ColumnFacts& facts = column.facts;
+  if (facts.isLiteral) return database.AsLiteral(column.quoted);
+  return column.quoted + std::string(facts.isSingle                           ? database.wholeSingle
+                                     : facts.type == ColumnFacts::Type::kDate ? database.wholeDay
+                                     : facts.isMoment                         ? database.wholeMoment
+                                                                              : "");
 }
 
 // False only where every database tells them apart. Some take "ä" for "a", "ß" for "ss" or "a-b" for "ab".
@@ -59,9 +63,7 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
   else if (options.extract)
     (prefix.holdsBehindTable ? extractInside_ : extract_) = *options.extract;
   for (const Column& column : layout_.Columns())
-    columns_.append(columns_.empty() ? "" : ",")
-        .append(column.quoted)
-        .append(WholeForm(column.facts, database));
+    columns_.append(columns_.empty() ? "" : ",").append(WholeForm(column, database));
   for (const Key& key : layout_.Keys()) {
     std::vector<Key::Segment> order = key.segments;
     for (const Key::Segment& segment : layout_.Keys()[0].segments)
@@ -119,11 +121,24 @@ void Table::Limit(Statement& s, size_t rows) const {
   if (!paging_.last.empty()) ((s += paging_.last) += std::to_string(rows)) += paging_.end;
 }
 
+// A value of a column's own, as it is to stand there.
+void Table::AddValue(Statement& s, const Column& column, const Value& value) const {
+  if (!column.facts.isLiteral || !value || IsBehindAll(value))
+    return s.Add(value, layout_.Values().KindOf(column));
+  const Literal literal = ReadLiteral(value->text);
+  if (literal.kind == Literal::Kind::kBytes) return s.Add(literal.text, ValueKind::kBytes);
+  if (literal.kind == Literal::Kind::kText)
+    return s.Add(Content(literal.text, value->form), ValueKind::kText);
+  s += "+CAST(";  // the sign keeps the comparison exact, and its index in use
+  s.Add(literal.text, ValueKind::kNumber);
+  s += " AS NUMERIC)";
+}
+
 void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& value) const {
   const Column& column = ColumnOf(segment);
   // A database compares its fractions with those of double precision.
   const bool isSingle = column.facts.isSingle && value && !IsBehindAll(value);
-  s.Add(isSingle ? SingleAsDouble(value->text) : value, layout_.Values().KindOf(column));
+  AddValue(s, column, isSingle ? SingleAsDouble(value->text) : value);
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
@@ -164,7 +179,7 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
                      const Value& value) const {
   const Column& column = ColumnOf(segment);
   const bool isPart = segment.isDescending && key > 0 &&
-                      column.facts.type == ColumnFacts::Type::kText &&
+                      column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
   AddValue(((s += isPart ? "(" : "") += column.sorted) += segment.isDescending ? " <= " : " >= ",
            segment, value);
@@ -317,6 +332,25 @@ Statement Table::WithFirstKey(const Place& values, bool isHeld) const {
   return isHeld ? s += extract_ : s;
 }
 
+Statement Table::LikeNumber(const Column& column, const std::string& number, bool isLast) const {
+  const DoubleRange range = AllShownAs(number);
+  Statement s("SELECT " + WholeForm(column, database_) + " FROM " + name_ + " WHERE ");
+  AddValue((s += column.quoted) += " BETWEEN ", column, range.least);
+  AddValue(s += " AND ", column, range.most);
+  if (!column.IsNumber())
+    AddValue(((s += " OR ") += column.quoted) += " = ", column, InQuotes(number));
+  ((s += " ORDER BY ") += column.quoted) += isLast ? " DESC" : "";
+  Limit(s, 1);
+  return s;
+}
+
+Statement Table::First(const Column& column) const {
+  Statement s("SELECT " + WholeForm(column, database_) + " FROM " + name_ + " WHERE ");
+  ((s += column.quoted) += " IS NOT NULL ORDER BY ") += column.quoted;
+  Limit(s, 1);
+  return s;
+}
+
 Statement Table::WithPlace(size_t key, const Place& place) const {
   Statement s = Select(0, static_cast<int>(key));
   AddAllEqual(s, orders_[key], place);
@@ -394,8 +428,7 @@ Statement Table::Insert(const std::vector<Layout::Part>& parts,
   s += names;
   before = " ) VALUES (";
   for (const Layout::Part& part : parts) {
-    s += before;
-    s.Add(part.value, layout_.Values().KindOf(layout_.Columns()[part.column]));
+    AddValue(s += before, layout_.Columns()[part.column], part.value);
     before = ",";
   }
   return (s += values) += ")";
@@ -407,8 +440,7 @@ Statement Table::Update(const std::vector<Layout::Part>& parts, const Place& fir
   for (const Layout::Part& part : parts) {
     if (part.isKept) continue;
     const Column& column = layout_.Columns()[part.column];
-    ((s += before) += column.quoted) += "=";
-    s.Add(part.value, layout_.Values().KindOf(column));
+    AddValue(((s += before) += column.quoted) += "=", column, part.value);
     before = ", ";
   }
   AddFirstKey(s, firstKey);

@@ -55,6 +55,9 @@ class Table {
   bool HasLetters(size_t key) const;                     // upper or lower case only
   // A row that is known; `isHeld`: and is to be kept from others.
   Statement WithFirstKey(const Place& values, bool isHeld = false) const;
+  // What a column has that looks like this number; and what comes first in it.
+  Statement LikeNumber(const Column& column, const std::string& number, bool isLast) const;
+  Statement First(const Column& column) const;
   Statement ToHold(const Place& values) const { return WithFirstKey(values, true); }
   Statement WithPlace(size_t key, const Place& place) const;  // all rows that stand there
   Statement Numbered(size_t key, int64_t number) const;
@@ -80,6 +83,7 @@ class Table {
                              const Prefix& prefix);
 
  private:
+  void AddValue(Statement& s, const Column& column, const Value& value) const;
   void AddValue(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const;
   void AddAllEqual(Statement& s, const std::vector<Key::Segment>& segments,

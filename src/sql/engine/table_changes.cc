@@ -68,7 +68,7 @@ bool TableChannel::MayBeMore(const Layout::Found& field) const {
 }
 
 // Adds what the record has of the first key.
-void TableChannel::CompleteKey(const Fields& fields, Place& key) const {
+void TableChannel::CompleteKey(const Fields& fields, Place& key) {
   if (!HasKeys()) return;
   const Row hand = InHand();
   const auto& segments = table_.Order(0);
@@ -80,7 +80,7 @@ void TableChannel::CompleteKey(const Fields& fields, Place& key) const {
     else if (hand.rows && hand.At(field->column) && IsAsGiven(*field, hand))
       key.push_back(hand.Whole(field->column));
     else
-      key.push_back(Rows().Values().ToKeyValue(column, field->text));
+      key.push_back(AsStored(column, Rows().Values().ToKeyValue(column, field->text)));
   }
 }
 
@@ -110,7 +110,9 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
     const sql::Column& column = Rows().Columns()[field.column];
     const bool isAsGiven = row.rows && IsAsGiven(field, row);
     const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
-    const Value value = old ? row.Whole(field.column) : Rows().Values().ToValue(column, field.text);
+    const auto before = row.rows ? row.At(field.column) : std::nullopt;
+    const Value value =
+        old ? row.Whole(field.column) : Rows().Values().Changed(column, field.text, before);
     if (!old) NeedRoom(field.column, value);
     const bool isMore = old && (row.rows->IsLossy(row.at, field.column) ||
                                 !Rows().Values().ShowsAll(column, *old, SeparatorOf(separator)));

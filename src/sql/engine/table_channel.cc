@@ -12,6 +12,7 @@
 #include "core/ports.h"
 #include "core/source.h"
 #include "core/waiting.h"
+#include "sql/client/literal.h"
 
 namespace vlt::sql {
 namespace {
@@ -133,8 +134,27 @@ void TableChannel::UseKey(const Request& request) {
   NewPage();
 }
 
-Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) const {
-  return Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'), bound);
+Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
+  const auto& segments = Rows().Keys()[key].segments;
+  Place values = Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'), bound);
+  for (size_t i = 0; i < values.size(); ++i)
+    values[i] = AsStored(Rows().Columns()[segments[i].column], std::move(values[i]), bound);
+  return values;
+}
+
+// What a program calls 7 may be a text in a column without a type, and 0.3 may have more digits than it shows.
+Value TableChannel::AsStored(const sql::Column& column, Value value, Bound bound) {
+  const auto isNumber = [](std::string_view written) {
+    return ReadLiteral(written).kind == Literal::Kind::kNumber;
+  };
+  if (!column.facts.isLiteral || !value || IsBehindAll(value) || !isNumber(value->text))
+    return value;
+  sql::Rows there;
+  Run(table_.LikeNumber(column, value->text, bound == Bound::kLast), there);
+  if (there.Count()) return there.Whole(0, 0);
+  if (column.IsNumber()) return value;
+  Run(table_.First(column), there);
+  return there.Count() && !isNumber(there.Text(0, 0)) ? InQuotes(value->text) : value;
 }
 
 Answer TableChannel::GiveKey(const Place& place, std::string_view& key) {

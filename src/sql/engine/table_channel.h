@@ -66,7 +66,8 @@ class TableChannel : public SqlChannel {
   void NeedKey();
   void UseKey(const Request& request);
   using Bound = Layout::Bound;
-  Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone) const;
+  Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
+  Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
   Answer GiveKey(const Place& place, std::string_view& key);
   // For rows that are to come.
   sql::Rows& NewPage();
@@ -124,7 +125,7 @@ class TableChannel : public SqlChannel {
   bool HasPrimaryKey(bool mustKnow = false);
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
-  void CompleteKey(const Fields& fields, Place& key) const;
+  void CompleteKey(const Fields& fields, Place& key);
   void NeedRoom(size_t column, const Value& value) const;
   Parts PartsOf(const Fields& fields, const Place& key, const Row& row) const;
   bool IsAsGiven(const Layout::Found& field, const Row& row) const {

@@ -16,6 +16,10 @@ NEXT RECORD
 OPEN (2)D$+"art;KEY=code"; READ (2,KEY="A1"); PRINT PRICE                               ! =>  9,75
 WRITE RECORD (9)"create view sums as select code,sum(price) as total from art group by code"
 OPEN (3)D$+"sums;KEY=code"; READ (3,KEY="A1")A$,T; PRINT T; CLOSE (3)                    ! =>  9,75
+WRITE RECORD (9)"create table copied as select sum(price) as total,max(name) as name from art where code='A1'"
+READ (9,KEY="select total,name from copied")T,N$; PRINT T,N$                            ! =>  9,751.50 m
+WRITE (1,ERR=*NEXT)"F6","",123456789012345; PRINT "kept"
+PRINT ERR                                        ! =>  15
 
 ! What was read before is taken as it is; what is no number in this country is refused.
 ON=0; GOSUB SWITCH; READ (1,KEY="B2",KNO=0)A$,N$,P$; ON=1; GOSUB SWITCH; WRITE (1)"C3",N$,P$; READ (1,KEY="C3",KNO=0)A$,N$,P; PRINT P  ! => -99999999,1234

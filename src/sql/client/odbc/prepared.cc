@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cstring>
 
+#include "sql/client/literal.h"
+
 namespace vlt::sql::odbc {
 namespace {
 
@@ -113,11 +115,15 @@ void Prepared::Describe(Rows& rows) {
     auto columns = std::make_shared<Rows::ColumnList>();
     for (SQLSMALLINT i = 1; i <= count; ++i) columns->push_back(Column(i));
     if (link_.Kind().isFile)
-      for (size_t i = 0; i < columns->size(); ++i) FindNumbers((*columns)[i], i);
-    columns_ = std::move(columns);
-    Bind();
+      for (size_t i = 0; i < columns->size(); ++i) FindType((*columns)[i], i);
+    SetColumns(std::move(columns));
   }
   rows.SetColumns(columns_);
+}
+
+void Prepared::SetColumns(std::shared_ptr<const Rows::ColumnList> columns) {
+  columns_ = std::move(columns);
+  Bind();
 }
 
 std::string Prepared::Attribute(size_t column, SQLUSMALLINT which) const {
@@ -130,13 +136,25 @@ std::string Prepared::Attribute(size_t column, SQLUSMALLINT which) const {
   return narrow;
 }
 
-// SQLite's driver calls "decimal" a text, and so whatever is calculated.
-void Prepared::FindNumbers(ColumnFacts& column, size_t number) const {
-  if (column.type != Type::kText) return;
-  if (TypeDeclaredAs(Attribute(number, SQL_DESC_TYPE_NAME)) == Type::kNumber)
+// SQLite's driver calls "decimal" a text. What has no type is "varchar" to it, or what the first row has there.
+void Prepared::FindType(ColumnFacts& column, size_t number) const {
+  const std::string type = Attribute(number, SQL_DESC_TYPE_NAME);
+  const std::string table = Attribute(number, SQL_DESC_BASE_TABLE_NAME);
+  column.isCalculated = table.empty();
+  if (column.type == Type::kText && TypeDeclaredAs(type) == Type::kNumber)
     column.type = Type::kNumber;
-  else
-    column.mayBeNumber = Attribute(number, SQL_DESC_BASE_TABLE_NAME).empty();
+  else if (type == "varchar")
+    column.hasNoType = table.empty() || HasUntyped(table);
+}
+
+// Where such a column has another name in the answer, nobody can tell which of the table's it is.
+bool Prepared::HasUntyped(const std::string& table) const {
+  Prepared ask(link_, "SELECT 1 FROM pragma_table_info(" + InQuotes(table) + ") WHERE type=''",
+               false);
+  Rows rows;
+  ask.Execute(Statement(), rows);
+  ask.Fetch(rows, 1);
+  return rows.Count() > 0;
 }
 
 void Prepared::Bind() {

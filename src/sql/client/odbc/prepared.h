@@ -26,6 +26,7 @@ class Prepared {
   // described; its rows are still to be fetched.
   void Execute(const Statement& statement, Rows& rows, SQLUSMALLINT bound = 0);
   void Describe(Rows& rows);
+  void SetColumns(std::shared_ptr<const Rows::ColumnList> columns);  // that are known
   bool Fetch(Rows& rows, size_t most);  // false when these were the last rows
   void Close();
 
@@ -44,7 +45,8 @@ class Prepared {
   SQLSMALLINT FormOf(const ColumnFacts& column) const;
   ColumnFacts Column(SQLSMALLINT number);
   std::string Attribute(size_t column, SQLUSMALLINT which) const;
-  void FindNumbers(ColumnFacts& column, size_t number) const;
+  void FindType(ColumnFacts& column, size_t number) const;
+  bool HasUntyped(const std::string& table) const;
   void Bind();
   static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows);
   void Take(size_t column, Rows& rows);

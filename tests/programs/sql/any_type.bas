@@ -1,0 +1,53 @@
+! Columns without a type have numbers and texts side by side, and calculated numbers have more digits than they show.
+! databases: sqlite
+D$=ENV("TEST_TABLES"); SET_PARAM 'DP'=44,'TH'=46,'!D'; OPEN (9)D$+";"
+WRITE RECORD (9)"create table parts(id primary key, price, name varchar)"
+WRITE RECORD (9)"with recursive n(i) as (select 1 union all select i+1 from n where i<1000) insert into parts select i,i*0.1+0.2,'1.50' from n"
+WRITE RECORD (9)"insert into parts values('0012','12.50','x'),('A1','1.250 m','x')"
+
+! Every row is there once, in the order of its key.
+OPEN (1)D$+"parts;KEY=id;KEY=price"
+FOR K=0 TO 1
+COUNT=0; WRONG=0; SELECT I$,P$,N$ FROM 1,KNO=K BEGIN ""
+COUNT=COUNT+1; IF COUNT<=1000 THEN IF NUM(I$)<>COUNT THEN WRONG=WRONG+1
+NEXT RECORD
+PRINT COUNT,WRONG                                ! =>  1002 0
+NEXT K                                           ! =>  1002 0
+COUNT=0; SELECT I$ FROM 1,KNO=0 BEGIN "990" END "995"
+COUNT=COUNT+1
+NEXT RECORD
+PRINT COUNT                                      ! =>  6
+
+! A key finds the number and the text; each stays what it was when it is written.
+READ (1,KEY="7",KNO=0)I$,P,N$; PRINT I$,P," ",N$                      ! => 7 0,9 1.50
+WRITE (1)I$,P+1,N$; WRITE (1)"8",2.5,"new"; WRITE (1)"0012","13,50","y"; WRITE (1)"2000",4.25,"z"
+READ (1,KEY=KEC(1,KNO=1),KNO=1)I$,P; PRINT I$,P                       ! => 2000 4,25
+READ (1,KEY="0012",KNO=0)I$,P; PRINT P                                ! =>  13,5
+WRITE RECORD (9)"select id||typeof(id)||price||typeof(price) from parts where id in (7,8,2000,'0012')"
+FOR I=1 TO 4; READ (9)R$; PRINT R$,";",; NEXT I; PRINT                ! => 7integer1.9real;8integer2.5real;2000integer4.25real;0012text13.50text;
+
+! What a statement calculates has the type of its value.
+READ (9,KEY="select sum(price)/2,max(name),printf('%.2f',1.5),coalesce(null,2.5),1e20 from parts where id=7;")A,A$,B$,B,C$
+PRINT A," ",A$," ",B$,B," ",C$                   ! =>  0,95 1.50 1.50 2,5 100000000000000000000
+WRITE RECORD (9)"create view totals as select name,sum(price) as total from parts group by name"
+OPEN (2)D$+"totals;KEY=total"; SELECT N$,T FROM 2 BEGIN "" END "100"
+PRINT N$,T,";",                                  ! => x 1,25;new 2,5;z 4,25;y 13,5;
+NEXT RECORD
+PRINT
+
+! Other software may write amounts that a column has no room for: they stay as they are, and no program adds such.
+WRITE RECORD (9)"create table bills(nr integer primary key, total decimal(10,2), paid varchar(3))"
+WRITE RECORD (9)"insert into bills values(1,123456789012.34,'no')"
+OPEN (3)D$+"bills;KEY=nr"; READ (3,KEY="1")N,T$; PRINT T$             ! => 123456789012,34
+WRITE (3)N,T$,"yes"; READ (9,KEY="select total,paid from bills")T$,P$; PRINT T$," ",P$  ! => 123456789012,34 yes
+WRITE (3,ERR=NO_ROOM)N,123456789012.35,"yes"; PRINT "kept"
+NO_ROOM: PRINT ERR                               ! =>  15
+WRITE (3)2,-99999999.99,"no"; READ (3,KEY="2")N,T$; PRINT T$          ! => -99999999,99
+
+! So do amounts that SQL has calculated: as keys they are found by what they show, and read once.
+WRITE RECORD (9)"create table art(id integer primary key, price decimal(10,2))"
+WRITE RECORD (9)"with recursive n(i) as (select 1 union all select i+1 from n where i<100) insert into art select i,i*0.1+0.2 from n"
+OPEN (4)D$+"art;KEY=id;KEY=price"; COUNT=0; SELECT N,P FROM 4,KNO=1 BEGIN ""
+COUNT=COUNT+1
+NEXT RECORD
+READ (4,KEY="0,7",KNO=1)N,P; WRITE (4)N,P+1; READ (4,KEY="5",KNO=0)N,P; PRINT COUNT,N,P  ! =>  100 5 1,7
