@@ -107,7 +107,9 @@ class Dumper {
   }
 
   void LevelSummary() {
-    for (int number = levels.Last(); number >= levels.first; --number) {
+    // Of a program that has just been called nothing runs yet: the CALL is what takes the time.
+    const bool hasBegun = !in.step || in.step != in.level->callingStep;
+    for (int number = levels.Last() - !hasBegun; number >= levels.first; --number) {
       std::string_view name = ProgramName(in, levels.At(number));
       out.append(name.empty() ? "Level " + std::to_string(number) : std::string(name));
       out += ';' + std::to_string(levels.LineOf(number)) + '|';

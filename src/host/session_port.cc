@@ -84,7 +84,10 @@ bool Session::Port::IsTimeToLook() {
 
 void Session::Port::BetweenStatements() {
   const bool isExpected = std::exchange(isExpected_, false);
-  if (!IsTimeToLook() && !isExpected) return;
+  const bool isTime = IsTimeToLook();
+  // Whoever asks where the program is wants the statement that took the time, not one behind it.
+  if (session_.debugLink_ && session_.debugLink_->HasSomebody()) session_.in_.budget = 0;
+  if (!isTime && !isExpected) return;
   ++session_.in_.outside;
   Terminal& terminal = TerminalOf(session_.in_);
   terminal.FlushNowAndThen();

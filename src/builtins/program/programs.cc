@@ -143,7 +143,9 @@ bool Programs::LeaveProgram(const Value* result) {
   }
   const Step* back = level.returnStep;
   const bool runsAgain = back && call.isErrorProgram;
+  const Step* const calling = level.callingStep;
   LeaveLevel(in_);
+  if (calling) in_.step = calling;  // what comes in now comes behind the CALL
   if (runsAgain) BeginAgain(in_, back, std::exchange(in_.level->errors.halfDone, nullptr));
   if (back)
     in_.jump = back;

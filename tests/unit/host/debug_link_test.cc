@@ -112,6 +112,29 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   pclose(run);
 }
 
+// Somebody asks again and again to find out what takes the time.
+TEST_F(DebugLinkTest, NamesTheLineThatRuns) {
+  std::ofstream("slow.bas")
+      << "REPEAT\nL=LEN(UPPER(DIM(20000000,\"a\")))\nN=N+1\nCALL \"quick\"\nM=M+N\n"
+         "UNTIL STOP_NOW\n";
+  std::ofstream("quick") << "EXIT\n";
+  FILE* run = popen((program + " slow.bas 2>&1 </dev/null").c_str(), "r");
+  commands = Connect(port);
+  EXPECT_EQ(Say("resume"), "ok");
+  Say("stack");  // it may just begin
+  int slow = 0;
+  constexpr int kTimes = 20;
+  for (int i = 0; i < kTimes; ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(20 + i));  // while the slow one runs
+    slow += Say("stack").starts_with("slow.bas;20|");
+  }
+  EXPECT_GT(slow, kTimes * 3 / 4);
+  Say("suspend");
+  for (int tries = 0; tries < 100 && Say("exit") == "ok"; ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  pclose(run);
+}
+
 TEST_F(DebugLinkTest, HoldsNobodyUpWhenNobodyIsThere) {
   std::ofstream("busy.bas") << "LOOP: GOTO LOOP\n";
   const std::string timed = "timeout -s INT -k 9 5 " + program + " busy.bas";
