@@ -402,6 +402,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
     level->standing.Forget();
     level->data = {};
     level->functionDepth = 0;
+    level->callingStep = level->returnStep = nullptr;  // the next call may be typed
     call.Reset();
     if (call.arguments.capacity()) ProgramsOf(in).spareArguments = std::move(call.arguments);
     loaded->spareLevels.push_back(std::move(level));
