@@ -52,6 +52,13 @@ std::string ShownKey(std::string_view key, int separator) {
   return '"' + shown + '"';
 }
 
+// The one that is given, here or by an earlier statement; -1: neither.
+int KeyInForce(const Request& request) {
+  if (request.keyNumber >= 0 || !request.channel || request.channel->defaultKey == 0)
+    return request.keyNumber;
+  return request.channel->defaultKey;
+}
+
 }  // namespace
 
 void TraceText(Interpreter& in, std::string line) {
@@ -91,7 +98,8 @@ void TraceRecord(Interpreter& in, const Request& request) {
       line += "RNO=" + std::to_string(request.index);
       break;
     case RecordBy::kKey:
-      if (request.keyNumber >= 0) line += "KNO=" + std::to_string(request.keyNumber) + ", ";
+      if (const int number = KeyInForce(request); number >= 0)
+        line += "KNO=" + std::to_string(number) + ", ";
       line += "KEY=" + ShownKey(request.key, request.separator);
       break;
   }

@@ -233,6 +233,7 @@ void RaiseEndOfInput(Interpreter& in) {
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   if (in.errors.traps > 0 || !in.errors.functions.empty() || !in.IsRunningProgram())
     RaiseError(in, error);
+  if (in.tracing.errors) LogError(in, static_cast<int>(error));
   in.errors.attempt.EndWaiting();
   SetNumber(in, error);
   in.errors.line = in.CurrentLine();
