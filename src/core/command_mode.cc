@@ -144,6 +144,16 @@ bool StoreTypedLine(Interpreter& in, const std::string& code) {
   return StoreProgramLine(in, code);
 }
 
+// The line whose place is taken by a mere number, or by what makes no sense. While a program stands still both may have
+// been meant for its next question.
+std::string LineLostTo(Interpreter& in, const CompileResult& typed) {
+  constexpr size_t kMereNumber = 3;
+  const bool isMeant = typed.code.size() != kMereNumber && !typed.error;
+  if (isMeant || !in.hasStarted || !in.debugging->HasPerson()) return "";
+  const Line* line = LevelOfTypedLines(in)->program->FindExactly(NumberOf(typed.code));
+  return line ? ShownLine(in, *line) : "";
+}
+
 void Execute(Interpreter& in, const std::string& source, bool showsMistakes) {
   CompileResult compiled = CompileSource(in, source, *LevelOfTypedLines(in)->program);
   const std::string& code = compiled.code;
@@ -169,7 +179,11 @@ void Execute(Interpreter& in, const std::string& source, bool showsMistakes) {
   }
   if (isNumbered) {
     in.typedLine = NumberOf(code);
+    const std::string lost = LineLostTo(in, compiled);
     if (!StoreTypedLine(in, code)) RaiseError(in, Error::LineNumber);
+    if (lost.empty()) return;
+    in.host->ShowLine("The program has lost this line; typed as it stands here it is back:", true);
+    in.host->ShowLine(lost);
   } else if (!compiled.error)
     RunLine(in, code);
 }

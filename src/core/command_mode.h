@@ -38,6 +38,7 @@ struct Debugging {
   std::function<bool(const Step& next)> stops;              // whether it stands still before that
   std::function<void(const Step& next)> traced;             // each line that begins
   std::function<void()> resumes;                            // RUN: the program goes on, or begins
+  std::function<void(bool begins)> valuesStand;  // likewise: only what changes from here on counts
   std::function<void()> ends;  // the program, which still has its open loops
 
   // Whether somebody sits at the prompt and types these commands.

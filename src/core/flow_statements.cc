@@ -90,8 +90,10 @@ void RunStatement(Interpreter& in, Cursor& c) {
     in.objects->LoadForRun(c);
     if (in.parameters[param::kRunResets]) ResetProgram(in);
   }
+  const bool begins = isNamed || !in.hasStarted;
   in.hasStarted = true;
   if (in.debugging->resumes) in.debugging->resumes();
+  if (in.debugging->valuesStand) in.debugging->valuesStand(begins);
   if (!isNamed && c.InLine().executed && in.IsInsideProgram()) {
     in.jump = c.InLine().executed->behind;  // the program runs already
     return;

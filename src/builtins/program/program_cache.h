@@ -58,6 +58,8 @@ class ProgramCache {
   ProgramEntry FindEntry(Interpreter& in, std::string_view name);
   // The program of a file as the rules above give it. Error::NoFile when no place has it.
   LoadedProgramPtr Find(Interpreter& in, std::string_view name);
+  // Its text for whoever does not run it: nothing is kept. Null when no place has it.
+  std::shared_ptr<Program> Look(Interpreter& in, std::string_view name);
 
   // A user lets go. Of the programs that nobody uses now only the "PC" most recent ones stay.
   void Release(const Interpreter& in, LoadedProgramPtr&& program);

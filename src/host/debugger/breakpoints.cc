@@ -4,11 +4,23 @@
 
 #include "base/bytes.h"
 #include "base/text.h"
+#include "builtins/program/programs.h"
 #include "core/command_mode.h"
 #include "core/stops.h"
 #include "platform/path.h"
 
 namespace vlt {
+namespace {
+
+constexpr std::string_view kEnding = ".bas";
+
+int NumberIn(std::string_view statement) {
+  int number = 0;
+  std::from_chars(statement.data(), statement.data() + statement.size(), number);
+  return number;
+}
+
+}  // namespace
 
 // What stands behind Change= and Test= goes on to the end of the line.
 bool Breakpoints::Read(std::string_view definition, Point& point) {
@@ -53,17 +65,51 @@ void Breakpoints::Remove(size_t index) {
   Watch();
 }
 
+// In the programs that run, and in the file as an editor may have left it.
+Breakpoints::Found Breakpoints::Find(const Point& point) const {
+  Found found;
+  const auto look = [&](const std::shared_ptr<Program>& program) {
+    if (found.hasStatement || !program || !point.IsIn(*program)) return;
+    found.program = program;
+    found.hasStatement =
+        point.statement.empty() || program->FindExactly(LineOf(point, *program)) != nullptr;
+  };
+  for (const Level* level = in_.level.get(); level; level = level->caller.get())
+    look(level->program);
+  for (const std::string_view ending : {std::string_view(), kEnding})
+    if (!found.hasStatement && !point.program.empty())
+      Protected(in_, [&] {
+        look(ProgramsOf(in_).cache.Look(in_, std::string(point.program).append(ending)));
+      });
+  return found;
+}
+
 bool Breakpoints::Finds(std::string_view program, std::string_view statement) const {
   if (in_.debugging->isElsewhere) return true;
-  const Point point{.program = std::string(program), .statement = std::string(statement)};
-  bool isLoaded = false;
-  for (const Level* level = in_.level.get(); level; level = level->caller.get()) {
-    if (!point.IsIn(*level->program)) continue;
-    isLoaded = true;
-    if (statement.empty() || level->program->FindExactly(LineOf(point, *level->program)))
-      return true;
+  const Found found = Find({.program = std::string(program), .statement = std::string(statement)});
+  return found.hasStatement || !found.program;
+}
+
+std::string Breakpoints::DoubtOf(std::string_view definition) const {
+  Point point;
+  if (in_.debugging->isElsewhere || !Read(definition, point)) return "";
+  const std::string& expression = point.expression.source();
+  if (const auto fault = TypedExpression::Fault(in_, expression); fault && !expression.empty())
+    return expression + " makes no sense from " + expression.substr(*fault) + " on";
+  if (point.program.empty()) return "";  // any that runs may have the statement
+  const Found found = Find(point);
+  if (!found.program) return "There is no program " + point.program + " so far";
+  const std::string name(FileNamePart(found.program->path));
+  if (found.hasStatement) {
+    const std::string missing =
+        expression.empty() ? "" : TypedExpression::NameMissingIn(*found.program, in_, expression);
+    return missing.empty() ? "" : name + " does not mention " + missing;
   }
-  return !isLoaded;
+  const int number = NumberIn(point.statement);
+  if (number == 0) return name + " has no label " + point.statement;
+  const int next = found.program->LineAt(number).Number();
+  return name + " has no line " + FormatLineNumber(number) +
+         (next == kEndLine ? "" : ", the next one is " + FormatLineNumber(next));
 }
 
 void Breakpoints::Clear() {
@@ -85,15 +131,16 @@ std::string Breakpoints::List() const {
 }
 
 bool Breakpoints::Point::IsIn(const Program& running) const {
-  return program.empty() || program == running.name || program == running.path ||
-         (FolderPart(program).empty() && EqualIgnoringCase(program, FileNamePart(running.path)));
+  if (program.empty() || program == running.name || program == running.path) return true;
+  std::string_view file = FileNamePart(running.path);
+  if (EndsIgnoringCase(file, kEnding) && file.size() == program.size() + kEnding.size())
+    file.remove_suffix(kEnding.size());
+  return FolderPart(program).empty() && EqualIgnoringCase(program, file);
 }
 
 int Breakpoints::LineOf(const Point& point, const Program& program) {
   if (point.statement.empty() || !point.IsIn(program)) return 0;
-  int number = 0;
-  std::from_chars(point.statement.data(), point.statement.data() + point.statement.size(), number);
-  if (number != 0) return number;
+  if (const int number = NumberIn(point.statement)) return number;
   const Line* line = program.FindLabel(MapBytes(point.statement, kUpperCase), 0);
   return line ? line->Number() : 0;
 }
@@ -122,6 +169,15 @@ bool Breakpoints::StopsBefore(const Step& next) {
   return false;
 }
 
+// RUN: only what a program does from here on is a change.
+void Breakpoints::TakeValues(bool begins) {
+  for (const std::shared_ptr<Point>& point : std::vector(points_)) {
+    if (point->kind != Point::kChange) continue;
+    if (begins) point->hasLast = false;
+    if (point->statement.empty() && point->IsIn(*in_.level->program)) Holds(*point);
+  }
+}
+
 // Lines ask by themselves. What names no line is asked for before every statement.
 void Breakpoints::Watch() {
   Debugging& debugging = *in_.debugging;
@@ -129,6 +185,7 @@ void Breakpoints::Watch() {
   in_.pending &= ~kPendingBreakpoints;
   if (!debugging.stops) {  // else one of the two may be what runs
     debugging.stops = [this](const Step& next) { return StopsBefore(next); };
+    debugging.valuesStand = [this](bool begins) { TakeValues(begins); };
     debugging.stopsIn = [this](const Program& program) {
       std::vector<int> lines;
       for (const auto& point : points_)

@@ -3,8 +3,8 @@
 //     Program=orders.bas,Statement=40,Test=A>5        when that is true there
 //     Program=orders.bas,Change=TOTAL                 when it has another value than at the last look
 //
-// Without a program it holds in all, without a statement everywhere, without a condition always. Four letters of a
-// word are enough.
+// The ending .bas may be left out. Without a program it holds in all, without a statement everywhere, without a
+// condition always. Four letters of a word are enough.
 #pragma once
 
 #include <memory>
@@ -26,8 +26,10 @@ class Breakpoints {
     Point point;
     return Read(definition, point);
   }
+  // What people should know of a definition that makes sense, but may never stop a program; else empty.
+  std::string DoubtOf(std::string_view definition) const;
   void Remove(size_t index);
-  // Whether there is such a place. What is not loaded may have it.
+  // Whether there is such a place. A program that is not found may still come, or lie in another folder.
   bool Finds(std::string_view program, std::string_view statement) const;
   void Clear();
   size_t Count() const { return points_.size(); }
@@ -51,7 +53,13 @@ class Breakpoints {
   };
   static bool Read(std::string_view definition, Point& point);
   static int LineOf(const Point& point, const Program& program);  // 0: none there
+  struct Found {
+    std::shared_ptr<Program> program;  // null: none of that name
+    bool hasStatement = false;
+  };
+  Found Find(const Point& point) const;
   bool Holds(Point& point);
+  void TakeValues(bool begins);
   bool StopsBefore(const Step& next);
   void Watch();
 

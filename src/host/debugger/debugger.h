@@ -64,6 +64,7 @@ class Debugger {
 
   // 'OPTION'("DebugWindow","watch size=50 add A$"): see debugger_words.cc
   void TakeWords(std::string_view text);
+  void AddBreakpoint(std::string_view definition);
   std::function<void(std::string_view)> onCopy;  // to the clipboard
   void Clear(Tool tool);
   std::vector<std::string> LinesOf(Tool tool) const;
@@ -93,6 +94,7 @@ class Debugger {
   void Offer() { isOffered_ = true; }
 
  private:
+  void TellOfUnknown(std::string_view word) const;
   void TraceStatement(const Step& next);
   void RefreshWatches();
 

@@ -59,13 +59,6 @@ class Words {
   std::string_view rest_;
 };
 
-void TellOfRefused(Interpreter& in, std::string_view definition) {
-  if (!in.debugging->HasPerson()) return;
-  in.host->ShowLine("The following invalid breakpoint definition is being removed: " +
-                    std::string(definition));
-  in.host->ShowLine("Such a definition is written Program=sale,Statement=20", true);
-}
-
 // 0 for words that name none of them.
 int TraceOptionOf(Words& words) {
   constexpr int kPropertyReads = 0x1, kPropertyWrites = 0x8;
@@ -91,13 +84,39 @@ int TraceOptionOf(Words& words) {
 
 }  // namespace
 
+// Whoever has typed it waits for a stop.
+void Debugger::AddBreakpoint(std::string_view definition) {
+  const bool isTaken = breakpoints.Add(definition);
+  if (!in_.debugging->HasPerson()) return;
+  if (isTaken) {
+    const std::string doubt = breakpoints.DoubtOf(definition);
+    if (!doubt.empty()) in_.host->ShowLine(doubt, true);
+    return;
+  }
+  in_.host->ShowLine(
+      "The following invalid breakpoint definition is being removed: " +
+      (definition.empty() ? "nothing stands behind \"add\"" : std::string(definition)));
+  in_.host->ShowLine("Such a definition is written Program=sale,Statement=20", true);
+}
+
+void Debugger::TellOfUnknown(std::string_view word) const {
+  if (!word.empty() && in_.debugging->HasPerson())
+    in_.host->ShowLine(std::string(word) + " is no word of the debugger", true);
+}
+
 void Debugger::TakeWords(std::string_view text) {
   static constexpr struct {
     const char* word;
     Tool tool;
   } kToolWords[] = {{"break", kBreak}, {"command", kCommand}, {"trace", kTrace}, {"watch", kWatch}};
   Words words(text);
+  std::string_view unknown;
   while (words.More()) {
+    const std::string_view rest = words.rest();
+    const auto skip = [&] {
+      if (unknown.empty() && IsLetter(rest[0])) unknown = rest.substr(0, rest.find(' '));
+      words.Skip();
+    };
     bool isSelection = false;
     for (const auto& [word, tool] : kToolWords) {
       if (isSelection || !words.Accept(word)) continue;
@@ -107,14 +126,15 @@ void Debugger::TakeWords(std::string_view text) {
     }
     if (isSelection || words.AcceptAny("host", "with")) continue;
     if (selected_ < 0) {
-      words.Skip();
+      skip();
       continue;
     }
     const Tool tool = static_cast<Tool>(selected_);
     if (!tools_[tool].isOpen) Open(tool);
     if (words.Accept("add")) {
       if (tool == kWatch) watches.Add(words.rest());
-      if (tool == kBreak && !breakpoints.Add(words.rest())) TellOfRefused(in_, words.rest());
+      if (tool == kBreak) AddBreakpoint(words.rest());
+      TellOfUnknown(unknown);
       return Changed(tool);
     }
     if (words.AcceptAny("open", "enable")) continue;
@@ -151,9 +171,10 @@ void Debugger::TakeWords(std::string_view text) {
     } else if (const int option = TraceOptionOf(words)) {
       SetTraceOption(option, words.On());
     } else {
-      words.Skip();
+      skip();
     }
   }
+  TellOfUnknown(unknown);
 }
 
 }  // namespace vlt

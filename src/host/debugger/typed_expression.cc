@@ -28,7 +28,26 @@ Compiled CompileExpression(Interpreter& in, const std::string& source) {
   return compiled;
 }
 
+// A $ ends those of texts. What stands in a stored program has an index in its place.
+std::vector<std::string> NamesIn(const Line& line, const uint8_t* at) {
+  std::vector<std::string> names;
+  for (; at < line.End() && !EndsLine(at); at = SkipToken(at, line.End()))
+    if (IsAt(at, Token::NumberName) || IsAt(at, Token::StringName))
+      names.push_back(std::string(NameAt(at + 1, line.End())) +
+                      (IsAt(at, Token::StringName) ? "$" : ""));
+  return names;
+}
+
 }  // namespace
+
+std::string TypedExpression::NameMissingIn(const Program& program, Interpreter& in,
+                                           const std::string& source) {
+  const Line typed(CompileExpression(in, source).result.code, nullptr);
+  std::vector<std::string> wanted = NamesIn(typed, SkipToken(typed.FirstToken(), typed.End()));
+  for (const auto& line : program.Lines())
+    for (const std::string& name : NamesIn(*line, line->FirstToken())) std::erase(wanted, name);
+  return wanted.empty() ? "" : wanted.front();
+}
 
 std::optional<size_t> TypedExpression::Fault(Interpreter& in, const std::string& source) {
   const Compiled compiled = CompileExpression(in, source);

@@ -26,6 +26,9 @@ class TypedExpression {
   Result Evaluate(Interpreter& in);
   // Where it makes no sense; nothing when it does.
   static std::optional<size_t> Fault(Interpreter& in, const std::string& source);
+  // The first of its variables that a program does not mention; empty when it has all.
+  static std::string NameMissingIn(const Program& program, Interpreter& in,
+                                   const std::string& source);
 
  private:
   void Compile(Interpreter& in);

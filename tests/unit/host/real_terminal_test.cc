@@ -892,6 +892,41 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("The following invalid breakpoint definition is being removed: sale 20");
 }
 
+// A stop that never comes would be waited for. What is typed at one may be meant for the program.
+TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
+  std::ofstream("order.bas") << "ASK:\nINPUT \"Quantity: \",QTY\n\nPRINT \"taken\",QTY\nGOTO ASK\n";
+  static constexpr const char* kCases[][2] = {
+      {"Program=ordr", "There is no program ordr so far"},
+      {"Program=order,Statement=30", "order.bas has no line 0030, the next one is 0040"},
+      {"Program=order,Statement=AKS", "order.bas has no label AKS"},
+      {"Program=order,Change=QYT", "order.bas does not mention QYT"},
+      {"Program=order,Test=QTY)", "QTY) makes no sense from ) on"},
+      {"", "is being removed: nothing"},
+      {"Program=order,Change=QTY", "->"},
+  };
+  Start("");
+  for (const auto& [definition, answer] : kCases) {
+    Await("->");
+    Type("-l \"PRINT 'CS','OPTION'(\\\"DebugWindow\\\",\\\"break add " + std::string(definition) +
+         "\\\"),\"");
+    Type("Enter");
+    Await(answer);
+  }
+  Type("'RUN \"order.bas\"' Enter");
+  Await("Quantity:");
+  Type("20 Enter");
+  Await("\n0040 PRINT \"taken\",QTY\n1>");
+  Type("20 Enter");
+  Await("back:\n0020 INPUT \"Quantity: \",QTY\n1>");
+  // What a person changes, or BEGIN, is no change of the program.
+  Type("QTY=30 Enter RUN Enter");
+  Await("taken 30\n");
+  Type("C-c");
+  Await("1>\n");
+  Type("END Enter 'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
+  EXPECT_NE(Await("\nQuantity:").find("\nnew\nQuantity:"), std::string::npos) << Screen();
+}
+
 TEST_F(RealTerminal, TellsThatAProgramWasNotDone) {
   std::ofstream("endless.bas") << "PRINT \"Working\"\nREPEAT\nUNTIL 0\n";
   Start("endless.bas");
