@@ -509,7 +509,7 @@ void EndAt(Interpreter& in, Answer answer) {
   const bool atEnd = answer == Answer::kEnd;
   const LineReference branch = atEnd ? r.branch.end : r.branch.missing;
   const Error error = atEnd ? Error::EndOfFile : Error::NoRecord;
-  if (atEnd && r.channel && r.channel->kind.isDevice) RaiseEndOfInput(in);
+  if (atEnd && r.channel && r.channel->number == 0) RaiseEndOfInput(in);
   if (!branch || r.step != in.step) RaiseError(in, error);
   BranchWithError(in, error, branch);
 }
