@@ -28,6 +28,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/disk_room.h"
 #include "platform/held_folder.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
@@ -369,10 +370,8 @@ bool File::MovesWhenWritten() const {
          (ioctl(descriptor_, FS_IOC_GETFLAGS, &flags) != 0 || !(flags & FS_NOCOW_FL));
 }
 
-uint64_t File::FreeSpace() const {
-  struct statfs status;
-  if (fstatfs(descriptor_, &status) != 0) FailOs();
-  return uint64_t{status.f_bavail} * static_cast<uint64_t>(status.f_bsize);
+bool File::HasRoomFor(uint64_t length) const {
+  return !RoomIsRefused() && DiskHasRoom(descriptor_, length);
 }
 
 size_t File::Read(uint64_t offset, void* buffer, size_t length) const {
@@ -453,15 +452,25 @@ void File::Resize(uint64_t size) {
 }
 
 void File::Reserve(uint64_t size) {
-  uint64_t now = Size();
-  if (size <= now) return;
-  if (fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, now, size - now) != 0 && errno != EOPNOTSUPP)
-    FailOs();
+  const uint64_t now = Size();
+  if (size > now) Claim(now, size - now);
 }
 
+// XFS wants as much room as if nothing were there yet. So those parts that have none are claimed by themselves.
 void File::Claim(uint64_t offset, uint64_t length) {
-  if (fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, offset, length) != 0 && errno != EOPNOTSUPP)
-    FailOs();
+  const auto claim = [this](uint64_t begin, uint64_t end) {
+    if (!HasRoomFor(end - begin)) {
+      errno = ENOSPC;
+      return false;
+    }
+    return fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, begin, end - begin) == 0 ||
+           errno == EOPNOTSUPP;
+  };
+  if (claim(offset, offset + length)) return;
+  if (errno != ENOSPC) FailOs();
+  ForEachGap(descriptor_, offset, offset + length, [&](uint64_t begin, uint64_t end) {
+    if (!claim(begin, end)) FailOs();
+  });
 }
 
 void File::WriteZeros(uint64_t offset, size_t length) {

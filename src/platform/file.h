@@ -94,7 +94,7 @@ class File {
   // can be kept from that, as those of databases are. Its copies are files like any other again.
   void KeepInPlace();
   bool MovesWhenWritten() const;
-  uint64_t FreeSpace() const;  // of the disk
+  bool HasRoomFor(uint64_t length) const;  // its disk; true where only a claim can tell
 
   // Gives less than asked for only at the end of the file. A device or pipe knows no offset: it
   // gives what it has, and waits for the first byte.

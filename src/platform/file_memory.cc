@@ -5,11 +5,22 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <cstring>
 #include <mutex>
 
 #include "platform/native_path.h"
 
 namespace vlt {
+namespace {
+
+constexpr uintptr_t kPage = 4096;
+
+size_t LeftInPage(const char* at, size_t size) {
+  return std::min<size_t>(size, kPage - reinterpret_cast<uintptr_t>(at) % kPage);
+}
+
+}  // namespace
 
 // Signals belong to the process, so the list of all mapped memory does too.
 struct LostMemory {
@@ -23,7 +34,6 @@ struct LostMemory {
     char* address = static_cast<char*>(info->si_addr);
     for (FileMemory* memory = first; memory; memory = memory->next_) {
       if (address < memory->bytes_ || address >= memory->bytes_ + memory->size_) continue;
-      constexpr uintptr_t kPage = 4096;
       void* page = reinterpret_cast<void*>(reinterpret_cast<uintptr_t>(address) & ~(kPage - 1));
       if (mmap(page, kPage, PROT_READ | PROT_WRITE, MAP_FIXED | MAP_PRIVATE | MAP_ANONYMOUS, -1,
                0) != page)
@@ -101,6 +111,16 @@ FileMemory::~FileMemory() {
 
 uint64_t FileMemory::Losses() {
   return LostMemory::losses;
+}
+
+void FileMemory::Copy(char* to, const char* from, size_t size) {
+  for (size_t part; size > 0; to += part, from += part, size -= part)
+    std::memcpy(to, from, part = LeftInPage(to, size));
+}
+
+void FileMemory::Clear(char* from, size_t size) {
+  for (size_t part; size > 0; from += part, size -= part)
+    std::memset(from, 0, part = LeftInPage(from, size));
 }
 
 }  // namespace vlt

@@ -30,6 +30,11 @@ class FileMemory {
   bool IsLost() const { return isLost_; }
   static uint64_t Losses();  // of all memory, so far
 
+  // Changes of such memory, one page after the other. While a full Btrfs lets one change it writes down all others, and
+  // wants to be asked for them again: an instruction that changes two at once would never end.
+  static void Copy(char* to, const char* from, size_t size);
+  static void Clear(char* from, size_t size);
+
  private:
   friend struct LostMemory;
 

@@ -30,6 +30,7 @@ Fault& TheFault() {
 
 DiskRecord* currentRecord = nullptr;
 bool leavesOutSyncs = false;
+bool refusesRoom = false;
 
 }  // namespace
 
@@ -67,6 +68,14 @@ void LeaveOutSyncs() {
 
 bool SyncsAreLeftOut() {
   return leavesOutSyncs;
+}
+
+void RefuseRoom(bool refuses) {
+  refusesRoom = refuses;
+}
+
+bool RoomIsRefused() {
+  return refusesRoom;
 }
 
 DiskRecord::DiskRecord() {

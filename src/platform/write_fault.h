@@ -28,6 +28,10 @@ void Looks();  // for whoever reads without a lock what others change in memory
 void LeaveOutSyncs();
 bool SyncsAreLeftOut();
 
+// From now on the disk is full, for whoever claims room there.
+void RefuseRoom(bool refuses);
+bool RoomIsRefused();
+
 struct DiskEvent {
   enum Kind { kWrite, kResize, kSync };
   std::string file;  // its name without the folder

@@ -143,7 +143,7 @@ void DiskStore::LookFromAfar(bool readsOn) {
 }
 
 bool DiskStore::IsDiskFull() {
-  return needsFreeSpace_ && file_->FreeSpace() < kMostLive;
+  return needsFreeSpace_ && !file_->HasRoomFor(kMostLive);
 }
 
 // Looks for live pages behind the data.

@@ -48,7 +48,7 @@ void MayDie() {
 
 void Copy(char* to, const char* from, size_t size) {
   const bool torn = ChangeIsTorn();
-  std::memcpy(to, from, torn ? size / 2 : size);
+  FileMemory::Copy(to, from, torn ? size / 2 : size);
   if (torn) DieNow();
   MemoryChanged();
 }
@@ -124,7 +124,7 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
     try {
       pages->MakeBank(0);
     } catch (const ValueError&) {
-      file.Resize(place.dataSize);
+      if (file.Size() != place.dataSize) file.Resize(place.dataSize);
       throw;
     }
   }
@@ -271,6 +271,7 @@ void LivePages::MapBank() {
 // room is claimed.
 void LivePages::MakeBank(size_t bank) {
   const uint64_t begin = place_.begin + BankBegin(bank);
+  if (!data_.FirstFile().HasRoomFor(BankSize(bank))) throw OsError(kOsDiskFull);
   WriteTail(begin + BankSize(bank) + kPage, head_ ? head_->dataSize.load() : place_.dataSize);
   data_.FirstFile().WriteZeros(begin, BankSize(bank));
 }
@@ -407,11 +408,11 @@ char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
     if (begin > 0 || end < size) {
       if (valid >= 0) {
         const char* old = FrameOf(slot, valid);
-        std::memcpy(bytes, old, begin);
-        std::memcpy(bytes + end, old + end, size - end);
+        FileMemory::Copy(bytes, old, begin);
+        FileMemory::Copy(bytes + end, old + end, size - end);
       } else {
         used = static_cast<uint32_t>(data_.ReadData(AddressOf(page), bytes, size));
-        std::memset(bytes + used, 0, size - used);
+        FileMemory::Clear(bytes + used, size - used);
       }
     }
     frame.size = used;
@@ -498,7 +499,7 @@ void LivePages::Stage(uint64_t transaction, bool leads, std::string_view names) 
   char* to = banks_[0]->Bytes() + kNamesAt;
   if (names.size() + 2 > kFront - kNamesAt) Fail(Error::CannotExtend);
   std::memset(to, 0, kFront - kNamesAt);
-  names.copy(to, names.size());
+  FileMemory::Copy(to, names.data(), names.size());
   head_->leads = leads;
   head_->isDecided = 0;
   MayDie();

@@ -111,6 +111,7 @@ class LivePages {
   void Commit();
   void Abandon() noexcept;
 
+  bool HasRoomFor(uint32_t pages) const;  // new ones, without taking more of the disk
   // So many pages of data that end there will find room here, whoever fills the disk before they are written.
   void ClaimRoomFor(uint32_t pages, uint64_t dataEnd);
 
@@ -277,7 +278,6 @@ class LivePages {
   void Index(uint32_t number);
   void ForgetIndex();
   uint32_t FindEntry(uint64_t page);
-  bool HasRoomFor(uint32_t pages) const;
   uint32_t AddEntry(uint64_t page);
   int ValidFrame(const Entry& entry) const;
   char* FrameToWrite(uint64_t page, uint32_t begin, uint32_t end);

@@ -63,12 +63,13 @@ void DiskStore::WriteLive(const std::function<void()>& finish) {
     } catch (const OsError& e) {
       live_->Abandon();
       if (live_->IsLost()) live_.reset();
-      if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty()) {
+      // A save makes room among the pages, and none in the data.
+      if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty() || live_->HasRoomFor(1)) {
         if (e.number == kOsDiskFull && !IsHeld() && room_ == kEnough) room_ = kLacksIt;
         throw;
       }
       isFull = true;
-      SaveLive();  // which makes room among the pages
+      SaveLive();
     } catch (...) {
       live_->Abandon();
       throw;

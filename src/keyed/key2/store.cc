@@ -313,7 +313,12 @@ void Key2Store::WriteMap(Block& map) {
                                              (counts.free ? kHasFree : 0) | counts.MostRoom()));
   uint32_t place = number + (second ? 1 : 0);
   map.SetHead(BlockKind::kMap, place);
-  WriteBytes(OffsetOf(place), map.bytes, BlockSize());
+  try {
+    WriteBytes(OffsetOf(place), map.bytes, BlockSize());
+  } catch (...) {
+    map.SetHead(BlockKind::kMap, number);  // on a full disk all is written once more
+    throw;
+  }
   map.SetHead(BlockKind::kMap, number);
   if (group < committedGroups_) return;
   std::string bytes(BlockSize(), '\0');
