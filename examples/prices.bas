@@ -18,8 +18,10 @@ IF VERSION=0 OR POS("GET /"=REQUEST$)<>1 THEN GOTO HANG_UP
 PATH$=REQUEST$(5,VERSION-5); STATUS$="200 OK"
 IF PATH$="/prices" THEN GOSUB ALL ELSE GOSUB ONE
 WRITE RECORD (2,ERR=NEXT_PIECE)"HTTP/1.1 "+STATUS$+HEAD$+STR(LEN(BODY$))+EMPTY_LINE$+BODY$
-! Whoever asks on before he has his answer may want more than he takes: he gets this one.
-IF REST$="" AND REQUEST$(VERSION+8,1)<>"0" AND POS(": close"=REQUEST$)=0 THEN GOTO NEXT_PIECE
+! Whoever asks on before he has his answer may want more than he takes: he gets this one. So does whoever sends more than a
+! question along: that is none, though it may look like one.
+TOLD$=LOWER(REQUEST$); MORE=POS("content-length:"=TOLD$)+POS("transfer-encoding:"=TOLD$)+POS(": close"=TOLD$)
+IF REST$="" AND REQUEST$(VERSION+8,1)<>"0" AND MORE=0 THEN GOTO NEXT_PIECE
 HANG_UP:
 REMOVE (2); GOTO NEXT_PIECE
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <charconv>
 
+#include "base/characters.h"
 #include "base/text.h"
 #include "builtins/dump.h"
 #include "core/command_mode.h"
@@ -28,10 +29,14 @@ int WholeNumber(std::string_view text) {
   return number;
 }
 
-// A method in capitals begins each request; no command has any.
-bool IsHttp(std::string_view begin) {
-  const size_t word = begin.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
-  return word > 0 && word < begin.size() && begin[word] == ' ';
+// What a developer types, and nothing besides. A page in his browser gets as far as this port, too, and may choose the first
+// word of its request, or some bytes within a handshake, but never a whole first line.
+bool IsCommandAlone(std::string_view line) {
+  constexpr std::string_view kWords[] = {"suspend", "resume", "step", "exit", "stack"};
+  line = TrimRight(line);
+  if (std::ranges::find(kWords, line) != std::end(kWords)) return true;
+  if (TakePart(line, " ") != "var") return false;
+  return std::ranges::all_of(TakePart(line, " "), IsDigit) && line.find_first_of(" /") == line.npos;
 }
 
 }  // namespace
@@ -66,6 +71,7 @@ bool DebugLink::Connect(End& end, const std::string& host, int port) {
       if (!WaitForDescriptor(in_, {end.connection.Descriptor(), false}, kConnectPatience))
         return false;
       if (end.connection.Failure()) return false;
+      end.isKnown = true;  // by the one who named the host
     }
     Watch(end);
     return true;
@@ -111,19 +117,25 @@ void DebugLink::Receive(End& end) {
   }
   if (&end != &commands_) return;
   received_.append(bytes.data(), *count);
-  if (!end.isKnown && IsHttp(received_)) {
-    end.connection.Close();
-    received_.clear();
-    return Watch(end);
-  }
-  end.isKnown |= received_.find_first_of(" \n") != received_.npos;
   for (size_t at; (at = received_.find('\n')) != received_.npos;) {
     std::string line = received_.substr(0, at);
     received_.erase(0, at + 1);
     if (line.ends_with('\r')) line.pop_back();
+    end.isKnown |= IsCommandAlone(line);
+    if (!end.isKnown && !line.empty()) return CutOff(end);
     RunLine(line);
   }
-  if (received_.size() > kLongestLine) received_.clear();
+  if (received_.size() <= kLongestLine) return;
+  if (!end.isKnown) return CutOff(end);
+  received_.clear();
+}
+
+// Somebody who has not begun as developers do. He may also be one who has mistyped.
+void DebugLink::CutOff(End& end) {
+  Say(end, "bad");
+  end.connection.Close();
+  received_.clear();
+  Watch(end);
 }
 
 void DebugLink::RunLine(std::string_view line) {

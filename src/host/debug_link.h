@@ -5,8 +5,8 @@
 // Commands and their answers go over the first port, notices ("started", "suspended client", "terminated") over
 // the second.
 // With a host in front of the first ";" the interpreter connects there. It listens on this machine only, and
-// only to the same user's programs and root's. A browser is one of these: whoever begins like HTTP is cut off, or any
-// page that the developer looks at could give commands.
+// only to the same user's programs and root's. A browser is one of these, and any page that the developer looks at could
+// give commands by it: so whoever's first line is more or less than a command is cut off.
 //
 //     suspend   resume   step   stack   var LEVEL NAME   exit
 #pragma once
@@ -40,7 +40,7 @@ class DebugLink {
   struct End {
     Socket listener, connection;
     int watch = 0;         // at the wait point
-    bool isKnown = false;  // has said something that is no HTTP
+    bool isKnown = false;  // has begun by a command
   };
 
   enum Wish { kNothing, kResume, kStep, kExit };
@@ -50,6 +50,7 @@ class DebugLink {
   void Accept(End& end);
   void Watch(End& end);
   void Receive(End& end);
+  void CutOff(End& end);
   void RunLine(std::string_view line);
   void Want(Wish wish);
   void Stands();

@@ -14,26 +14,24 @@
 #include "host/remote/remote_terminal.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
-#include "platform/console.h"
-#include "platform/wait.h"
+#include "platform/patient_line.h"
 #include "terminal/screen.h"
 
 namespace vlt {
 namespace {
 
-class DeviceLine : public TerminalLine {
+class DeviceLine : public PatientLine {
  public:
   DeviceLine(WaitPoint& wait, std::unique_ptr<Device> device)
-      : wait_(wait), device_(std::move(device)) {}
+      : PatientLine(wait), device_(std::move(device)) {}
 
   int Input() const override { return device_->Descriptor(); }
-  bool IsGone() const override { return gone_; }
 
   std::string Read() override {
     constexpr char kInterruptKey = 3;
     std::string bytes;
-    for (int byte; !gone_ && (byte = device_->ReadByte()) != Device::kNothing;) {
-      gone_ = byte == Device::kEnd;
+    for (int byte; !isGone_ && (byte = device_->ReadByte()) != Device::kNothing;) {
+      isGone_ = byte == Device::kEnd;
       if (byte == kInterruptKey || byte == Device::kBreak)
         RequestInterrupt();
       else if (byte >= 0)
@@ -42,28 +40,11 @@ class DeviceLine : public TerminalLine {
     return bytes;
   }
 
-  // A port takes bytes as fast as they can travel. One that takes none for so long has nobody at it.
-  // Nor does it keep the process from ending.
-  void Write(std::string_view bytes) override {
-    constexpr int kPatience = 30'000, kPatienceAtEnd = 1000;  // milliseconds
-    for (int64_t since = wait_.Now(); !bytes.empty() && !gone_;) {
-      size_t taken = 0;
-      try {
-        taken = device_->Write(bytes);
-      } catch (const OsError&) {
-        gone_ = true;
-      }
-      bytes.remove_prefix(taken);
-      if (taken > 0) since = wait_.Now();
-      gone_ |= wait_.Now() - since >= (EndRequested() ? kPatienceAtEnd : kPatience);
-      if (!bytes.empty()) wait_.Rest();
-    }
-  }
+ protected:
+  size_t Send(std::string_view bytes) override { return device_->Write(bytes); }
 
  private:
-  WaitPoint& wait_;
   std::unique_ptr<Device> device_;
-  bool gone_ = false;
 };
 
 // One line for two terminals, one after the other: TERMINAL WINDOW makes another kind of the same.

@@ -217,13 +217,21 @@ NetworkAddress Socket::Own() const {
 void Socket::Set(Option option) {
   const int on = 1;
   if (option == kNoDelay) setsockopt(descriptor_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-  if (option != kNoDelay) setsockopt(descriptor_, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
-  if (option != kNoticesLoss) return;
-  const int idle = 10, every = 5;    // seconds
-  const unsigned patience = 30'000;  // milliseconds
-  setsockopt(descriptor_, IPPROTO_TCP, TCP_KEEPIDLE, &idle, sizeof idle);
-  setsockopt(descriptor_, IPPROTO_TCP, TCP_KEEPINTVL, &every, sizeof every);
-  setsockopt(descriptor_, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
+  if (option == kKeepAlive) setsockopt(descriptor_, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+  if (option == kNoticesLoss) NoticeLossOf(descriptor_);
+}
+
+void NoticeLossOf(int socket) {
+  const int on = 1, idle = 10, every = 5;  // seconds
+  const unsigned patience = 30'000;        // milliseconds
+  setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &idle, sizeof idle);
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &every, sizeof every);
+  setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
+}
+
+void CutOff(int socket) {
+  shutdown(socket, SHUT_RDWR);
 }
 
 static std::optional<size_t> Transferred(ssize_t count) {

@@ -99,6 +99,10 @@ class SocketSet {
   const int descriptor_;
 };
 
+// For a connection that somebody's library has.
+void NoticeLossOf(int socket);  // as kNoticesLoss
+void CutOff(int socket);        // whoever waits there gets no more
+
 // The program at the other end runs on this machine, for the same user or for root.
 bool IsPeerTrusted(const Socket& socket);
 

@@ -67,6 +67,10 @@ Selector TakeSelector(std::string_view& options) {
 InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
   PrinterList list = AtPrintServer(
       in, [](Paper& paper, const Paper::Cancel& cancel) { return paper.Printers(cancel); });
+  // One that no program could name: the rest of it would be taken for options, such as FILE=.
+  std::erase_if(list.printers, [](const PrinterFacts& printer) {
+    return std::ranges::any_of(printer.name, [](char c) { return c == ';' || uint8_t(c) < ' '; });
+  });
   if (list.printers.empty())
     RaiseError(in, Error::NoFile,
                "PrintDlg Error - Dev Names Structure is Null: " +

@@ -1,5 +1,7 @@
 #include "devices/remote/call_values.h"
 
+#include <algorithm>
+
 #include "base/number_text.h"
 #include "base/tagged_field.h"
 
@@ -36,8 +38,10 @@ std::unique_ptr<Array> ReadArray(std::string_view bytes, Kind kind) {
     array->lower[d] = TakeSize(bytes);
     array->sizes[d] = TakeSize(bytes);
     count *= array->sizes[d];
-    // Each element has a byte at least.
-    if (array->sizes[d] < 1 || count > static_cast<int64_t>(bytes.size())) Fail(Error::Subscript);
+    // As DIM takes them; and each element has a byte at least.
+    if (std::abs(int64_t{array->lower[d]}) > kMostElements || array->sizes[d] < 1 ||
+        count > std::min<int64_t>(kMostElements, std::ssize(bytes)))
+      Fail(Error::Subscript);
   }
   for (; count > 0; --count) {
     const TaggedField field = TakeTaggedField(bytes);

@@ -81,6 +81,7 @@ FrameReader::Found FrameReader::Take(Frame& frame) {
   // Marks with no frame behind them are noise on the line.
   size_t noise = 0;
   while (bytes_.size() - noise >= kHead && !BeginsFrame(&bytes_[noise])) ++noise;
+  if (noise > 0 && isStrict_) return kDamaged;
   bytes_.erase(0, noise);
   if (bytes_.size() < kHead) return kNothing;
   const bool isPacked = bytes_[3] == kPackedStart;

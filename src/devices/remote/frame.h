@@ -32,10 +32,16 @@ struct Frame {
 std::string FrameText(char command, char code, std::string_view payload, bool isAnswered = true,
                       bool packs = false);
 
+// On a link between two programs the CRC stands there also when no data follows, and nobody looks at it. A
+// library answers without one.
+enum class LinkKind { kTerminal, kPrograms, kLibrary };
+
 // Takes frames out of the bytes that arrive, in pieces of any size.
 class FrameReader {
  public:
-  explicit FrameReader(size_t longest) : longest_(longest) {}
+  // Between programs there is no noise: who sends anything but frames is something else, such as a browser.
+  explicit FrameReader(size_t longest, LinkKind kind = LinkKind::kTerminal)
+      : longest_(longest), isStrict_(kind == LinkKind::kPrograms) {}
 
   void Add(std::string_view bytes) { bytes_.append(bytes); }
   enum Found {
@@ -48,12 +54,9 @@ class FrameReader {
 
  private:
   const size_t longest_;
+  const bool isStrict_;
   std::string bytes_;
 };
-
-// On a link between two programs the CRC stands there also when no data follows, and nobody looks at it. A
-// library answers without one.
-enum class LinkKind { kTerminal, kPrograms, kLibrary };
 
 std::string AnswerText(std::string_view data, LinkKind kind);
 std::string RefusalText(int error);

@@ -39,7 +39,6 @@ class NamedLink : public RemoteLink {
       return channel_->Is(kUserLibraryKind) ? OverLibrary(frame) : OverNetwork(frame);
     } catch (const Lost&) {
       if (closesFile) return {};
-      if (++failures_ > kMostFailures) EndInterpreter(in_);
       FailAsLost();
     }
   }
@@ -51,7 +50,6 @@ class NamedLink : public RemoteLink {
   }
 
  private:
-  static constexpr int kMostFailures = 5;
   struct Lost {};
 
   [[noreturn]] void FailAsLost() {
@@ -94,7 +92,6 @@ class NamedLink : public RemoteLink {
       const std::optional<Answered> answer =
           ReadAnswer(received, LinkKind::kPrograms, static_cast<size_t>(in_.memory.limit));
       if (!answer) continue;
-      failures_ = 0;
       if (answer->kind == Answered::kRefused) Fail(static_cast<Error>(answer->error));
       if (answer->kind != Answered::kData) Fail(Error::TerminalLost);
       return answer->data;
@@ -114,7 +111,6 @@ class NamedLink : public RemoteLink {
   Interpreter& in_;
   const std::string name_;
   std::unique_ptr<Channel> channel_;
-  int failures_ = 0;    // one after the other
   int interrupts_ = 0;  // while an answer is awaited
 };
 

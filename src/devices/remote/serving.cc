@@ -6,7 +6,7 @@ namespace vlt {
 
 void AnswerOver(Interpreter& in, Channel& channel, Permissions& permissions) {
   const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
-  FrameReader frames(static_cast<size_t>(in.memory.limit));
+  FrameReader frames(static_cast<size_t>(in.memory.limit), LinkKind::kPrograms);
   std::string answer;  // the last one, for who asks once more
   for (std::string_view piece; channel.Read(request, piece) == Answer::kDone;) {
     frames.Add(piece);

@@ -3,16 +3,15 @@
 #include <array>
 
 #include "platform/os_error.h"
+#include "platform/patient_line.h"
 
 namespace vlt {
 namespace {
 
-constexpr int kPatience = 30'000;  // milliseconds
-
-class TcpLine : public TerminalLine {
+class TcpLine : public PatientLine {
  public:
   TcpLine(WaitPoint& wait, std::shared_ptr<SocketWatch> sockets, TcpPeer peer)
-      : wait_(wait), sockets_(std::move(sockets)), peer_(std::move(peer)) {
+      : PatientLine(wait), sockets_(std::move(sockets)), peer_(std::move(peer)) {
     peer_.socket.Set(Socket::kNoticesLoss);
   }
   ~TcpLine() override {
@@ -22,7 +21,6 @@ class TcpLine : public TerminalLine {
   }
 
   int Input() const override { return peer_.socket.Descriptor(); }
-  bool IsGone() const override { return isGone_; }
   std::string Address() const override { return peer_.address; }
   std::string Read() override {
     // The rest shows at the socket, but for what TLS holds already.
@@ -41,25 +39,13 @@ class TcpLine : public TerminalLine {
     }
     return bytes;
   }
-  void Write(std::string_view bytes) override {
-    const int64_t end = wait_.Now() + kPatience;
-    while (!bytes.empty() && !isGone_) {
-      try {
-        const std::optional<size_t> sent = peer_.Send(bytes);
-        if (sent) bytes.remove_prefix(*sent);
-        if (!sent) wait_.Rest();
-        isGone_ |= wait_.Now() > end;
-      } catch (const OsError&) {
-        isGone_ = true;
-      }
-    }
-  }
+
+ protected:
+  size_t Send(std::string_view bytes) override { return peer_.Send(bytes).value_or(0); }
 
  private:
-  WaitPoint& wait_;
   const std::shared_ptr<SocketWatch> sockets_;
   TcpPeer peer_;
-  bool isGone_ = false;
 };
 
 }  // namespace

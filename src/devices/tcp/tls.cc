@@ -54,6 +54,8 @@ std::shared_ptr<SSL_CTX> Make(const TcpName& name) {
                      true};
   SSL_CTX_set_mode(context.get(), SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER |
                                       SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_RELEASE_BUFFERS);
+  // Records that carry no data end a call, too: whoever sends these without end would keep the program in it.
+  SSL_CTX_clear_mode(context.get(), SSL_MODE_AUTO_RETRY);
   if (!name.certificate.empty()) UseCertificate(context.get(), name.certificate);
   const std::string& file = !name.authorities.empty() ? name.authorities : name.certificate;
   const bool anybody = name.authorities == "*";

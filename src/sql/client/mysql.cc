@@ -1,9 +1,11 @@
 #include "sql/client/mysql.h"
 
+#include <mariadb/errmsg.h>
 #include <mariadb/mysql.h>
 #include <mariadb/mysql/plugin_auth.h>
 
 #include <array>
+#include <atomic>
 #include <cstdlib>
 #include <list>
 
@@ -13,6 +15,7 @@
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/process.h"
+#include "platform/socket.h"
 #include "sql/client/client_library.h"
 #include "sql/client/databases.h"
 #include "sql/client/watch.h"
@@ -44,10 +47,13 @@ struct Calls : ClientLibrary {
   VLT_CALL(mysql_affected_rows);
   VLT_CALL(mysql_field_count);
   VLT_CALL(mysql_thread_id);
+  VLT_CALL(mysql_get_socket);
   VLT_CALL(mysql_next_result);
   VLT_CALL(mysql_get_server_info);
   VLT_CALL(mysql_stmt_init);
   VLT_CALL(mysql_stmt_prepare);
+  VLT_CALL(mysql_stmt_param_count);
+  VLT_CALL(mysql_stmt_field_count);
   VLT_CALL(mysql_stmt_bind_param);
   VLT_CALL(mysql_stmt_execute);
   VLT_CALL(mysql_stmt_bind_result);
@@ -200,6 +206,7 @@ class Connection : public Client {
   std::string Place() const override { return login_.host + '/' + login_.database; }
 
   void Run(const Statement& statement, Rows& rows) override {
+    wishes_ = 0;
     const Watch::Running running(watch_, this);
     rows.Clear();
     if (statement.Values().empty()) return RunText(statement.Text(), rows);
@@ -236,7 +243,8 @@ class Connection : public Client {
   static constexpr size_t kMostPrepared = 24;
   static constexpr const char* kSection = "varlenta";
 
-  MYSQL* Open() const {
+  // `seconds`: for each answer; 0: the server may take its time.
+  MYSQL* Open(unsigned seconds = 0) const {
     OpenAnswers::Guard(my_);
     MYSQL* server = my_.mysql_init(nullptr);
     my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
@@ -244,6 +252,10 @@ class Connection : public Client {
     my_.mysql_options(server, MYSQL_INIT_COMMAND, "SET NAMES utf8mb4");
     my_.mysql_options(server, MYSQL_INIT_COMMAND,
                       "SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ");
+    if (seconds > 0)
+      for (const auto limit :
+           {MYSQL_OPT_CONNECT_TIMEOUT, MYSQL_OPT_READ_TIMEOUT, MYSQL_OPT_WRITE_TIMEOUT})
+        my_.mysql_options(server, limit, &seconds);
     const std::string& host = login_.host;
     const bool isSocket = host.starts_with('/');
     const size_t colon = isSocket ? host.npos : host.rfind(':');
@@ -254,9 +266,13 @@ class Connection : public Client {
     if (my_.mysql_real_connect(server, name.empty() ? nullptr : name.c_str(), login_.user.c_str(),
                                login_.password.c_str(), login_.database.c_str(),
                                static_cast<unsigned>(port), isSocket ? host.c_str() : nullptr,
-                               CLIENT_FOUND_ROWS))
+                               CLIENT_FOUND_ROWS)) {
+      NoticeLossOf(my_.mysql_get_socket(server));
       return server;
-    Failure failure{Trouble::kOther, FromUtf8(my_.mysql_error(server)), my_.mysql_sqlstate(server)};
+    }
+    const bool isLost = seconds > 0 && IsOfClient(server);
+    Failure failure{isLost ? Trouble::kLost : Trouble::kOther, FromUtf8(my_.mysql_error(server)),
+                    my_.mysql_sqlstate(server)};
     if (OpenAnswers::TakeRefused())
       failure.text = "The server wants the password in clear, and has no TLS: it was not sent";
     my_.mysql_close(server);
@@ -285,15 +301,24 @@ class Connection : public Client {
     throw Failure{Trouble::kOther, "my.cnf: " + OsErrorText(error.number), ""};
   }
 
-  // Called on another thread: the server takes such a wish only by another connection.
-  void Cancel() const {
+  // It was not the server who has said so.
+  bool IsOfClient(MYSQL* server) const { return my_.mysql_errno(server) >= CR_MIN_ERROR; }
+
+  // Called on another thread, again and again: the server takes such a wish only by another connection. One who takes none,
+  // or doesn't heed it, answers nothing any more.
+  void Cancel() {
+    constexpr unsigned kPatience = 5;  // seconds
+    constexpr int kMostWishes = 100;
+    bool isDeaf = ++wishes_ > kMostWishes;
     try {
-      MYSQL* other = Open();
+      MYSQL* other = Open(kPatience);
       const std::string kill = "KILL QUERY " + std::to_string(my_.mysql_thread_id(server_));
-      my_.mysql_real_query(other, kill.data(), kill.size());
+      isDeaf |= my_.mysql_real_query(other, kill.data(), kill.size()) != 0 && IsOfClient(other);
       my_.mysql_close(other);
-    } catch (const Failure&) {  // then it runs to its end
+    } catch (const Failure& failure) {  // where he lets nobody else in it runs to its end
+      isDeaf |= failure.trouble == Trouble::kLost;
     }
+    if (isDeaf) CutOff(my_.mysql_get_socket(server_));
   }
 
   [[noreturn]] void Fail(unsigned number, const char* state, const char* text) {
@@ -336,6 +361,12 @@ class Connection : public Client {
     } while ((next = my_.mysql_next_result(server_)) >= 0);
   }
 
+  // The library goes through our lists as far as the server says.
+  static void CheckCount(size_t told, size_t ours) {
+    if (told != ours)
+      throw Failure{Trouble::kOther, "The server has changed the statement's values or columns", ""};
+  }
+
   void Execute(Prepared& prepared, const Statement& statement, Rows& rows) {
     const auto& values = statement.Values();
     std::vector<std::string> texts(values.size());
@@ -349,9 +380,11 @@ class Connection : public Client {
       binds[i].buffer = texts[i].data();
       binds[i].buffer_length = texts[i].size();
     }
+    CheckCount(my_.mysql_stmt_param_count(prepared.handle), binds.size());
     Check(prepared, my_.mysql_stmt_bind_param(prepared.handle, binds.data()));
     Check(prepared, my_.mysql_stmt_execute(prepared.handle));
     if (prepared.columns) {
+      CheckCount(my_.mysql_stmt_field_count(prepared.handle), prepared.binds.size());
       Check(prepared, my_.mysql_stmt_bind_result(prepared.handle, prepared.binds.data()));
       Fetch(prepared, rows);
     } else {
@@ -432,6 +465,7 @@ class Connection : public Client {
   MYSQL* const server_;
   const Database* database_ = nullptr;
   std::list<Prepared> prepared_;
+  std::atomic<int> wishes_ = 0;  // that the statement may end
   Watch watch_{[this](void*) { Cancel(); }};
 };
 

@@ -7,7 +7,7 @@ FOR I=1 TO 120; OPEN (I,TIM=20)HQ$; NEXT
 PROCESS SERVER "ME" OPEN HQ$+";SECURE=own.pem;CA=ours.pem"
 PROCESS SERVER "SHE" OPEN HQ$+";SECURE=other.pem;CA=ours.pem"
 N=21; CALL "[rpc:ME]double",N; PRINT N                      ! =>  42
-CALL "[rpc:SHE]double",N; PRINT N,ERR                       ! =>  42 86
+FOR I=1 TO 9; CALL "[rpc:SHE]double",N; NEXT; PRINT N,ERR   ! =>  42 86
 SHELL WAIT "pgrep -cf 'A:[[]tcp.;"+ENV("PORT")+"' >count"
 OPEN (121)"count"; READ RECORD (121,SIZ=1)A$; PRINT A$      ! => 2
 SHELL WAIT "timeout 9 $VLT_BUILD/vltwin '-A:[tcp];0;BINDTO=0.0.0.0' . 2>said"

@@ -12,6 +12,7 @@ SHELL WAIT "seq 50 | xargs -P50 -I% curl -s "+U$+"/BOLT | sed 's/}{/}\n{/g' | so
 ! => 50 {"code":"BOLT","name":"Bolt 6 x 40","price":0.35}
 SHELL WAIT "bash halves.sh"
 ! => {"code":"NUT","name":"Wing nut","price":0.12}
+! => {"code":"NUT","name":"Wing nut","price":0.12}
 ! Whoever waits for the end of the connection, as the first browsers did, sees it. Letters arrive in any browser.
 OPEN (1)"prices"; WRITE (1,KEY="CAFE")"CAFE","Caf"+$E9$+" \ "+$80$,2; CLOSE (1)
 SHELL WAIT "curl -s -m 9 -0 --ignore-content-length "+U$+"/CAFE; echo" ! => {"code":"CAFE","name":"Caf\u00E9 \u005C \u20AC","price":2}

@@ -72,10 +72,14 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   std::ofstream("night.bas") << "A$=\"yes\"\nREPEAT\nN=N+1\nUNTIL STOP_NOW\nPRINT \"over\"\n";
   FILE* run = popen((program + " night.bas 2>&1 </dev/null").c_str(), "r");
   notices = Connect(port + 1);
-  Socket page = Connect(port);  // a developer's browser may show anything
-  page.Send("POST / HTTP/1.1\r\n\r\nresume\r\nexit\r\n");
-  EXPECT_EQ(Hear(page), "");
-  page.Close();
+  // A developer's browser may show anything: a page sends requests with words of its own, also as the method, and chooses
+  // bytes within the beginning of TLS.
+  for (const char* begin : {"POST / HTTP/1.1\r\n\r\n", "resume / HTTP/1.1\r\n\r\n",
+                            "var /0 HTTP/1.1\r\n\r\n", "\x16\x03\x01\n"}) {
+    Socket page = Connect(port);
+    page.Send(begin + std::string("resume\r\nexit\r\n"));
+    EXPECT_EQ(Hear(page, true), "bad") << begin;
+  }
   commands = Connect(port);
   ASSERT_TRUE(commands.IsOpen() && notices.IsOpen());
   EXPECT_EQ(Say("resume"), "ok");

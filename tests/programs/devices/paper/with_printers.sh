@@ -1,6 +1,7 @@
 #!/bin/sh
 # Runs a program beside a print server of its own, which keeps each job and its options in the folder jobs.
-# Its queues: Office (A4, two trays, both sides) and Plain, which tells nothing of itself.
+# Its queues: Office (A4, two trays, both sides) and Plain, which tells nothing of itself; and one whose name would choose a
+# file.
 D=$(pwd)
 U=/usr; [ -x $U/sbin/cupsd ] || U=$VLT_ROOT/build/servers/usr  # where installing it would start it, it is only unpacked
 mkdir -p etc/ppd spool/tmp cache run/certs log bin/backend bin/filter bin/daemon jobs
@@ -51,6 +52,12 @@ Accepting No
 <Printer Plain>
 Info Plain
 DeviceURI keep:/plain
+State Idle
+Accepting Yes
+</Printer>
+<Printer Desk;FILE=ledger>
+Info Desk
+DeviceURI keep:/desk
 State Idle
 Accepting Yes
 </Printer>
