@@ -416,7 +416,9 @@ void DiskStore::EndUpdate() {
 // Whether all that waits in memory has its place on the disk, where others may take what is left. For a file that
 // is not shared by memory nobody can tell.
 bool DiskStore::HasRoomAhead() {
-  if (!file_->HasName() || !CanShareMemory() || Dirty().size() <= roomAhead_) return true;
+  if (!file_->HasName() || !CanShareMemory()) return true;
+  if (roomAhead_ > 0 ? Dirty().size() <= roomAhead_ : Dirty().empty() && !HeaderChanged())
+    return true;
   constexpr uint64_t kMostMaps = 256;
   const uint64_t changed = Dirty().size(),
                  blocks = std::max(changed + std::min(changed, kMostMaps), kLeastAhead);

@@ -72,6 +72,21 @@ TEST_P(FullDiskTest, TakesWhatHasItsPlaceAlready) {
   ExpectRecords(contents);
 }
 
+TEST_P(FullDiskTest, EmptiesNoFileThatItSaysItCannot) {
+  Create();
+  KeyedFiles files;
+  auto file = files.Open(File::Open("F"));
+  for (int i = 0; i < 20; ++i) ASSERT_EQ(Write(*file, i), 0);
+  file->Close();
+  file = files.Open(File::Open("F"));
+  ASSERT_TRUE(file->TryTakeAlone());
+  RefuseRoom(true);
+  EXPECT_EQ(OsNumberOf([&] { file->Purge(); }), kOsDiskFull);
+  RefuseRoom(false);
+  file->Close();
+  ExpectRecords(std::string(20, 'x'));
+}
+
 // What finds no room between the changes that wait is written once more when these are saved, at whatever place that
 // happens.
 TEST_P(FullDiskTest, WritesTransactionsOnceMore) {
