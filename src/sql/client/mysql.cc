@@ -302,7 +302,9 @@ class Connection : public Client {
   }
 
   // It was not the server who has said so.
-  bool IsOfClient(MYSQL* server) const { return my_.mysql_errno(server) >= CR_MIN_ERROR; }
+  bool IsOfClient(MYSQL* server) const {
+    return my_.mysql_errno(server) / 1000 == CR_MIN_ERROR / 1000;
+  }
 
   // Called on another thread, again and again: the server takes such a wish only by another connection. One who takes none,
   // or doesn't heed it, answers nothing any more.
@@ -364,7 +366,8 @@ class Connection : public Client {
   // The library goes through our lists as far as the server says.
   static void CheckCount(size_t told, size_t ours) {
     if (told != ours)
-      throw Failure{Trouble::kOther, "The server has changed the statement's values or columns", ""};
+      throw Failure{Trouble::kOther, "The server has changed the statement's values or columns",
+                    ""};
   }
 
   void Execute(Prepared& prepared, const Statement& statement, Rows& rows) {
