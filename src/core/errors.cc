@@ -8,7 +8,6 @@
 #include "core/message_box.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "core/slips.h"
 #include "core/waiting.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -224,8 +223,6 @@ void RaiseError(Interpreter& in, Error error) {
 }
 
 void RaiseEndOfInput(Interpreter& in) {
-  const std::string advice = SlipIn(*in.step->line);
-  if (!advice.empty()) Advise(in, Error::EndOfFile, advice);
   RaiseHere(in, Error::EndOfFile, true);
   RaiseError(in, Error::EndOfFile);
 }

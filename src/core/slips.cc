@@ -35,8 +35,6 @@ std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   return "GOSUB " + std::to_string(number) + " ends the program: there is no such line";
 }
 
-}  // namespace
-
 std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
   for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
@@ -48,6 +46,8 @@ std::string SlipIn(const Line& line) {
   }
   return {};
 }
+
+}  // namespace
 
 std::string SilentSlip(const Program& program) {
   if (program.isProtected) return {};

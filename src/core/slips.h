@@ -7,9 +7,7 @@
 
 namespace vlt {
 
-// What to write instead; empty where there is none.
-std::string SlipIn(const Line& line);
-// The first one, with its line.
+// The first one with its line, and what to write instead. Empty where there is none.
 std::string SilentSlip(const Program& program);
 
 }  // namespace vlt

@@ -871,6 +871,8 @@ TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
 
 TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   std::ofstream("open.bas") << "FOR I=1 TO 3\nPRINT I\n";
+  std::ofstream("slips.bas") << "10 INPUT \"N: \",N,END=DONE\n20 DONE=1\n";
+  std::ofstream("nowhere.bas") << "10 GOSUB 800\n20 PRINT 1\n";
   std::ofstream("left.bas") << "FOR I=1 TO 3\nGOTO OUT\nNEXT I\nOUT: PRINT \"out\"\n";
   std::ofstream("called") << "A=1\nESCAPE\nEXIT\n";
   std::ofstream("calls") << "CALL \"called\"\nESCAPE\n";
@@ -883,6 +885,10 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("->");
   Type("'RUN \"left.bas\"' Enter 'RUN \"open.bas\"' Enter");
   EXPECT_NE(Await("FOR in line 10 has no NEXT").find("out\n->"), screen.npos);
+  Type("'RUN \"slips.bas\"' Enter 7 Enter");
+  Await("Line 10: END= stands in parentheses: INPUT (0,END=...)\n->");
+  Type("'RUN \"nowhere.bas\"' Enter");
+  Await("Line 10: GOSUB 800 ends the program: there is no such line\n->");
   Type("'RUN \"calls\"' Enter");
   Await("\ncalled 0020 ESCAPE\n2>");
   Type("RUN Enter");

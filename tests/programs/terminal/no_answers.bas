@@ -1,0 +1,19 @@
+! exit: 1
+! input: x
+! input: 12,50
+! input: 1,234.5
+! input: 12,34,567
+! input: 1,2,3
+! input: abc
+! A script's answers. What is printed next stands behind the question, and its columns count from there; a number keeps
+! its weight; and once there are no more answers, nobody is asked again and again.
+INPUT "Which? ",A$; PRINT "Engine",@(15),"400.19"    ! => Which? Engine         400.19
+FOR I=1 TO 3
+INPUT N; PRINT N
+NEXT I
+! =>  12.5
+! =>  1234.5
+! =>  1234567
+N=7; INPUT N,ERR=*NEXT
+PRINT N                                              ! =>  7
+INPUT "Fee: ",FEE,ERR=*SAME                          ! => Fee: Fee:
