@@ -49,7 +49,10 @@ void ExitToStatement(Interpreter& in, Cursor& c) {
 void RetryStatement(Interpreter& in, Cursor&) {
   RequireProgram(in);
   ErrorHandling& errors = in.level->errors;
-  if (!errors.retry) RaiseError(in, Error::Structure);
+  if (!errors.retry)
+    RaiseErrorAdvising(in, Error::Structure,
+                       "RETRY runs the statement of an error again, and there was none: out of a "
+                       "subroutine, also of SETESC's, leads RETURN");
   errors.inHandler = false;
   BeginAgain(in, errors.retry, std::exchange(errors.halfDone, nullptr));
   in.jump = errors.retry;
