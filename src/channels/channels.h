@@ -55,6 +55,8 @@ struct OpenMode {
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});
 // The same by a request whose OPEN options were read.
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view name, OpenMode mode);
+// By that name OPEN gives the terminal another number.
+bool MeansTerminal(Interpreter& in, std::string_view name);
 void CloseChannel(Interpreter& in, Channel& channel);
 // REFILE: only what the file is made for stays.
 void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode = {});

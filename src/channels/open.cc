@@ -318,6 +318,10 @@ class TerminalAlias : public Channel {
 
 }  // namespace
 
+bool MeansTerminal(Interpreter& in, std::string_view name) {
+  return name.size() <= kShortName && PadRight(name, kShortName) == FindChannel(in, 0)->givenName;
+}
+
 Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typed, OpenMode mode) {
   const NumberInUse inUse(in, request.number);
   FileName name(in, typed);
@@ -381,8 +385,7 @@ void OpenOne(Interpreter& in, Cursor& c, const OpenMode& mode, bool forObject) {
   if (name.empty()) RaiseErrorAdvising(in, Error::FileName, "The name is an empty text");
   if (name.size() > 512) RaiseError(in, Error::FileName);
 
-  Channel& terminal = *FindChannel(in, 0);
-  if (name.size() <= kShortName && PadRight(name, kShortName) == terminal.givenName) {
+  if (MeansTerminal(in, name)) {
     auto alias = std::make_unique<TerminalAlias>(in);
     alias->number = request.number;
     AddChannel(in, std::move(alias));

@@ -22,7 +22,7 @@ std::string Shown(std::string name) {
 }
 
 bool IsSound(const char* name, const char* password) {
-  const CheckReport report = CheckKeyedFile(NameFromNative(name), password);
+  const CheckReport report = CheckKeyedFile(PathOfEntry(name), password);
   const std::string shown = Shown(name);
   for (const std::string& fault : report.faults)
     std::printf("%s: %s\n", shown.c_str(), fault.c_str());
@@ -33,7 +33,7 @@ bool IsSound(const char* name, const char* password) {
 }
 
 void Repair(const char* name, const char* password) {
-  const RepairReport report = RepairKeyedFile(NameFromNative(name), password);
+  const RepairReport report = RepairKeyedFile(PathOfEntry(name), password);
   std::printf("%s: made anew with %llu records", Shown(name).c_str(),
               static_cast<unsigned long long>(report.records));
   if (report.unreadable)
@@ -42,7 +42,17 @@ void Repair(const char* name, const char* password) {
   if (report.refused)
     std::printf(", %llu records have a key that is taken",
                 static_cast<unsigned long long>(report.refused));
-  std::printf(". The damaged file is %s\n", Shown(NameToNative(report.damaged)).c_str());
+  std::printf(". The damaged file is %s\n", Shown(NativePath(report.damaged)).c_str());
+}
+
+// The command that is offered is copied: a name in it does no more than to name the file.
+std::string AsWord(std::string_view name) {
+  constexpr std::string_view kPlain =
+      "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/._-+=:,@%";
+  if (name.find_first_not_of(kPlain) == name.npos) return std::string(name);
+  std::string word = "'";
+  for (const char c : name) word += c == '\'' ? std::string("'\\''") : std::string(1, c);
+  return word + "'";
 }
 
 std::string Reason(const ValueError& e) {
@@ -81,8 +91,7 @@ int main(int count, char** arguments) {
         Repair(name, password);
         isGood = IsSound(name, password);
       }
-      const char* quote = std::strchr(name, ' ') ? "'" : "";
-      if (!isGood) damaged.append(" ").append(quote).append(name).append(quote);
+      if (!isGood) damaged.append(" ").append(AsWord(name));
       isSound &= isGood;
       continue;
     } catch (const OsError& e) {

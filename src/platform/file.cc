@@ -267,7 +267,7 @@ std::string File::SystemPath() const {
 
 std::string File::Path() const {
   const std::string path = SystemPath();
-  return path.empty() ? path : NameFromNative(path);
+  return PathOfEntry(path);
 }
 
 bool File::TryPresence(Sharing sharing) {

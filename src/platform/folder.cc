@@ -200,7 +200,7 @@ void RenameFile(std::string_view from, std::string_view to) {
 std::string CurrentFolder() {
   std::unique_ptr<char, void (*)(void*)> folder(getcwd(nullptr, 0), std::free);
   if (!folder) FailOs();
-  return NameFromNative(folder.get());
+  return PathOfEntry(folder.get());
 }
 
 std::string PathFromHere(std::string_view path) {

@@ -15,10 +15,6 @@ namespace vlt {
 // The name in the system's form, without a look at the disk.
 std::string PlainNativePath(std::string_view name);
 
-// A file's own name in its folder may hold what means something else to programs, such as "\" or "*": another letter
-// stands for that, so that the name leads back to this file and to no other.
-std::string NameOfEntry(std::string_view native);
-
 // Replaces every part that doesn't exist by its only namesake in another case. False when there is
 // none.
 bool FindNamesake(std::string& path);

@@ -40,20 +40,28 @@ bool Exists(const std::string& path) {
   return lstat(path.c_str(), &status) == 0;
 }
 
-// These letters mean something else in a program's name: "\" everywhere, "*" too, ":" behind the first letter, and a blank
-// at the end. In a name from a folder U+F000 and more stands for them, as other systems have it that keep such names.
-constexpr std::string_view kMeaningOther = "\\*: ";
+// In a name from a folder U+F000 and more stands for letters that mean something else to programs, as other systems have
+// it that keep such names.
 constexpr char32_t kStandIns = 0xF000;
 
-void TakeBackStandIns(std::string& path) {
+// Control characters, which printed or read as a line do something, and "\" everywhere, "*" too, ":" behind the first
+// letter, and a blank at the end.
+bool MeansOther(std::string_view name, size_t i) {
+  const char c = name[i];
+  if (c == ':') return i == 1;
+  if (c == ' ') return i + 1 == name.size();
+  return c == '\\' || c == '*' || (c > 0 && c < ' ') || c == '\x7F';
+}
+
+std::string WithoutStandIns(std::string path) {
   for (size_t at = 0; (at = path.find('\xEF', at)) != path.npos; ++at) {
     std::string_view rest = std::string_view(path).substr(at);
     const size_t before = rest.size();
-    const int32_t character = NextUtf8(rest);
-    for (const char c : kMeaningOther)
-      if (character == static_cast<int32_t>(kStandIns) + c)
-        path.replace(at, before - rest.size(), 1, c);
+    const int32_t letter = NextUtf8(rest) - static_cast<int32_t>(kStandIns);
+    if (letter > 0 && letter <= 0x7F && letter != '/')
+      path.replace(at, before - rest.size(), 1, static_cast<char>(letter));
   }
+  return path;
 }
 
 }  // namespace
@@ -110,14 +118,14 @@ std::string FullPath(std::string_view name) {
 std::string RealPath(std::string_view name) {
   const std::string full = FullPath(name);
   char path[PATH_MAX];
-  if (realpath(NativePath(full).c_str(), path)) return NameFromNative(path);
+  if (realpath(NativePath(full).c_str(), path)) return PathOfEntry(path);
   struct stat link;
   const bool isLink = lstat(NativePath(full).c_str(), &link) == 0;
   const std::string_view last = FileNamePart(full);
   if (isLink || last.empty()) return {};
   const std::string folder(full, 0, full.size() - last.size());
   if (!realpath(NativePath(folder).c_str(), path)) return {};
-  return NameFromNative(path).append("/").append(last);
+  return PathOfEntry(path).append("/").append(last);
 }
 
 std::string PlainNativePath(std::string_view name) {
@@ -127,20 +135,29 @@ std::string PlainNativePath(std::string_view name) {
   if (name.find('\0') != name.npos) Fail(Error::FileName);
   std::string path = NameToNative(name);
   std::replace(path.begin(), path.end(), '\\', '/');
-  TakeBackStandIns(path);
-  return path;
+  std::string meant = WithoutStandIns(path);
+  return meant == path || Exists(path) ? path : meant;  // a file may really be called so
 }
 
-std::string NameOfEntry(std::string_view native) {
+std::string NameOfEntry(std::string_view native, std::string_view others) {
   std::string name;
   for (size_t i = 0; i < native.size(); ++i) {
     const char c = native[i];
-    const bool meansOther = c == ':'   ? i == 1
-                            : c == ' ' ? i + 1 == native.size()
-                                       : kMeaningOther.find(c) < 2;
-    meansOther ? AppendUtf8(name, kStandIns + static_cast<char32_t>(c)) : name.push_back(c);
+    const bool isOther = MeansOther(native, i) || others.find(c) != others.npos;
+    isOther ? AppendUtf8(name, kStandIns + static_cast<char32_t>(c)) : name.push_back(c);
   }
   return NameFromNative(name);
+}
+
+std::string PathOfEntry(std::string_view native) {
+  std::string path;
+  while (!native.empty()) {
+    const size_t end = std::min(native.find('/'), native.size());
+    path += NameOfEntry(native.substr(0, end));
+    path += native.substr(end, 1);
+    native.remove_prefix(std::min(end + 1, native.size()));
+  }
+  return path;
 }
 
 std::string LinkTo(int descriptor) {

@@ -36,6 +36,11 @@ bool IsOnOurDrive(std::string_view name);
 // back to its file. Texts that hold names go this way too: arguments, the environment, commands, messages.
 std::string NameFromNative(std::string_view native);
 std::string NameToNative(std::string_view name);
+// A file's own name in its folder may hold what means something else to programs, such as "\", "*" or a line feed, or one
+// of the `others`: another letter stands for that, so that the name leads back to this file and to no other.
+std::string NameOfEntry(std::string_view native, std::string_view others = {});
+// The same for a whole path.
+std::string PathOfEntry(std::string_view native);
 // The file's own name: where nothing is called so, its only namesake's.
 std::string NativePath(std::string_view name);
 

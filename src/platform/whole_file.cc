@@ -152,7 +152,7 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
       stat(target, &status) != 0 || !S_ISREG(status.st_mode))
     return std::nullopt;
   try {
-    return ReadWholeFile(NameFromNative(target));
+    return ReadWholeFile(PathOfEntry(target));
   } catch (const OsError&) {
     return std::nullopt;
   }
@@ -198,7 +198,7 @@ Successor::Successor(File old)
       path_(old_.SystemPath()),
       temporary_(path_ + ".new" + std::to_string(getpid())) {
   try {
-    file = File::Create(NameFromNative(temporary_), Sharing::kAlone);
+    file = File::Create(PathOfEntry(temporary_), Sharing::kAlone);
   } catch (const OsError& refusal) {
     if (!refusal.missesRight) throw;
     file = std::move(old_);

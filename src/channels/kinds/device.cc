@@ -24,6 +24,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/waiting.h"
+#include "platform/folder.h"
 #include "platform/ini_file.h"
 #include "platform/path.h"
 
@@ -290,9 +291,14 @@ std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
 
 }  // namespace
 
+// Behind a folder a file is what it is, whatever whoever has sent it calls it.
 bool IsDeviceName(Interpreter& in, std::string_view path) {
   const std::string_view name = FileNamePart(path);
-  return IsPortName(name) || (!name.ends_with(':') && DeviceSettings(in).Find(kSection, name));
+  if (IsPortName(path)) return true;
+  if (!IsPortName(name) && (name.ends_with(':') || !DeviceSettings(in).Find(kSection, name)))
+    return false;
+  const std::optional<FileInfo> file = FindFile(path);
+  return !file || file->kind != FileKind::kFile;
 }
 
 std::unique_ptr<Device> TakeDevice(Channel& channel) {

@@ -1,9 +1,11 @@
 // Folders: each read gives the next name.
 #include "builtins/functions.h"
+#include "channels/channels.h"
 #include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/program_path.h"
 #include "platform/held_folder.h"
+#include "platform/path.h"
 
 namespace vlt {
 namespace {
@@ -23,8 +25,7 @@ class DirectoryChannel : public Channel {
     listed_ = true;
     if (next_ == entries_.size()) return Answer::kEnd;
     FolderEntry& entry = entries_[next_++];
-    // What would be opened in its place is a connection, a library or a printer.
-    if (KindOfName(in, entry.name)) entry.name.insert(0, {'.', PathMark(in)});
+    if (MeansOther(entry.name)) entry.name.insert(0, {'.', PathMark(in)});
     if (entry.isFolder && in.parameters[param::kMarkFolders]) entry.name += PathMark(in);
     record = entry.name;
     return Answer::kDone;
@@ -44,6 +45,11 @@ class DirectoryChannel : public Channel {
   void MoveToColumn(int) override {}
 
  private:
+  // In its place OPEN would take a connection, a library, a port, a printer or the terminal.
+  bool MeansOther(std::string_view name) const {
+    return KindOfName(in, name) || MeansTerminal(in, name) || !FullPath(name).starts_with('/');
+  }
+
   const Links links_;
   std::vector<FolderEntry> entries_;
   size_t next_ = 0, noted_ = 0;
@@ -51,6 +57,7 @@ class DirectoryChannel : public Channel {
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
+  opening.separator = 0;  // a name may hold any other byte, and is one field
   return std::make_unique<DirectoryChannel>(in, opening.links);
 }
 

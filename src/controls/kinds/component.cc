@@ -440,7 +440,7 @@ std::string Components::FilePath(std::string_view name, bool isNew) {
     FileName places(in_, name);
     if (isNew) places.RestartForCreation();
     while (path.empty() && places.Next())
-      if (isNew || FindFile(places.Path())) path = NameFromNative(NativePath(places.Path()));
+      if (isNew || FindFile(places.Path())) path = PathOfEntry(NativePath(places.Path()));
   });
   return path;
 }

@@ -78,7 +78,7 @@ std::string JoinNames(std::string_view lines, char separator) {
   for (char between = separator; !lines.empty(); between = ',') {
     const size_t end = std::min(lines.find('\n'), lines.size());
     joined += between;
-    joined += lines.substr(slash + 1, end - slash - 1);
+    joined += NameOfEntry(NameToNative(lines.substr(slash + 1, end - slash - 1)), ",");
     lines.remove_prefix(std::min(end + 1, lines.size()));
   }
   return joined;

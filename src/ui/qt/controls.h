@@ -56,7 +56,7 @@ class QtControl : public Interface, public HasWidget {
   Picture Capture() override { return FromQt(widget_->grab().toImage()); }
   void SetFont(const Font& font) override { widget_->setFont(ToQt(font)); }
   void SetColours(const Colours& colours) override { SetPalette(*widget_, colours); }
-  void SetTip(std::string_view tip) override { widget_->setToolTip(ToQt(tip)); }
+  void SetTip(std::string_view tip) override { widget_->setToolTip(TipToQt(tip)); }
   void SetSpoken(std::string_view name, std::string_view description) override {
     widget_->setAccessibleName(ToQt(name));
     widget_->setAccessibleDescription(ToQt(description));

@@ -169,7 +169,7 @@ class QtDrawn : public DrawnView, public HasWidget {
   Picture Capture() override { return pane_.Capture(); }
   void SetFont(const Font&) override {}
   void SetColours(const Colours&) override {}
-  void SetTip(std::string_view tip) override { pane_.widget().setToolTip(ToQt(tip)); }
+  void SetTip(std::string_view tip) override { pane_.widget().setToolTip(TipToQt(tip)); }
   void SetSpoken(std::string_view name, std::string_view description) override {
     pane_.widget().setAccessibleName(ToQt(name));
     pane_.widget().setAccessibleDescription(ToQt(description));

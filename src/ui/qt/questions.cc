@@ -168,7 +168,10 @@ static QDialog* MakeDialog(const PrinterQuestion& question, QWidget* owner) {
 // What was chosen: lines of names, or a font as "face,height".
 static std::string Chosen(QDialog* dialog) {
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
-    return PathFromQt(files->selectedFiles().join('\n'));
+    std::string names;
+    for (const QString& name : files->selectedFiles())
+      names.append(names.empty() ? "" : "\n").append(PathFromQt(name));
+    return names;
   }
   if (dialog->inherits("QPrintDialog")) return FromQt(LoadWidgetMaker()->ChosenIn(*dialog));
   if (auto* fonts = qobject_cast<QFontDialog*>(dialog)) {

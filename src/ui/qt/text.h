@@ -3,6 +3,7 @@
 
 #include <QList>
 #include <QString>
+#include <QTextDocument>
 #include <string>
 #include <string_view>
 
@@ -31,12 +32,19 @@ inline std::string FromQt(const QString& text, bool* lost = nullptr) {
   return bytes;
 }
 
+// A tip takes a text with tags for a page, which may show pictures of any file.
+inline QString TipToQt(std::string_view text) {
+  const QString plain = ToQt(text);
+  if (!Qt::mightBeRichText(plain)) return plain;
+  return "<span style='white-space:pre'>" + plain.toHtmlEscaped() + "</span>";
+}
+
 // Names of files have a way of their own: each leads back to the same file.
 inline QString PathToQt(std::string_view name) {
   return QString::fromStdString(NameToNative(name));
 }
 inline std::string PathFromQt(const QString& path) {
-  return NameFromNative(path.toStdString());
+  return PathOfEntry(path.toStdString());
 }
 
 }  // namespace vlt::ui::qt

@@ -1,6 +1,6 @@
 ! A stranger gives a file any name. What a folder tells leads back to that file, and to no other one, device or library.
 SHELL WAIT "mkdir in out; cd in; echo out >../out/wages; echo out >../wages"
-SHELL WAIT "cd in; for N in '..\wages' '\wages' 'w*' 'c:wages' 'wages ' '[dll:libc.so.6;abort]' '[tcp];0' '*pdf*;FILE=x' '*memory*' 'M'$(printf '\303\274')'\x'; do echo in >""$N""; done"
+SHELL WAIT "cd in; for N in '..\wages' '\wages' 'w*' 'c:wages' 'wages ' '[dll:libc.so.6;abort]' '[tcp];0' '*pdf*;FILE=x' '*memory*' 'M'$(printf '\303\274')'\x' COM1 LPT1 _bitmap_ T0 'Šimek' ""$(printf '\360\237\230\212')"" ""$(printf 'a\012b\033zz')"" $(printf '\357\201\234'); do echo in >""$N""; done"
 SHELL WAIT "echo other >in/w_; echo other >in/wages; cp -r in in2"
 FOR I=1 TO 2
 IF I=1 THEN F$="in"; P$="in/" ELSE CHDIR "in2"; F$="."; P$=""
@@ -13,5 +13,9 @@ WEND
 CLOSE (1)
 PRINT COUNT
 NEXT I
-! =>  10
-! =>  20
+! =>  18
+! =>  36
+! A folder of theirs is that folder, too.
+SHELL WAIT "mkdir -p '../sent/..\in'; echo own >'../sent/..\in/wages'"
+CHDIR "../sent"; OPEN (1)"."; FOR I=1 TO 3; READ (1)F$; NEXT I; CLOSE (1)
+CHDIR F$; OPEN (1)"wages"; READ (1)A$; PRINT A$             ! => own
