@@ -386,6 +386,7 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal
   } else {
     text = c.Text();
     if (!text.empty() && text.back() == '\xFF') {
+      if (text.size() < 4) RaiseError(in, Error::Usage);  // no compiled line is shorter
       Line line(text, in.level->program.get());
       Cursor list(in, line, line.FirstToken());
       if (list.Accept(Token::Label)) list.NameText(), list.Take();

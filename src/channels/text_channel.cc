@@ -72,6 +72,7 @@ void TextChannel::Resize(int newColumns, int newLines) {
 
 // Between BM and EM: true when the mnemonic is part of the text now.
 bool TextChannel::RecordMnemonic(uint16_t code) {
+  if (code == MnemonicCode("BM") && IsWithinText()) return true;  // a name changes no other lines
   if (code == MnemonicCode("BM")) {
     records_ = true;
     columns = kRecordedColumns;
@@ -113,6 +114,7 @@ void TextChannel::GoToEnd() {
 }
 
 void TextChannel::Mnemonic(uint16_t code) {
+  stream_.Reset();
   if (!KeepsPlace(code)) GoToEnd();
   if (RecordMnemonic(code)) return;
   if (code == MnemonicCode("LF") || code == MnemonicCode("FF")) EndExpanded();
@@ -161,6 +163,7 @@ void TextChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
 }
 
 void TextChannel::MoveTo(int column, int line) {
+  stream_.Reset();
   if (column == column_ && line == line_) return;
   // Lines are counted up to kMostLine: no number of line ends leads to one behind it.
   if (column < 0 || line < 0 || (lines == 0 && line > kMostLine)) {

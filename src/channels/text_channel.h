@@ -44,6 +44,8 @@ class TextChannel : public Channel, private TextSink {
   // A part of a line, at the end of a statement that leaves the line open.
   virtual void PutPart(std::string_view text) = 0;
 
+  // The mnemonic in hand stood in a text, which may come from anywhere.
+  bool IsWithinText() const { return stream_.IsWriting(); }
   std::string_view OpenLine() const { return text_; }
   bool StandsAtEnd() const { return at_ == text_.size(); }  // of the open line
   bool IsPrinting() const { return isPrinting_; }

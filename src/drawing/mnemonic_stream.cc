@@ -1,6 +1,7 @@
 #include "drawing/mnemonic_stream.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/bytes.h"
 #include "base/error.h"
@@ -72,6 +73,11 @@ void MnemonicWriter::WindowMnemonic(uint8_t kind, std::string_view data) {
 }
 
 void MnemonicStream::Write(std::string_view bytes, TextSink& sink) {
+  struct Writing {
+    bool& flag;
+    const bool before = std::exchange(flag, true);
+    ~Writing() { flag = before; }
+  } writing{isWriting_};
   while (!bytes.empty()) {
     if (IsInside()) {
       size_t take = std::min(bytes.size(), need_ - sequence_.size());

@@ -46,15 +46,19 @@ class MnemonicWriter : public TextSink {
 class MnemonicStream {
  public:
   void Write(std::string_view bytes, TextSink& sink);
-  // Forgets an unfinished sequence.
+  // Forgets an unfinished sequence. Whatever a program does beside its texts, such as to end the line, ends one: a text
+  // from somewhere that was cut short, or made so, would else swallow all that is printed behind it.
   void Reset() { sequence_.clear(); }
   bool IsInside() const { return !sequence_.empty(); }
+  // What the sink gets just now stood in a text, and may come from anywhere.
+  bool IsWriting() const { return isWriting_; }
 
  private:
   void Finish(TextSink& sink);
 
   std::string sequence_;  // from its ESC on
   size_t need_ = 0;       // its length, as far as that is known
+  bool isWriting_ = false;
 };
 
 }  // namespace vlt

@@ -8,6 +8,9 @@
 
 namespace vlt {
 
+// Gives up what is being printed. It counts only as a mnemonic of the program itself: a name in a list may hold it.
+inline constexpr uint16_t kGiveUpPages = MnemonicCode("AB");
+
 inline constexpr uint16_t kPrinterMnemonics[] = {
     MnemonicCode("+B"), MnemonicCode("-B"), MnemonicCode("+O"), MnemonicCode("-O"),
     MnemonicCode("EM"), MnemonicCode("PE"), MnemonicCode("EF"), MnemonicCode("MP"),

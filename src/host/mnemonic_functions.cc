@@ -156,10 +156,12 @@ Value DrawingOf(Interpreter& in, Cursor& c, int kind) {
       AppendBig<int16_t>(data, static_cast<int16_t>(DrawingNumber(in, kind, place, item.number)));
     ++place;
   } while (c.Accept(Token::Comma));
-  if (kind == kOption || kind == kLongOption)
-    if (const auto option = ReadOptionData(data, kind == kLongOption))
-      if (auto* keeper = dynamic_cast<OptionKeeper*>(in.host.get()))
+  if (auto* keeper = dynamic_cast<OptionKeeper*>(in.host.get())) {
+    if (kind == kShowTerminal) keeper->MadeOption(kShownAs, data);
+    if (kind == kOption || kind == kLongOption)
+      if (const auto option = ReadOptionData(data, kind == kLongOption))
         keeper->MadeOption(option->name, option->value);
+  }
   return Sequence(in, kind, data);
 }
 

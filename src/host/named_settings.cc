@@ -51,9 +51,9 @@ const Look* LookNamed(std::string_view name) {
   return nullptr;
 }
 
-// Writes files, or works out what programs hold.
+// Writes files, works out what programs hold, or takes the window away from whoever works there.
 bool DoesMore(std::string_view name) {
-  constexpr std::string_view kNames[] = {"LOGFILE", "TRACEWDWTOLOGFILE", "DEBUGWINDOW"};
+  constexpr std::string_view kNames[] = {"LOGFILE", "TRACEWDWTOLOGFILE", "DEBUGWINDOW", kShownAs};
   return std::ranges::any_of(kNames,
                              [&](std::string_view one) { return EqualIgnoringCase(name, one); });
 }
@@ -94,8 +94,12 @@ void NamedSettings::Made(std::string_view name, std::string_view value) {
   if (DoesMore(name)) made_.insert(Noted(name, value));
 }
 
+bool NamedSettings::HasMade(std::string_view name, std::string_view value) const {
+  return made_.contains(Noted(name, value));
+}
+
 void NamedSettings::Set(std::string_view name, std::string_view value) {
-  if (DoesMore(name) && !made_.contains(Noted(name, value))) return;
+  if (DoesMore(name) && !HasMade(name, value)) return;
   if (const FontUse* use = FontOf(name)) {
     if (ParseFontText(value)) terminal_.view().SetFont(terminal_.screen(), *use, value);
   } else if (EqualIgnoringCase(name, "ICON") || EqualIgnoringCase(name, "WDWICON")) {

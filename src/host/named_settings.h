@@ -29,7 +29,9 @@ class Debugger;
 class LogFile;
 class Terminal;
 
-// A host that hears of each 'OPTION'( which the program itself makes.
+inline constexpr std::string_view kShownAs = "MN22";  // with the data of that mnemonic
+
+// A host that hears of each 'OPTION'( which the program itself makes, and of 'MN22'(.
 class OptionKeeper {
  public:
   virtual void MadeOption(std::string_view name, std::string_view value) = 0;
@@ -44,6 +46,7 @@ class NamedSettings {
 
   void Set(std::string_view name, std::string_view value);
   void Made(std::string_view name, std::string_view value);  // by the program's own 'OPTION'(
+  bool HasMade(std::string_view name, std::string_view value) const;
   // Nothing for a name that is none of them.
   std::optional<std::string> Read(std::string_view name) const;
   // Fonts, pictures and colours, and nothing that reads, writes or runs anything.

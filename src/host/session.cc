@@ -102,6 +102,9 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   terminal_.view().changeSetting = [this](std::string_view name, std::string_view value) {
     namedSettings_.Set(name, value);
   };
+  terminal_.view().mayHide = [this](std::string_view data) {
+    return namedSettings_.HasMade(kShownAs, data);
+  };
   terminal_.view().readSetting = [this](std::string_view name) {
     return namedSettings_.Read(name);
   };

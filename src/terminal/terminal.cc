@@ -4,6 +4,8 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "drawing/mnemonic_data.h"
+#include "drawing/window_mnemonics.h"
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "terminal/line_dialogs.h"
@@ -223,6 +225,8 @@ void Terminal::Parts::MoveToColumn(int column) {
 }
 
 void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
+  const bool hides = kind == window_mnemonic::kShowTerminal && MnemonicData(data).Word() < 0;
+  if (hides && view->mayHide && !view->mayHide(data)) return;
   std::string opening;
   Follow([&] { mnemonics.RunWindow(kind, data, opening); });
   if (copy) copy->WindowMnemonic(kind, data);
@@ -263,17 +267,13 @@ void Terminal::Write(std::string_view bytes) {
   MnemonicStream& stream = parts_->stream;
   // 'RM' also ends a sequence that was cut short and would swallow it.
   if (stream.IsInside() && bytes.starts_with("\x1bRM")) stream.Reset();
-  struct Printing {
-    bool& mark;
-    ~Printing() { mark = false; }
-  } printing{parts_->isPrintingText = true};
   stream.Write(bytes, *parts_);
   if (parts_->screen.scrolled.size() > 1000) parts_->Show(true);
 }
 
 void Terminal::Mnemonic(uint16_t code) {
   bool header = code == MnemonicCode("mn") || code == MnemonicCode("mx");
-  if (code == MnemonicCode("RM")) parts_->stream.Reset();
+  parts_->stream.Reset();
   if (!header) return parts_->Mnemonic(code);
   // The rest of the window mnemonic is printed behind it.
   const char start[] = {27, 'm', static_cast<char>(code)};
@@ -286,9 +286,11 @@ void Terminal::BeginLine() {
 }
 
 void Terminal::MoveTo(int column, int line) {
+  parts_->stream.Reset();
   parts_->MoveTo(column, line);
 }
 void Terminal::MoveToColumn(int column) {
+  parts_->stream.Reset();
   parts_->MoveToColumn(column);
 }
 

@@ -100,7 +100,7 @@ void Terminal::Parts::ClearInput() {
 // Whoever has made a text may have numbered windows like the letters of a command, to be typed in his name.
 void Terminal::Parts::AnswerInput(std::string_view bytes) {
   const auto isNoKey = [](char c) { return static_cast<uint8_t>(c) < '\r'; };
-  if (isPrintingText && !std::ranges::all_of(bytes, isNoKey)) return;
+  if (stream.IsWriting() && !std::ranges::all_of(bytes, isNoKey)) return;
   ahead.push_back({std::string(bytes)});
 }
 

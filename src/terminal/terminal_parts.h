@@ -90,10 +90,9 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   Screen screen;
   MnemonicStream stream;
   Mnemonics mnemonics;
-  int64_t shown = 0;            // when
-  bool isUnread = false;        // something was printed since the last key
-  bool isPrintingText = false;  // which may come from anywhere
-  bool suspended = false;       // somebody else has the tty: nothing is shown meanwhile
+  int64_t shown = 0;       // when
+  bool isUnread = false;   // something was printed since the last key
+  bool suspended = false;  // somebody else has the tty: nothing is shown meanwhile
 
   InputRing ring;
   bool endsWithRing = kind == Kind::kHidden;  // nobody sits there who would type more

@@ -77,6 +77,8 @@ class View {
   std::function<Picture(std::string_view page)> pictureOfPage;
   std::function<void(std::string_view text)> playSound;
   std::function<void(std::string_view name, std::string_view value)> changeSetting;
+  // Whether a text may hide the terminal by this data of its mnemonic. Unset: always.
+  std::function<bool(std::string_view data)> mayHide;
   std::function<std::optional<std::string>(std::string_view name)> readSetting;
 
   // How the text came about, for a view that writes lines and has no screen.

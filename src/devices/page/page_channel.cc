@@ -182,6 +182,7 @@ void PageChannel::PrintLineCharacters(Point at, const TextLook& look) {
 // -------------------------------------------------------------------------------------------------
 
 void PageChannel::MoveTo(int column, int line) {
+  stream_.Reset();
   PrintRun();
   if (column < 0 || line < 0) {
     if (in.parameters[param::kIgnoreMnemonicErrors]) return;
@@ -304,6 +305,7 @@ bool PageChannel::SetJustification(uint16_t code) {
 }
 
 void PageChannel::Mnemonic(uint16_t code) {
+  stream_.Reset();
   // These two also count for what was just printed.
   if (code != MnemonicCode("JN") && code != MnemonicCode("JS")) PrintRun();
   if (isAborted_ || SetLook(code) || SetJustification(code)) return;
@@ -320,8 +322,8 @@ void PageChannel::Mnemonic(uint16_t code) {
     case MnemonicCode("-S"):
       drawsSeparators_ = code == MnemonicCode("+S");
       return;
-    case MnemonicCode("AB"):
-      isAborted_ = target_->HasPages();
+    case kGiveUpPages:
+      isAborted_ |= target_->HasPages() && !stream_.IsWriting();
       return;
     case MnemonicCode("CP"):
       return ScalePitch(code, 5, 8);

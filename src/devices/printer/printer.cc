@@ -15,6 +15,7 @@
 #include "devices/printer/choice.h"
 #include "devices/printer/trays.h"
 #include "devices/state.h"
+#include "drawing/printer_mnemonics.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 #include "platform/temporary_file.h"
@@ -23,7 +24,6 @@ namespace vlt {
 namespace {
 
 constexpr int kColumns = 80;  // lists are made for so many
-constexpr uint16_t kGiveUp = MnemonicCode("AB");
 
 int DotsOf(int thousandthsOfInch, double dotsPerInch) {
   return static_cast<int>(thousandthsOfInch * dotsPerInch / 1000);
@@ -151,7 +151,7 @@ class PrinterChannel : public PageChannel {
     PageChannel::PutText(text);
   }
   void Mnemonic(uint16_t code) override {
-    if (code != kGiveUp) NeedPages();
+    if (code != kGiveUpPages) NeedPages();
     PageChannel::Mnemonic(code);
   }
   void MoveTo(int column, int line) override {
@@ -213,8 +213,8 @@ class RawPrinterChannel : public TextChannel {
     return Answer::kDone;
   }
   void Mnemonic(uint16_t code) override {
-    if (code == kGiveUp && !FindDefinition(code))
-      isGivenUp_ = true;
+    if (code == kGiveUpPages && !FindDefinition(code))
+      isGivenUp_ |= !IsWithinText();
     else
       TextChannel::Mnemonic(code);
   }

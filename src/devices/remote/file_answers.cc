@@ -35,6 +35,7 @@
 #include "core/ports.h"
 #include "devices/remote/answers.h"
 #include "drawing/canvas.h"
+#include "drawing/mnemonic_stream.h"
 #include "platform/signals.h"
 #include "platform/whole_file.h"
 
@@ -250,14 +251,28 @@ void Key(RemoteCall& asked) {
   });
 }
 
+// The mnemonics in the text are the program's own, and not those of a text that it prints.
+struct OnChannel : TextSink {
+  explicit OnChannel(Channel& c) : channel(c) {}
+  void Print(std::string_view characters) override { channel.PutText(characters); }
+  void Mnemonic(uint16_t code) override { channel.Mnemonic(code); }
+  void MoveTo(int column, int line) override { channel.MoveTo(column, line); }
+  void MoveToColumn(int column) override { channel.MoveToColumn(column); }
+  void WindowMnemonic(uint8_t kind, std::string_view data) override {
+    channel.PutText(WindowMnemonicText(kind, data));
+  }
+  Channel& channel;
+};
+
 void Print(RemoteCall& call) {
   Channel& channel = ChannelOf(call);
   Request& request = CurrentRequest(call.in);
   request = {.channel = &channel, .number = channel.number, .statement = Token::Print};
   PrepareOutput(channel);
   channel.BeginText();
+  OnChannel sink(channel);
   const std::optional<Error> failed =
-      Protected(call.in, [&] { channel.PutText(call.fields.Text()); });
+      Protected(call.in, [&] { MnemonicStream().Write(call.fields.Text(), sink); });
   if (failed) {
     channel.TakeBackText();
     RaiseError(call.in, *failed);

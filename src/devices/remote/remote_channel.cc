@@ -19,6 +19,7 @@
 #include "devices/remote/link.h"
 #include "devices/remote/pictures.h"
 #include "drawing/mnemonic_stream.h"
+#include "drawing/printer_mnemonics.h"
 
 namespace vlt {
 namespace {
@@ -125,10 +126,19 @@ class RemoteChannel : public Channel {
   }
 
   // Text travels with its mnemonics when the statement is done.
-  void PutText(std::string_view text) override { printed_.Print(text); }
-  void Mnemonic(uint16_t code) override { printed_.Mnemonic(code); }
-  void MoveTo(int column, int line) override { printed_.MoveTo(column, line); }
-  void MoveToColumn(int column) override { printed_.MoveToColumn(column); }
+  void PutText(std::string_view text) override { printed_.stream.Write(text, printed_); }
+  void Mnemonic(uint16_t code) override {
+    printed_.stream.Reset();
+    printed_.Mnemonic(code);
+  }
+  void MoveTo(int column, int line) override {
+    printed_.stream.Reset();
+    printed_.MoveTo(column, line);
+  }
+  void MoveToColumn(int column) override {
+    printed_.stream.Reset();
+    printed_.MoveToColumn(column);
+  }
   bool TakeBackText() override {
     printed_.bytes.clear();
     return true;
@@ -274,6 +284,14 @@ class RemoteChannel : public Channel {
     return {column, place.Short()};
   }
 
+  // What there is done with mnemonics is done for this program: only its own ones get there, and whole.
+  struct Printed : MnemonicWriter {
+    MnemonicStream stream;
+    void Mnemonic(uint16_t code) override {
+      if (code != kGiveUpPages || !stream.IsWriting()) MnemonicWriter::Mnemonic(code);
+    }
+  };
+
   // A record that EXTRACT has kept, as it was named.
   struct Held {
     RecordBy by;
@@ -291,7 +309,7 @@ class RemoteChannel : public Channel {
   int file_ = 0;  // its number there
   std::optional<Held> held_;
   std::string answer_;
-  MnemonicWriter printed_;
+  Printed printed_;
   std::map<uint16_t, std::string> told_;
 };
 

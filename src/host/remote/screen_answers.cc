@@ -14,6 +14,7 @@
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
 #include "terminal/screen.h"
+#include "terminal/view.h"
 
 namespace vlt {
 namespace {
@@ -46,6 +47,7 @@ void TellAbilities(RemoteCall& call) {
 }  // namespace
 
 void RegisterScreenAnswers(Interpreter& in, const Permissions& permissions) {
+  TerminalOf(in).view().mayHide = nullptr;  // that is looked at where the program runs
   SetAnswer(in, 'P', kAnyCode, Print);
   SetAnswer(in, 'e', ' ', PutCells);
   SetAnswer(in, 'e', 'L', [](RemoteCall& call) { TerminalOf(call.in).EndInput(); });

@@ -214,6 +214,7 @@ TEST_F(WindowTest, ABoxStillWaitsBehindOneThatOpensMeanwhile) {
 
 TEST_F(WindowTest, StaysHiddenUntilAProgramShowsIt) {
   const auto isShown = [this] { return system.views[system.frames.front()].isShown; };
+  Run("PRINT \"Miller\"+$1B6D6E1602FFFF$,");  // the same in a name, which has come from elsewhere
   terminal->Flush();
   EXPECT_TRUE(isShown());
   Run("PRINT 'MN22'(-1),");
