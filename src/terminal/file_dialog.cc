@@ -59,7 +59,7 @@ std::string Parent(std::string_view folder) {
 FileDialog::FileDialog(const ui::FileQuestion& question)
     : question_(question),
       filters_(question.filters),
-      folder_(question.folder.empty() ? CurrentFolder() : FullPath(question.folder)),
+      folder_(question.folder.empty() ? CurrentFolder() : question.folder),
       typed_(question.name) {
   if (filters_.empty()) filters_.emplace_back();
   Enter(folder_, typed_);
@@ -92,7 +92,7 @@ void FileDialog::NextFilter() {
 }
 
 void FileDialog::GoUp() {
-  Enter(Parent(folder_));
+  Enter(Parent(FullPath(folder_)));
 }
 
 void FileDialog::GoInto() {

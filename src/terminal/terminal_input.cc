@@ -97,11 +97,10 @@ void Terminal::Parts::ClearInput() {
   std::erase_if(ahead, [](const TypedAhead& line) { return !line.stays; });
 }
 
-// Whoever has made a text may have numbered windows like the letters of a command, to be typed in his name.
+// A text may come from anywhere: it neither types a command, by windows with the numbers of its letters, nor answers
+// the next question.
 void Terminal::Parts::AnswerInput(std::string_view bytes) {
-  const auto isNoKey = [](char c) { return static_cast<uint8_t>(c) < '\r'; };
-  if (stream.IsWriting() && !std::ranges::all_of(bytes, isNoKey)) return;
-  ahead.push_back({std::string(bytes)});
+  if (!stream.IsWriting()) ahead.push_back({std::string(bytes)});
 }
 
 // --- The terminal's side ---

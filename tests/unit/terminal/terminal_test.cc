@@ -468,8 +468,10 @@ TEST_F(TerminalTest, TypeAheadComesFirst) {
   terminal->TypeAhead({"new"});
   terminal->TypeAhead({"old", kEditOffer}, true);
   EXPECT_EQ(terminal->ReadLine({}).text, "new");
-  Print(Window(0, 0, 5, 5) + M("TW"));
+  Print(Window(0, 0, 5, 5) + M("TW"));  // in a text, which answers nothing
+  terminal->Mnemonic(MnemonicCode("TW"));
   EXPECT_EQ(terminal->ReadLine({}).text, "\x02\x02\x01");
+  EXPECT_EQ(Type("typed\r").text, "typed");
 }
 
 TEST(Stream, WritesOnlyWhatIsPrinted) {
