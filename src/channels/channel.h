@@ -196,6 +196,8 @@ class Channel : public ChannelData {
   virtual void BeginText() {}
   virtual void EndText(const Request&) {}
   virtual bool TakeBackText() { return false; }  // whether none of it is there any more
+  // A question begins: a mnemonic that a text has left unfinished doesn't swallow it.
+  virtual void BeginInput() {}
   // An input has ended: where it can be seen, the next text begins on a new line.
   virtual void EndInput() {}
 

@@ -62,6 +62,7 @@ class InputWalk {
       : in_(in), c_(c), request_(request), edit_(edit), noLineEnds_(noLineEnds) {}
 
   void Run() {
+    LiveChannel(in_, request_).BeginInput();
     FieldListWalk walk(in_, c_, request_);
     while (walk.Next()) {
       Channel& channel = LiveChannel(in_, request_);

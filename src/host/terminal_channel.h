@@ -33,6 +33,7 @@ class TerminalChannel : public Channel, public TerminalHolder {
   std::optional<std::string> Fact(std::string_view name) override;
   std::string Fonts(std::string_view query) override;
   Size TextSize(std::string_view text, std::string_view font, int width) override;
+  void BeginInput() override { terminal_.DropUnfinished(); }
   void EndInput() override;
   void Purge(const Request&) override {}  // nothing is kept that could go
   // A text terminal that is about to read shows by itself where somebody types.

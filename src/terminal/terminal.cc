@@ -271,6 +271,10 @@ void Terminal::Write(std::string_view bytes) {
   if (parts_->screen.scrolled.size() > 1000) parts_->Show(true);
 }
 
+void Terminal::DropUnfinished() {
+  parts_->stream.Reset();
+}
+
 void Terminal::Mnemonic(uint16_t code) {
   bool header = code == MnemonicCode("mn") || code == MnemonicCode("mx");
   parts_->stream.Reset();

@@ -120,6 +120,7 @@ class Terminal {
   bool SendsSignals() const;  // for Ctrl+C; else somebody has to read it
 
   void Write(std::string_view bytes);
+  void DropUnfinished();  // a mnemonic that came in part
   void Mnemonic(uint16_t code);
   void MoveTo(int column, int line);  // Error::Position outside the current window
   void MoveToColumn(int column);

@@ -1,4 +1,5 @@
-! Whatever a text says that came from somewhere, printed it starts, writes and watches nothing.
+! Whatever a text says that came from somewhere, printed it starts, writes and watches nothing, and hides no question.
+PREINPUT "no"; PRINT "Miller"+$1B6D780100007FFF$,; INPUT "? ",A$; PRINT A$  ! => Miller? no
 SHELL WAIT "$VLT_BUILD/vltwin makes; touch changed; ls >before"
 FOR I=1 TO 2
 IF I=1 THEN T$="stream" ELSE T$="window"
