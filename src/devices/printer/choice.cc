@@ -71,10 +71,11 @@ InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
   std::erase_if(list.printers, [](const PrinterFacts& printer) {
     return std::ranges::any_of(printer.name, [](char c) { return c == ';' || uint8_t(c) < ' '; });
   });
-  if (list.printers.empty())
-    RaiseError(in, Error::NoFile,
-               "PrintDlg Error - Dev Names Structure is Null: " +
-                   (list.failure.empty() ? "no printer is set up" : list.failure));
+  if (list.printers.empty()) {
+    const std::string reason = list.failure.empty() ? "no printer is set up" : list.failure;
+    Advise(in, Error::NoFile, "Nothing can be printed here: " + reason);
+    RaiseError(in, Error::NoFile, "PrintDlg Error - Dev Names Structure is Null: " + reason);
+  }
   all_ = std::move(list.printers);
 }
 
