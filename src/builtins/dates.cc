@@ -33,6 +33,20 @@ int ToSeconds(Interpreter& in, Number time, int secondsOfUnit) {
   return seconds;
 }
 
+// The second that runs then, for a log says nothing of times to come. But a time kept with few decimals stands for all
+// that are rounded to it, so 8.33333 hours are 8:20:00. What TIM cuts off counts alike; yet no day ends too early.
+int ToRunningSecond(Interpreter& in, Number time, int secondsOfUnit) {
+  constexpr Number kCutOffByTim(36, 4);
+  const int nearest = ToSeconds(in, time, secondsOfUnit);
+  Arithmetic exact;
+  const Number missing = Subtract(exact, nearest, Multiply(exact, time, secondsOfUnit));
+  if (nearest == 0 || Compare(exact, missing, 0) <= 0) return nearest;
+  const Number rounding = Multiply(exact, Number(5, time.scale + 1), secondsOfUnit);
+  const bool isReached = nearest < kSecondsOfDay && (Compare(exact, missing, rounding) <= 0 ||
+                                                     Compare(exact, missing, kCutOffByTim) <= 0);
+  return isReached ? nearest : nearest - 1;
+}
+
 Value Jul(Interpreter& in, Cursor& c) {
   Value first = c.Any();
   if (first.IsText()) return ToDateValue(ParseDate(in, first.text), BaseYear(in));
@@ -63,9 +77,9 @@ Value Dte(Interpreter& in, Cursor& c) {
   int second = TimeOfDayMs(*in.builtins) / 1000;
   if (c.Accept(Token::Comma)) {
     if (c.Accept(Token::Star))
-      second = ToSeconds(in, Subtract(in.arithmetic, value, whole), kSecondsOfDay);
+      second = ToRunningSecond(in, Subtract(in.arithmetic, value, whole), kSecondsOfDay);
     else
-      second = ToSeconds(in, c.Number(), 3600);
+      second = ToRunningSecond(in, c.Number(), 3600);
   }
   bool isMask = !c.Accept(Token::Colon);
   std::string_view format = isMask ? DateMask(in) : c.Text();
