@@ -73,7 +73,9 @@ InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
   });
   if (list.printers.empty()) {
     const std::string reason = list.failure.empty() ? "no printer is set up" : list.failure;
-    Advise(in, Error::NoFile, "Nothing can be printed here: " + reason);
+    Advise(in, Error::NoFile,
+           "Nothing can be printed here: " + reason +
+               ". *pdf* needs no printer, and lpadmin sets one up");
     RaiseError(in, Error::NoFile, "PrintDlg Error - Dev Names Structure is Null: " + reason);
   }
   all_ = std::move(list.printers);

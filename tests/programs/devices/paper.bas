@@ -14,6 +14,12 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 2
                                  ! => 841.8 x 595.2 pts (A4)
 
+! Where no printer is set up, what helps stands in front of the words that programs know.
+SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUILD/vltwin 2>&1 | cut -c1-50"
+! => File not found or already exists: *winprt*;Office
+! => Nothing can be printed here: no printer is set up.
+! => PrintDlg Error - Dev Names Structure is Null: no p
+
 ! A job with its options, none for nothing, plain bytes, trays, and a server that goes away and comes back
 SHELL WAIT "sh with_printers.sh orders 7 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|media-source=[a-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
 OPEN (1)"out"
