@@ -72,6 +72,7 @@ struct ColumnFacts {
   bool isCalculated = false;  // by a statement or a view
   bool isLiteral = false;     // its values come as SQL writes them: see literal.h
   bool isFraction = false;    // a number may have more digits than it shows
+  bool mayHaveDays = false;   // in place of numbers: nothing stands there yet
   int wholeDigits = 0;        // so many stand in front of the point; 0: any number
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }

@@ -13,6 +13,19 @@ namespace {
 
 // Some firms' programs set it: they have a login of their own, and dates in two bytes.
 constexpr ParameterName kSecondLogin{"!9"};
+const std::string kCopied = "NUM";
+
+// CREATE TABLE AS calls numbers and days the same: what stands there tells them apart.
+std::string TypeInCopy(Session& session, const std::string& table, const std::string& name) {
+  const std::string column = QuoteName(name, session.Kind(), true);
+  Rows first;
+  session.Run(Statement("SELECT " + column + " FROM " + table + " WHERE " + column +
+                        " IS NOT NULL LIMIT 1"),
+              first);
+  const std::string value = first.Count() ? first.Text(0, 0) : "";
+  if (value.find(':') != value.npos) return "TIME";
+  return BeginsWithDay(value) ? "DATE" : kCopied;
+}
 
 // Where the answer to a SELECT doesn't tell the types that a table was declared with.
 void TakeDeclaredTypes(Session& session, const std::string& table,
@@ -23,8 +36,10 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
   for (size_t row = 0; row < answer.Count(); ++row) {
     auto column = std::ranges::find(facts, answer.Text(row, 1), &ColumnFacts::name);
     if (column == facts.end()) continue;
-    const std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
+    std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
+    if (type == kCopied) type = TypeInCopy(session, table, column->name);
     column->type = TypeDeclaredAs(type);
+    column->mayHaveDays = type == kCopied;
     column->hasNoType = column->isLiteral = type.empty();
     column->isFraction = column->type == Type::kNumber && type.find("INT") == type.npos;
     column->isSingle = false;
@@ -34,8 +49,10 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
                                      : std::atoi(type.c_str() + size + 1);
     const size_t decimals = type.find(',', std::min(size, type.size()));
     column->decimals = decimals == type.npos ? 0 : std::atoi(type.c_str() + decimals + 1);
-    if (size != type.npos && (type.starts_with("DEC") || type.starts_with("NUM")))
+    if (size != type.npos && (type.starts_with("DEC") || type.starts_with("NUM"))) {
       column->wholeDigits = static_cast<int>(column->size) - column->decimals;
+      column->isFraction = column->decimals > 0;
+    }
     constexpr int kMillionths = 6;  // which others write there, without a word in the type
     if (column->type == Type::kTime)
       column->decimals = size == type.npos ? kMillionths : static_cast<int>(column->size);

@@ -149,7 +149,8 @@ std::string_view Conversion::Shown(const Column& column, std::optional<std::stri
   }
   if (column.facts.type == Type::kDate && value && prefix_.hidesTimes)
     value = value->substr(0, kDateLength);
-  if (column.facts.IsDate()) return made = DateText(value.value_or(""));
+  const bool isDay = column.facts.mayHaveDays && value && BeginsWithDay(*value);
+  if (column.facts.IsDate() || isDay) return made = DateText(value.value_or(""));
   if (!value) return "";
   if (isNumber) {
     const std::string_view text = WithSign(PlainNumber(*value, made), sign, made);
@@ -172,12 +173,13 @@ std::string Conversion::FieldText(const Column& column, std::optional<std::strin
 
 // Two prefixes leave the time of the day out. Numbers keep the zeros that the database shows.
 std::string_view Conversion::AnswerText(const ColumnFacts& column, std::string_view value,
-                                        std::string& made) const {
+                                        char separator, std::string& made) const {
   std::string plain;
-  bool isNumber = column.type == Type::kNumber;
+  bool isNumber = column.type == Type::kNumber, isBytes = column.type == Type::kBytes;
   if (column.isLiteral) {
     const Literal literal = ReadLiteral(value);
     isNumber = literal.kind == Literal::Kind::kNumber;
+    isBytes = literal.kind == Literal::Kind::kBytes;
     value = plain = isNumber ? ShortDouble(literal.text) : literal.text;
   }
   if (column.HasAmountsAsTexts() && IsNumber(value)) isNumber = true;
@@ -190,7 +192,9 @@ std::string_view Conversion::AnswerText(const ColumnFacts& column, std::string_v
   } else if (isNumber) {
     value = WithSign(IsPlain(value) ? value : PlainNumber(value, made), Sign(), made);
   }
-  if (column.isLiteral) value = made = std::string(value);
+  const bool hasSeparators = !isBytes && value.find(separator) != value.npos;
+  if (column.isLiteral || hasSeparators) value = made = std::string(value);
+  if (hasSeparators) HideSeparators(made, 0, separator);
   return options_.keepsBlanks ? value : TrimRight(value);
 }
 
@@ -227,8 +231,12 @@ Value Conversion::ToValue(const Column& column, std::string_view text, Bound bou
   if (column.facts.IsDate()) return DateValue(column, text, bound);
   if (column.IsNumber()) {
     std::string number = NumberIn(text);
-    if (number.empty()) Fail(Error::ValueKind);
-    return number;
+    if (!number.empty()) return number;
+    if (!column.facts.mayHaveDays) Fail(Error::ValueKind);
+    Column days = column;
+    days.facts.type = Type::kDate;
+    const Value day = DateValue(days, text, bound);
+    return column.facts.isLiteral ? InQuotes(day->text) : day;
   }
   if (column.form == Form::kHex && column.facts.type == Type::kText) return BytesToHex(text);
   if (!column.facts.isLiteral) return std::string(text);

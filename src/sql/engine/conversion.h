@@ -34,6 +34,9 @@ struct Column {
 };
 
 constexpr int kDateLength = 10;  // 2024-01-15
+inline bool BeginsWithDay(std::string_view value) {
+  return value.size() >= kDateLength && value[4] == '-' && value[7] == '-';
+}
 
 class Conversion {
  public:
@@ -56,7 +59,7 @@ class Conversion {
   std::string FieldText(const Column& column, std::optional<std::string_view> value,
                         char separator) const;
   // The same for the answer to a statement, whose columns have no forms of their own.
-  std::string_view AnswerText(const ColumnFacts& column, std::string_view value,
+  std::string_view AnswerText(const ColumnFacts& column, std::string_view value, char separator,
                               std::string& made) const;
 
   // And back. Error::ValueKind for what the column can't hold.

@@ -36,7 +36,9 @@ std::string_view PlainNumber(std::string_view number, std::string& made) {
   if (!std::ranges::all_of(number, isPlain)) {
     const size_t exponent = std::min(number.find_first_of("eE"), number.size());
     made = number.substr(0, exponent);
-    std::erase_if(made, [](char c) { return c == '$' || c == ','; });  // types for money show them
+    // Types for money show both. "12,50" is a text, which a file may have in a column for numbers.
+    if (made.find('$') != made.npos)
+      std::erase_if(made, [](char c) { return c == '$' || c == ','; });
     if (exponent < number.size())
       made = MovePoint(made, std::atoi(std::string(number.substr(exponent + 1)).c_str()));
     if (!std::ranges::all_of(made, isPlain))

@@ -81,10 +81,10 @@ class StatementChannel : public SqlChannel {
     if (!HasNext()) return Answer::kEnd;
     record_.clear();
     std::string made;
+    const char end = SeparatorOf(separator);
     for (size_t i = 0; i < rows_.Columns().size(); ++i) {
       const std::string_view value = rows_.At(next_, i).value_or("");
-      record_.append(conversion_.AnswerText(rows_.Columns()[i], value, made)) +=
-          SeparatorOf(separator);
+      record_.append(conversion_.AnswerText(rows_.Columns()[i], value, end, made)) += end;
     }
     ++next_;
     ++given_;

@@ -51,3 +51,20 @@ OPEN (4)D$+"art;KEY=id;KEY=price"; COUNT=0; SELECT N,P FROM 4,KNO=1 BEGIN ""
 COUNT=COUNT+1
 NEXT RECORD
 READ (4,KEY="0,7",KNO=1)N,P; WRITE (4)N,P+1; READ (4,KEY="5",KNO=0)N,P; PRINT COUNT,N,P  ! =>  100 5 1,7
+
+! An amount that STR( has put into a statement is a text with a comma, and stays that amount.
+WRITE RECORD (9)"insert into art values(101,'"+STR(4.5)+"')"; READ (4,KEY="101",KNO=0)N,P; PRINT P  ! =>  4,5
+READ (9,KEY="select price from art where id=101")P; PRINT P                             ! =>  4,5
+
+! A copy of a table takes the same records, also an empty one, whose days are nothing but "NUM" to the database.
+WRITE RECORD (9)"create table orders(nr integer primary key, sold date, price decimal(10,2), at timestamp)"
+FOR I=0 TO 1
+WRITE RECORD (9)"create table old"+STR(I)+" as select * from orders"
+OPEN (5)D$+"old"+STR(I)+";KEY=nr;KEY=sold"; WRITE (5)2,"2024-02-01",2.5,"2024-02-01 10:00:00"; CLOSE (5)
+OPEN (5)D$+"old"+STR(I)+";KEY=nr;KEY=sold"; READ (5,KEY="2024-02-01",KNO=1); PRINT NR,SOLD$,PRICE," ",AT$  ! =>  22024-02-01 2,5 2024-02-01 10:00:00
+WRITE (5,ERR=NO_DAY)3,"2024-02-30",1,""; PRINT "kept"
+NO_DAY: PRINT ERR; CLOSE (5)                                                            ! =>  26
+IF I=0 THEN WRITE RECORD (9)"delete from old0"; OPEN (5)D$+"old0;KEY=nr;DATEFMT=DD.MM.YYYY"; WRITE (5)7,"01.03.2024"; READ (5,KEY="7")N,S$; PRINT S$; CLOSE (5)  ! => 01.03.2024
+WRITE RECORD (9)"insert into orders values("+STR(I+5)+",'2024-01-31',1.5,'2024-01-31 10:11:12')"
+NEXT I                                           ! =>  22024-02-01 2,5 2024-02-01 10:00:00
+!                                                ! =>  26
