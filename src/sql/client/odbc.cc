@@ -52,7 +52,8 @@ class Connection : public OdbcClient {
     std::unique_ptr<OpenAnswer> answer = Open(statement);
     answer->prepared.Execute(statement, rows);
     if (DefinesTables(statement.Text())) prepared_.clear();
-    if (!answer->Read(rows, most)) return nullptr;
+    // As long as an answer from a file is open, nobody else can write there.
+    if (!answer->Read(rows, Kind().isFile ? SIZE_MAX : most)) return nullptr;
     return answer;
   }
 
