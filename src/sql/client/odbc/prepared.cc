@@ -137,7 +137,7 @@ std::string Prepared::Attribute(size_t column, SQLUSMALLINT which) const {
 }
 
 // SQLite's driver calls "decimal" a text. What has no type is "varchar" to it, or what the first row has there.
-void Prepared::FindType(ColumnFacts& column, size_t number) const {
+void Prepared::FindType(ColumnFacts& column, size_t number) {
   const std::string type = Attribute(number, SQL_DESC_TYPE_NAME);
   const std::string table = Attribute(number, SQL_DESC_BASE_TABLE_NAME);
   column.isCalculated = table.empty();
@@ -148,13 +148,15 @@ void Prepared::FindType(ColumnFacts& column, size_t number) const {
 }
 
 // Where such a column has another name in the answer, nobody can tell which of the table's it is.
-bool Prepared::HasUntyped(const std::string& table) const {
+bool Prepared::HasUntyped(const std::string& table) {
+  const auto [known, isNew] = hasUntyped_.try_emplace(table);  // each column of the table asks
+  if (!isNew) return known->second;
   Prepared ask(link_, "SELECT 1 FROM pragma_table_info(" + InQuotes(table) + ") WHERE type=''",
                false);
   Rows rows;
   ask.Execute(Statement(), rows);
   ask.Fetch(rows, 1);
-  return rows.Count() > 0;
+  return known->second = rows.Count() > 0;
 }
 
 void Prepared::Bind() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -45,8 +46,8 @@ class Prepared {
   SQLSMALLINT FormOf(const ColumnFacts& column) const;
   ColumnFacts Column(SQLSMALLINT number);
   std::string Attribute(size_t column, SQLUSMALLINT which) const;
-  void FindType(ColumnFacts& column, size_t number) const;
-  bool HasUntyped(const std::string& table) const;
+  void FindType(ColumnFacts& column, size_t number);
+  bool HasUntyped(const std::string& table);
   void Bind();
   static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows);
   void Take(size_t column, Rows& rows);
@@ -57,6 +58,7 @@ class Prepared {
   const SQLHSTMT handle_;
   const bool comesInBlocks_ = false;
   std::shared_ptr<const Rows::ColumnList> columns_;
+  std::map<std::string, bool> hasUntyped_;  // of tables
   std::vector<BoundColumn> bound_;
   std::vector<BoundCell> cells_;  // of a block of rows, or of one
   SQLULEN fetched_ = 1;           // rows that stand there
