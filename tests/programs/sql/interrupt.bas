@@ -7,3 +7,9 @@ F$=""; FOR I=65 TO 80; F$=F$+","+T$+CHR(I); NEXT I
 WRITE RECORD (1)"select count(*) from "+MID(F$,2)+" where A.n+P.n>2"
 PRINT "not reached"
 CTRLC: PRINT "interrupted"                       ! => interrupted
+
+! Also while row after row comes
+SETESC ROWS; SHELL "sleep 0.3; kill -INT "+STR(SYSTEM_INFO(89))
+WRITE RECORD (1)"select A.n,P.n*2 from "+MID(F$,2)
+PRINT "not reached"
+ROWS: PRINT "interrupted"                        ! => interrupted

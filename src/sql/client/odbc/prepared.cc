@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstring>
 
+#include "platform/signals.h"
 #include "sql/client/literal.h"
 
 namespace vlt::sql::odbc {
@@ -214,7 +215,18 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
   return facts;
 }
 
+// To end a statement of a file from outside is safe while it looks for a row, but not while it gives one after the
+// other: then it ends by itself, and each part is watched anew.
 bool Prepared::Fetch(Rows& rows, size_t most) {
+  constexpr size_t kPart = 1000;
+  for (; link_.Kind().isFile && most > kPart; most -= kPart) {
+    if (!FetchPart(rows, kPart)) return false;
+    if (SignalWaits()) throw Failure{Trouble::kOther, "Interrupted", ""};
+  }
+  return FetchPart(rows, most);
+}
+
+bool Prepared::FetchPart(Rows& rows, size_t most) {
   if (rows.Columns().empty()) return false;
   const Watch::Running running = link_.Watched(handle_);
   for (size_t done = 0; done < most; done += fetched_) {

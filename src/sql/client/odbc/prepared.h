@@ -48,6 +48,7 @@ class Prepared {
   std::string Attribute(size_t column, SQLUSMALLINT which) const;
   void FindType(ColumnFacts& column, size_t number);
   bool HasUntyped(const std::string& table);
+  bool FetchPart(Rows& rows, size_t most);
   void Bind();
   static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows);
   void Take(size_t column, Rows& rows);
