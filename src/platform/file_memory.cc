@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -29,14 +30,25 @@ struct LostMemory {
   static std::atomic<uint64_t> losses;
   static struct sigaction before;
 
-  // Zeros take the place of a page that is gone; whoever asked for it goes on.
+  // What stands there to be read, or zeros for a page that is gone.
+  static void* CopyOf(void* page) {
+    void* copy = mmap(nullptr, kPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (copy == MAP_FAILED) return copy;
+    const iovec to = {copy, kPage}, from = {page, kPage};
+    process_vm_readv(getpid(), &to, 1, &from, 1,
+                     0);  // where a read would fail, too, it only says so
+    return copy;
+  }
+
+  // A copy takes the place of the page; whoever asked for it goes on.
   static void Handle(int signal, siginfo_t* info, void* context) {
     char* address = static_cast<char*>(info->si_addr);
     for (FileMemory* memory = first; memory; memory = memory->next_) {
       if (address < memory->bytes_ || address >= memory->bytes_ + memory->size_) continue;
       void* page = reinterpret_cast<void*>(reinterpret_cast<uintptr_t>(address) & ~(kPage - 1));
-      if (mmap(page, kPage, PROT_READ | PROT_WRITE, MAP_FIXED | MAP_PRIVATE | MAP_ANONYMOUS, -1,
-               0) != page)
+      void* copy = CopyOf(page);
+      if (copy == MAP_FAILED ||
+          mremap(copy, kPage, kPage, MREMAP_MAYMOVE | MREMAP_FIXED, page) != page)
         break;
       memory->isLost_ = true;
       ++losses;

@@ -1,8 +1,8 @@
 // Part of a file as memory: what one process changes there, all others that map the same part see at
 // once. It outlives the processes.
 //
-// A program that cuts the file off takes such memory away, and a disk without room may refuse it. What is
-// gone reads as zeros from then on, what is written there is lost, and IsLost tells.
+// A program that cuts the file off takes such memory away: it reads as zeros from then on. A disk without room may
+// refuse a change: the page stays as it was for all others. What is written there is lost, and IsLost tells.
 #pragma once
 
 #include <atomic>

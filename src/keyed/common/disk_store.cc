@@ -178,6 +178,13 @@ void DiskStore::Join(Live live) {
   if (live_) claimed_.clear();
 }
 
+// The disk had no room for a change of the pages: this process has a copy of some, and sees no more of what others do.
+void DiskStore::JoinWhenLost() {
+  if (!live_ || !live_->IsLost()) return;
+  live_.reset();
+  if (IsHeld()) Join(Live::kFind);
+}
+
 // A transaction may have the lock for long, and changes nothing here before it is saved. So who comes meanwhile
 // can read without it, as those do who are here already.
 void DiskStore::JoinBesideTransaction() {
@@ -309,6 +316,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   CheckState();
   cache_.BeginOperation();
   file_ = &file;
+  JoinWhenLost();
   const bool readsOn = std::exchange(readsOn_, false);
   if (use_ != Use::kNobody) return;  // kStatement: the step begins again after a StaleRead
   if (CanShareMemory()) {
@@ -387,6 +395,7 @@ void DiskStore::BeginUpdate(File& file) {
   CheckState();
   cache_.BeginOperation();
   file_ = &file;
+  JoinWhenLost();
   if (!IsHeld()) {
     LockAndRefresh(LockKind::kExclusive, Live::kMake);
   } else if (use_ == Use::kAlone && (Ticks() - lastCommit_ >= kSaveEvery ||

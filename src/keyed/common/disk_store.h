@@ -176,6 +176,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool IsDiskFull();
   void Join(Live live);
   void FinishForOthers();
+  void JoinWhenLost();
   void JoinBesideTransaction();
   void Refresh();
   void RefreshFromLive();
@@ -210,7 +211,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool IsTimeToSave() const;
   void SaveIfTime() noexcept;
   bool IsUnsafe() const;
-  void MakeSafe();
+  bool MakeSafe();  // false: some changes wait in the live pages, on the disk
   bool LockToLeave();
   void CheckState() const;  // between two operations, in debug builds
 

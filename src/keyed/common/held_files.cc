@@ -90,8 +90,7 @@ void DiskStore::EndTransaction(bool isValid) {
   };
   try {
     if (isValid) {
-      MakeSafe();
-      if (isEmptied && isAlone) GiveBackRoom();
+      if (MakeSafe() && isEmptied && isAlone) GiveBackRoom();
     } else {
       LoadHeader();
       Discard();
@@ -114,9 +113,14 @@ void DiskStore::Empty(File& file) {
     isEmptied_ = true;
     return;
   }
-  Commit();
-  MakeSafe();  // no power cut may bring back a header whose blocks are gone
-  GiveBackRoom();
+  try {
+    Commit();
+  } catch (...) {
+    LoadHeader();  // nobody may close the file with what was refused
+    Discard();
+    throw;
+  }
+  if (MakeSafe()) GiveBackRoom();  // no power cut may bring back a header whose blocks are gone
 }
 
 void DiskStore::GiveBackRoom() {
@@ -151,10 +155,11 @@ void DiskStore::Close(File& file, Remaining remaining) {
   if (!LockToLeave()) return;           // somebody goes on with the file, for long
   use_ = Use::kStatement;
   try {
+    JoinWhenLost();
     if (live_ ? !live_->IsCurrent() : dataSize_.has_value()) Join(Live::kFind);
     const bool isLastOfAll = isLast && !file.IsShared() && !IsStaged();
-    if (IsUnsafe() || isLastOfAll) MakeSafe();
-    if (isLastOfAll && (live_ || dataSize_)) CutLive();
+    const bool isSaved = !(IsUnsafe() || isLastOfAll) || MakeSafe();
+    if (isLastOfAll && isSaved && (live_ || dataSize_)) CutLive();
   } catch (...) {
     Unlock();
     throw;

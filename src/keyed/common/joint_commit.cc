@@ -59,6 +59,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
     }
     File::SyncAll(files);
     if (commitOthers) commitOthers();
+    leader.live_->Decide();  // from now on anybody may have seen it
   } catch (...) {
     while (begun-- > 0) {
       if (changed[begun]->live_) changed[begun]->live_->Abandon();
@@ -67,8 +68,6 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
     throw;
   }
 
-  // From now on anybody may have seen it.
-  leader.live_->Decide();
   for (DiskStore* store : changed) {
     store->live_->SeeStaged(number, true);
     store->state_ = store->live_->Now();

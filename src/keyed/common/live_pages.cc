@@ -325,6 +325,7 @@ uint32_t LivePages::AddEntry(uint64_t page) {
   Entry& entry = *At(number).entry;
   for (Frame& frame : entry.frames) frame.commit = 0;
   entry.page = page;
+  CheckMemory();  // others would count what stood there before
   head_->pages = number;
   return number;
 }
@@ -388,6 +389,7 @@ void LivePages::BeginWriting() {
     mayHaveOldMarks_ = false;
   }
   head_->writing = head_->commits + 1;
+  CheckMemory();  // marks that others see must not be without it
   std::atomic_thread_fence(std::memory_order_release);  // readers see this before the frames change
 }
 
@@ -474,14 +476,17 @@ void LivePages::CheckMemory() const {
 // Nobody may take for staged what is just being taken back.
 void LivePages::Abandon() noexcept {
   if (head_->transaction != 0) ForgetStaged();
+  if (marks_.empty()) return;
   for (const Mark& mark : marks_) slots_[mark.number - 1].entry->frames[mark.frame].commit = 0;
   marks_.clear();
-  head_->writing = 0;
+  if (!IsLost())
+    head_->writing = 0;  // else some marks may have stayed, and the next one looks for them
 }
 
 bool LivePages::CountHeldRecords(int change) {
   if (data_.FirstFile().ReadOnly()) return false;
   head_->heldRecords += static_cast<uint32_t>(change);
+  if (change > 0) CheckMemory();  // others would not look for the lock
   return true;
 }
 
@@ -504,12 +509,14 @@ void LivePages::Stage(uint64_t transaction, bool leads, std::string_view names) 
   head_->isDecided = 0;
   MayDie();
   head_->transaction = transaction;
+  CheckMemory();
   MayDie();
 }
 
 void LivePages::Decide() {
   MayDie();
   head_->isDecided = 1;
+  CheckMemory();
   MayDie();
 }
 
@@ -589,6 +596,7 @@ void LivePages::BeginSaving() {
   if (IsSaving()) ChangeAgain();
   MayDie();
   head_->saving = kSaving;
+  CheckMemory();
   MayDie();
 }
 

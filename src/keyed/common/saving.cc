@@ -62,7 +62,7 @@ void DiskStore::WriteLive(const std::function<void()>& finish) {
       break;
     } catch (const OsError& e) {
       live_->Abandon();
-      if (live_->IsLost()) live_.reset();
+      JoinWhenLost();
       // A save makes room among the pages, and none in the data.
       if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty() || live_->HasRoomFor(1)) {
         if (e.number == kOsDiskFull && !IsHeld() && room_ == kEnough) room_ = kLacksIt;
@@ -172,22 +172,32 @@ bool DiskStore::IsUnsafe() const {
   return isUnsafe_ && (!live_ || live_->IsCurrent());
 }
 
-// A transaction that somebody has left here is settled by the next one who needs the file.
-void DiskStore::MakeSafe() {
+// A transaction that somebody has left here is settled by the next one who needs the file. On a full disk the data may
+// find no room, also where they had some: a copy may share it with them. The pages are as safe, and he saves them, too.
+bool DiskStore::MakeSafe() {
+  bool isSaved = true;
   if (live_) {
     if (!live_->IsCurrent()) {
       // Somebody else has saved them.
     } else if (IsStaged()) {
       live_->ChangeAgain();
       file_->Sync();
+      isSaved = false;
     } else {
-      SaveLive();
+      try {
+        SaveLive();
+      } catch (const OsError& e) {
+        if (e.number != kOsDiskFull) throw;
+        file_->Sync();
+        isSaved = false;
+      }
     }
   } else if (isUnsafe_) {
     file_->Sync();
   }
   isUnsafe_ = false;
   lastSync_ = Ticks();
+  return isSaved;
 }
 
 bool DiskStore::Flush(File& file) {

@@ -2,9 +2,13 @@
 #include "keyed/full_disk.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include <fstream>
 #include <random>
+#include <sstream>
 
 #include "keyed/check/check.h"
 #include "keyed/keyed_file.h"
@@ -72,6 +76,25 @@ TEST_P(FullDiskTest, TakesWhatHasItsPlaceAlready) {
   ExpectRecords(contents);
 }
 
+// Tells this process, as the system does, that the disk refuses a change of a page that it shares by the file. False:
+// there are fewer.
+bool RefusePage(int number) {
+  std::ifstream maps("/proc/self/maps");
+  for (std::string line; std::getline(maps, line);) {
+    uintptr_t begin = 0, end = 0;
+    char dash;
+    if (!line.ends_with("/F") || !(std::istringstream(line) >> std::hex >> begin >> dash >> end))
+      continue;
+    siginfo_t info = {};
+    info.si_code = BUS_ADRERR;
+    info.si_addr = reinterpret_cast<void*>(begin + static_cast<uintptr_t>(number) * 4096);
+    if (reinterpret_cast<uintptr_t>(info.si_addr) >= end) return false;
+    EXPECT_EQ(syscall(SYS_rt_tgsigqueueinfo, getpid(), gettid(), SIGBUS, &info), 0);
+    return true;
+  }
+  return false;
+}
+
 TEST_P(FullDiskTest, EmptiesNoFileThatItSaysItCannot) {
   Create();
   KeyedFiles files;
@@ -83,8 +106,53 @@ TEST_P(FullDiskTest, EmptiesNoFileThatItSaysItCannot) {
   RefuseRoom(true);
   EXPECT_EQ(OsNumberOf([&] { file->Purge(); }), kOsDiskFull);
   RefuseRoom(false);
+  ASSERT_EQ(Write(*file, 0), 0);
+  {
+    DiskRecord record;
+    record.lookAtMemory = [] { RefusePage(0); };  // the room was there, and is taken back
+    EXPECT_EQ(OsNumberOf([&] { file->Purge(); }), kOsDiskFull);
+  }
   file->Close();
   ExpectRecords(std::string(20, 'x'));
+}
+
+// Where a copy shares the disk's blocks with the file, each page that changes needs a new one, whatever was claimed. It
+// may be refused once, or from then on.
+TEST_P(FullDiskTest, KeepsWhatCountsWhenAPageIsRefused) {
+  Create();
+  KeyedFiles files;
+  auto file = files.Open(File::Open("F"));
+  std::string contents(12, 'x');
+  for (int i = 0; i < 12; ++i) ASSERT_EQ(Write(*file, i), 0);
+  DiskRecord record;
+  int refused = 0;
+  for (const bool staysFull : {false, true}) {
+    bool isThere = true;
+    for (int page = 0; isThere; ++page) {
+      for (int change = 1, seen = change; isThere && seen >= change; ++change) {
+        seen = 0;
+        record.lookAtMemory = [&] {
+          if (++seen == change || (staysFull && seen > change)) isThere = RefusePage(page);
+        };
+        const size_t key = static_cast<size_t>(page + change) % contents.size();
+        const char content = static_cast<char>('A' + change % 26);
+        const int answer = Write(*file, static_cast<int>(key), content);
+        record.lookAtMemory = nullptr;
+        if (answer == 0) contents[key] = content;
+        refused += answer != 0;
+        KeyedFiles others;
+        auto other = others.Open(File::Open("F"));
+        std::string_view data;
+        for (size_t i = 0; i < contents.size(); ++i) {
+          ASSERT_EQ(other->Read({.key = std::to_string(i)}, data), KeyedAnswer::kDone);
+          ASSERT_EQ(data, std::string(kSize, contents[i])) << page << ' ' << change << ' ' << i;
+        }
+      }
+    }
+  }
+  EXPECT_GT(refused, 0);
+  file->Close();
+  ExpectRecords(contents);
 }
 
 // What finds no room between the changes that wait is written once more when these are saved, at whatever place that
