@@ -132,11 +132,18 @@ void CompleteAdvice(Interpreter& in, Error error) {
     Advise(in, error, std::move(advice));
 }
 
-// Whether it begins the statement anew, and whatever stands in front of it in its line.
+// Whether it begins the statement anew, and whatever stands in front of it in its line. The label may have a line of its
+// own above.
 bool LeadsBack(Interpreter& in, LineReference branch) {
   if (!branch || IsRetry(branch)) return static_cast<bool>(branch);
   const bool isPlace = branch.word == Token::None || branch.word == Token::WordSame;
-  return isPlace && in.IsRunningProgram() && FindTarget(in, branch)->line == in.step->line;
+  if (!isPlace || !in.IsRunningProgram()) return false;
+  const auto hasStatement = [](const Line& line) {
+    return line.Number() == kEndLine || !EndsLine(SkipLabel(line.FirstToken(), line.End()));
+  };
+  const Line* line = FindTarget(in, branch)->line;
+  while (line != in.step->line && !hasStatement(*line)) line = &line->program->After(*line);
+  return line == in.step->line;
 }
 
 // SETERR. Returns where there is none, and for an error in the handler itself.
@@ -223,8 +230,7 @@ void RaiseError(Interpreter& in, Error error) {
 }
 
 void RaiseEndOfInput(Interpreter& in) {
-  RaiseHere(in, Error::EndOfFile, true);
-  RaiseError(in, Error::EndOfFile);
+  for (;;) RaiseHere(in, Error::EndOfFile, true);  // nor is a program called anew that has asked
 }
 
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {

@@ -324,8 +324,8 @@ void Session::Start(const HostPort::Restart& restart) {
 void Session::NoteUnclosed() {
   constexpr int kStandardError = 2;
   const bool promptFollows = !in_.parameters[param::kEndsInsteadOfPrompt];
-  if (promptFollows ? in_.debugging->HasPerson() : IsTerminal(kStandardError))
-    unclosed_ = UnclosedBlock(in_);
+  if (promptFollows ? !in_.debugging->HasPerson() : !IsTerminal(kStandardError)) return;
+  unclosed_ = UnclosedBlock(in_);
   if (unclosed_.empty()) unclosed_ = SilentSlip(*in_.level->program);
 }
 

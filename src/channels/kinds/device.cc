@@ -291,12 +291,13 @@ std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
 
 }  // namespace
 
-// Behind a folder a file is what it is, whatever whoever has sent it calls it.
+// Behind a folder a file is what it is, whatever whoever has sent it calls it. But no file in the current one takes the
+// place of a port that the settings name.
 bool IsDeviceName(Interpreter& in, std::string_view path) {
   const std::string_view name = FileNamePart(path);
-  if (IsPortName(path)) return true;
-  if (!IsPortName(name) && (name.ends_with(':') || !DeviceSettings(in).Find(kSection, name)))
-    return false;
+  const bool isPort =
+      IsPortName(name) || (!name.ends_with(':') && DeviceSettings(in).Find(kSection, name));
+  if (!isPort || FullPath(path) == FullPath(name)) return isPort;
   const std::optional<FileInfo> file = FindFile(path);
   return !file || file->kind != FileKind::kFile;
 }

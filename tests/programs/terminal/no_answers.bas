@@ -14,6 +14,10 @@ NEXT I
 ! =>  12.5
 ! =>  1234.5
 ! =>  1234567
+SHELL WAIT "echo 7 | $VLT_BUILD/vltwin slips 2>&1; echo" ! => 1
+! That was a job's mail, which has no hints for who writes programs.
 N=7; INPUT N,ERR=*NEXT
 PRINT N                                              ! =>  7
-INPUT "Fee: ",FEE,ERR=*SAME                          ! => Fee: Fee:
+CALL "asks",ERR=*NEXT
+ASK:
+INPUT "Fee: ",FEE,ERR=ASK                            ! => Fee: Fee: Fee:

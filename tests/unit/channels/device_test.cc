@@ -90,10 +90,12 @@ TEST_F(DeviceTest, SendsWhatIsPrintedWhenItsStatementEnds) {
 TEST_F(DeviceTest, HasTheNameThatTheSettingsGiveIt) {
   std::ofstream("ports.ini") << "[ports]\nScales=" << device_ << "\nScales:=19200,E,7,1\n";
   program_.in.start.settingsFile = "ports.ini";
+  std::ofstream("scales") << "a file that somebody has sent";
   EXPECT_EQ(program_.Run("OPEN (1)\"scales\"; PRINT (1)\"tare\",\n"), -1);
   ExpectReceived("tare");
   EXPECT_EQ(program_.Run("SERIAL \"scales\"\n"), 10);
   unlink("ports.ini");
+  unlink("scales");
 }
 
 // A printer behind a terminal: the link's mnemonics switch to it and back around every text.
