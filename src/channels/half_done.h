@@ -124,9 +124,7 @@ class Deeds {
   // It is interrupted while it waits for others.
   void KeepValues(Interpreter& in);
   // It goes on with the values that it had then, if there are any.
-  DeedPtr Interrupted(Interpreter& in) {
-    return all_.empty() ? nullptr : FindInterrupted(in);
-  }
+  DeedPtr Interrupted(Interpreter& in) { return all_.empty() ? nullptr : FindInterrupted(in); }
   bool GoesOn(Interpreter& in, Request& request);  // which is filled
   bool IsEmpty() const { return all_.empty(); }
   void Replace(const Channel& old, Channel& now);  // while it is read

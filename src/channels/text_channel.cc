@@ -186,7 +186,7 @@ void TextChannel::MoveTo(int column, int line) {
 }
 
 void TextChannel::MoveToColumn(int column) {
-  if (column != column_) MoveTo(column, line_);
+  MoveTo(column, line_);
 }
 
 std::string_view TextChannel::TakeText() {

@@ -39,7 +39,7 @@ struct Debugging {
   std::function<void(const Step& next)> traced;             // each line that begins
   std::function<void()> resumes;                            // RUN: the program goes on, or begins
   std::function<void(bool begins)> valuesStand;  // likewise: only what changes from here on counts
-  std::function<void()> ends;  // the program, which still has its open loops
+  std::function<void()> ends;                    // the program, which still has its open loops
 
   // Whether somebody sits at the prompt and types these commands.
   std::function<bool()> hasPerson;

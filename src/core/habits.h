@@ -8,8 +8,8 @@ namespace vlt {
 
 // A name that other languages have for something. Its advice goes on behind a colon. Empty for any other name.
 std::string_view AdviceForForeignWord(std::string_view word);
-std::string_view AdviceForForeignStatement(
-    std::string_view word);  // the same of one that begins a statement
+// The same of one that begins a statement.
+std::string_view AdviceForForeignStatement(std::string_view word);
 
 // What a statement or function with that name looks like; empty for those that few people use.
 std::string_view FormOf(std::string_view word);
