@@ -7,12 +7,14 @@
 #include "base/text.h"
 #include "channels/state.h"
 #include "core/file_names.h"
+#include "core/waiting.h"
 #include "drawing/palette.h"
 #include "drawing/picture_file.h"
 #include "drawing/pictures.h"
 #include "drawing/sketch_book.h"
 #include "platform/folder.h"
 #include "platform/path.h"
+#include "platform/signals.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -112,12 +114,26 @@ PictureFile FileToShow(Interpreter& in, const std::string& path) {
   return {real, FileVersion(real), nullptr, Links::kRefused};
 }
 
+// What has been printed in front of it cannot be taken back: who interrupts it makes the statement fail, and it does not
+// run again by itself.
+Picture ReadUnlessInterrupted(Interpreter& in, std::string_view bytes, const PictureRoom& room) {
+  try {
+    return ReadPicture(bytes, room);
+  } catch (const ValueError& failure) {
+    if (failure.error != Error::Interrupted) throw;
+  }
+  ClearInterrupt();
+  TakeSignals(in);
+  RaiseError(in, Error::Interrupted);
+}
+
 Picture Load(Interpreter& in, const PictureFile& file, bool isBuiltIn, char option,
-             std::optional<Rgb> face) {
+             const PictureUse& use) {
+  const std::optional<Rgb>& face = use.face;
   if (const std::string reason = WhyNoPictures(); !reason.empty())
     RaiseError(in, Error::SystemCall, reason);
   const std::string bytes = file.Bytes();
-  const Picture picture = ReadPicture(bytes);
+  const Picture picture = ReadUnlessInterrupted(in, bytes, use.room);
   if (option == 'T') {
     const std::optional<Rgb> corner = FirstColour(picture);
     return corner ? ReplaceColour(picture, *corner, std::nullopt) : picture;
@@ -245,8 +261,12 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   const auto load = [&](const PictureFile& file) {
     std::string key = file.path + (isBuiltIn ? '!' : ',') + option;
     if (use.face) key += ColourText(use.face);
-    return shelf.Get(key, file.version,
-                     [&] { return Load(in, file, isBuiltIn, option, use.face); });
+    PictureUse its = use;
+    if (!EndsIgnoringCase(file.path, ".svg")) its.room = {};  // the same pixels for all places
+    if (const PictureRoom& room = its.room; !room.IsNone())
+      key += ":" + std::to_string(room.width) + (room.isFilled ? "x" : "-") +
+             std::to_string(room.height);
+    return shelf.Get(key, file.version, [&] { return Load(in, file, isBuiltIn, option, its); });
   };
   if (isBuiltIn && !sent) {
     name.erase(0, 1);

@@ -26,6 +26,7 @@ class Channel;
 struct PictureUse {
   double scale = 1;         // of the display, for pictures that have no size of their own
   std::optional<Rgb> face;  // what the picture lies on
+  PictureRoom room = {};
 };
 
 // Error::NoFile where there is none, Error::FileType for a damaged one. The same file gives the same pixels

@@ -65,6 +65,13 @@ struct Picture {
   }
 };
 
+// The room that a picture is stretched into, in pixels of a display or dots of paper. None: it has its own size there.
+struct PictureRoom {
+  double width = 0, height = 0;
+  bool isFilled = false;  // else as large as fits
+  bool IsNone() const { return width <= 0 || height <= 0; }
+};
+
 struct Font {
   std::string face;   // empty: the canvas's own font of fixed pitch
   double height = 0;  // of a whole line, or of the letters alone

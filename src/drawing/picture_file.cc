@@ -1,12 +1,18 @@
 #include "drawing/picture_file.h"
 
+#include <algorithm>
 #include <array>
+#include <chrono>
+#include <cmath>
+#include <future>
 #include <memory>
 
 #include "base/error.h"
 #include "base/text.h"
 #include "drawing/pictures.h"
 #include "platform/library.h"
+#include "platform/signals.h"
+#include "platform/thread.h"
 
 namespace vlt {
 namespace {
@@ -24,6 +30,8 @@ struct PixbufLibrary {
   void (*setSize)(Loader*, int width, int height);
   unsigned long (*connect)(void* object, const char* event, void (*handler)(), void* data,
                            void (*release)(void*, void*), int options);
+  void* (*formatOf)(Loader*);
+  int (*hasShapes)(void* format);
   Pixbuf* (*pictureOf)(Loader*);
   int (*width)(const Pixbuf*);
   int (*height)(const Pixbuf*);
@@ -53,6 +61,8 @@ struct PixbufLibrary {
     find(closeLoader, "gdk_pixbuf_loader_close");
     find(setSize, "gdk_pixbuf_loader_set_size");
     find(connect, "g_signal_connect_data");
+    find(formatOf, "gdk_pixbuf_loader_get_format");
+    find(hasShapes, "gdk_pixbuf_format_is_scalable");
     find(pictureOf, "gdk_pixbuf_loader_get_pixbuf");
     find(width, "gdk_pixbuf_get_width");
     find(height, "gdk_pixbuf_get_height");
@@ -103,16 +113,58 @@ bool MissesEnd(std::string_view bytes) {
   return bytes.starts_with("\x89PNG") && bytes.rfind("IEND") == bytes.npos;
 }
 
-// A file of a few bytes can say that it has billions of pixels, and the library would make room for them. What
-// is to be made without a size it gives up.
-void CheckSize(Loader* loader, int width, int height, bool* isTooLarge) {
-  constexpr int kLargestSide = 32767;
-  *isTooLarge = std::max(width, height) > kLargestSide || int64_t{width} * height > kMostPixels;
-  if (*isTooLarge) Library().setSize(loader, 0, 0);
+// The library scales only drawings that say how large they are; the shapes of others keep their size.
+bool CanBeScaled(std::string_view svg) {
+  const size_t at = svg.find("<svg");
+  if (at == svg.npos) return false;
+  const std::string_view root = svg.substr(at, svg.find('>', at) - at);
+  const auto says = [&](std::string_view name) {
+    size_t found = root.find(name);
+    while (found != root.npos && root[found - 1] > ' ') found = root.find(name, found + 1);
+    return found != root.npos;
+  };
+  return says("viewBox") || (says("width") && says("height") && root.find('%') == root.npos);
 }
 
-Picture PictureFrom(const PixbufLibrary& library, const Pixbuf* from) {
-  Picture picture{.width = library.width(from), .height = library.height(from)};
+constexpr double kLargestSide = 32767;
+
+// The pixels for each point of a picture that consists of shapes. Whatever size it claims, it gets no more of them than
+// people can see; and a small one that fills a sheet of paper does not become a large print job.
+double ScaleOfShapes(double width, double height, const PictureRoom& room) {
+  constexpr double kMostShown = 1 << 25, kMostGrown = 1 << 22;
+  const double most =
+      std::min(kLargestSide / std::max(width, height), std::sqrt(kMostShown / width / height));
+  if (room.IsNone()) return std::min(most, 1.0);
+  const double across = room.width / width, down = room.height / height;
+  const double wished = room.isFilled ? std::max(across, down) : std::min(across, down);
+  return std::min({wished, most, std::max(std::sqrt(kMostGrown / width / height), 1.0)});
+}
+
+struct Reading {
+  PictureRoom room;
+  double scale = 1;
+  bool isTooLarge = false;
+};
+
+// A file of a few bytes can say that it has billions of pixels, and the library would make room for them. What
+// is to be made without a size it gives up.
+void ChooseSize(Loader* loader, int width, int height, Reading* reading) {
+  const PixbufLibrary& library = Library();
+  if (width > 0 && height > 0 && library.hasShapes(library.formatOf(loader))) {
+    reading->scale = ScaleOfShapes(width, height, reading->room);
+    const auto pixels = [&](int points) {
+      return std::max(static_cast<int>(std::lround(points * reading->scale)), 1);
+    };
+    if (reading->scale != 1) library.setSize(loader, pixels(width), pixels(height));
+    return;
+  }
+  reading->isTooLarge =
+      std::max(width, height) > kLargestSide || int64_t{width} * height > kMostPixels;
+  if (reading->isTooLarge) library.setSize(loader, 0, 0);
+}
+
+Picture PictureFrom(const PixbufLibrary& library, const Pixbuf* from, double scale) {
+  Picture picture{.width = library.width(from), .height = library.height(from), .scale = scale};
   const size_t channels = static_cast<size_t>(library.channels(from));
   auto pixels = std::make_shared<std::vector<uint32_t>>();
   pixels->reserve(static_cast<size_t>(picture.width) * static_cast<size_t>(picture.height));
@@ -124,6 +176,21 @@ Picture PictureFrom(const PixbufLibrary& library, const Pixbuf* from) {
   }
   picture.pixels = std::move(pixels);
   return picture;
+}
+
+Picture Read(std::string_view bytes, const PictureRoom& room) {
+  const PixbufLibrary& library = Library();
+  const std::unique_ptr<Loader, void (*)(void*)> loader(library.newLoader(), library.release);
+  Reading reading{.room = CanBeScaled(bytes) ? room : PictureRoom()};
+  library.connect(loader.get(), "size-prepared", reinterpret_cast<void (*)()>(ChooseSize), &reading,
+                  nullptr, 0);
+  const bool isLoaded = library.load(
+      loader.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), nullptr);
+  const bool isWhole = library.closeLoader(loader.get(), nullptr);
+  const Pixbuf* picture = isLoaded && isWhole ? library.pictureOf(loader.get()) : nullptr;
+  if (reading.isTooLarge) Fail(Error::SystemCall);
+  if (!picture || MissesEnd(bytes)) Fail(Error::FileType);
+  return PictureFrom(library, picture, reading.scale);
 }
 
 // Red, green, blue and, for formats that have it, what shines through. Others get a white ground.
@@ -155,21 +222,24 @@ bool HasSixteenColours(std::string_view bytes) {
   return IsBmp(bytes) && LittleEndian(bytes, kDepthAt, 2) == 4;
 }
 
-Picture ReadPicture(std::string_view bytes) {
+Picture ReadPicture(std::string_view bytes, const PictureRoom& room) {
   const PixbufLibrary& library = Library();
   if (!library.failure.empty()) Fail(Error::SystemCall);
   if (bytes.empty() || IsCutShort(bytes)) Fail(Error::FileType);
-  const std::unique_ptr<Loader, void (*)(void*)> loader(library.newLoader(), library.release);
-  bool isTooLarge = false;
-  library.connect(loader.get(), "size-prepared", reinterpret_cast<void (*)()>(CheckSize),
-                  &isTooLarge, nullptr, 0);
-  const bool isLoaded = library.load(
-      loader.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(), nullptr);
-  const bool isWhole = library.closeLoader(loader.get(), nullptr);
-  const Pixbuf* picture = isLoaded && isWhole ? library.pictureOf(loader.get()) : nullptr;
-  if (isTooLarge) Fail(Error::SystemCall);
-  if (!picture || MissesEnd(bytes)) Fail(Error::FileType);
-  return PictureFrom(library, picture);
+  // The library cannot be told to stop. Its thread is left alone then, with all that it touches.
+  using Task = std::packaged_task<Picture()>;
+  const auto task =
+      std::make_shared<Task>([copy = std::string(bytes), room] { return Read(copy, room); });
+  std::future<Picture> picture = task->get_future();
+  std::thread thread = StartThread([task] { (*task)(); });
+  const bool isEnding = EndRequested();  // what a program still draws then is wanted
+  while (picture.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
+    if (!InterruptPending() && (isEnding || !EndRequested())) continue;
+    thread.detach();
+    Fail(Error::Interrupted);
+  }
+  thread.join();
+  return picture.get();
 }
 
 std::string WritePicture(const Picture& picture, PictureFormat format) {

@@ -18,8 +18,9 @@ std::string WhyNoPictures();
 
 inline constexpr int64_t kMostPixels = int64_t{1} << 27;  // of a picture
 
-// Error::FileType for bytes that are no picture, or only the beginning of one.
-Picture ReadPicture(std::string_view bytes);
+// Error::FileType for bytes that are no picture, or only the beginning of one. What consists of shapes (SVG) is drawn for
+// its room. A few of them can ask for hours of work: a signal ends that with Error::Interrupted.
+Picture ReadPicture(std::string_view bytes, const PictureRoom& room = {});
 std::string WritePicture(const Picture& picture, PictureFormat format);
 
 // A .bmp file of 16 colours.

@@ -26,6 +26,21 @@ Picture WithPixels(const Picture& like, std::vector<uint32_t> pixels) {
 
 }  // namespace
 
+PictureRoom RoomOf(const PictureDrawing& picture, double pixelsForUnit) {
+  const double width = (picture.to.x - picture.from.x) * pixelsForUnit;
+  const double height = (picture.to.y - picture.from.y) * pixelsForUnit;
+  switch (picture.mode) {
+    case PictureDrawing::kStretch:
+    case PictureDrawing::kStretchSmooth:
+      return {width, height, true};
+    case PictureDrawing::kFit:
+    case PictureDrawing::kFitCentre:
+      return {width, height};
+    default:
+      return {};
+  }
+}
+
 void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawing::Mode mode) {
   if (picture.IsEmpty() || place.IsEmpty()) return;
   const Box whole = {0, 0, picture.width, picture.height};

@@ -8,6 +8,9 @@
 
 namespace vlt {
 
+// The program's own unit has so many pixels.
+PictureRoom RoomOf(const PictureDrawing& picture, double pixelsForUnit);
+
 void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawing::Mode mode);
 
 // One below the other; beside the narrower one nothing can be seen.

@@ -91,8 +91,9 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
       debugger_(Prepared(in_, options), options.settingsFile),
       namedSettings_(in_, terminal, debugger_, log_) {
   in_.host = std::make_unique<Port>(*this);
-  terminal_.view().loadPicture = [this](std::string_view name, double scale) {
-    return FindPicture(in_, name, {.scale = scale});
+  terminal_.view().loadPicture = [this](std::string_view name, double scale,
+                                        const PictureRoom& room) {
+    return FindPicture(in_, name, {.scale = scale, .room = room});
   };
   terminal_.view().nameOfPage = [this](std::string_view name) { return NameOfPage(in_, name); };
   terminal_.view().pictureOfPage = [this, lives = std::weak_ptr(lives_)](std::string_view page) {

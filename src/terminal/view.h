@@ -71,7 +71,7 @@ class View {
   virtual Size cell() const { return {1, 1}; }   // of a character, in points
   // What the interpreter does for the terminal: it finds the pictures of 'PICTURE'(, plays the sounds of 'MN21'(,
   // and keeps the settings of 'OPTION'(.
-  std::function<Picture(std::string_view name, double scale)> loadPicture;
+  std::function<Picture(std::string_view name, double scale, const PictureRoom& room)> loadPicture;
   // Of pages that a program goes on drawing, see channels/named_pictures.h.
   std::function<std::string(std::string_view name)> nameOfPage;
   std::function<Picture(std::string_view page)> pictureOfPage;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drawing/mnemonic_data.h"
+#include "drawing/pictures.h"
 #include "drawing/window_mnemonics.h"
 #include "window/window_view.h"
 
@@ -37,13 +38,9 @@ Box WindowView::PlaceOnBar(int line) const {
 }
 
 // By how much a picture of 16 by 16 points grows in its place: one that is kept as text is made for that size.
-static double Growth(const PictureDrawing& picture, int cellWidth) {
-  constexpr double kPoints = 16, kUnits = 16, kMost = 8;
-  using Mode = PictureDrawing::Mode;
-  constexpr Mode kOwnSize[] = {Mode::kCorner, Mode::kCentre, Mode::kTile};
-  if (std::ranges::count(kOwnSize, picture.mode)) return 1;
-  const int side = std::min(picture.to.x - picture.from.x, picture.to.y - picture.from.y);
-  return std::clamp(side * cellWidth / kUnits / kPoints, 1.0, kMost);
+static double Growth(const PictureRoom& room) {
+  constexpr double kPoints = 16, kMost = 8;
+  return std::clamp(std::min(room.width, room.height) / kPoints, 1.0, kMost);
 }
 
 bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
@@ -65,9 +62,10 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   drawing->look = screen.window().attributes;
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
   if (picture && !picture->name.empty()) {
-    const double scale =
-        system_.desktop().scale * Growth(*picture, shown.pane->lettering().cell.width);
-    picture->picture = loadPicture(picture->name, scale);
+    const double display = system_.desktop().scale;
+    const double unit = shown.pane->lettering().cell.width / 16.0;
+    const double scale = display * Growth(RoomOf(*picture, unit));
+    picture->picture = loadPicture(picture->name, scale, RoomOf(*picture, unit * display));
     if (nameOfPage) picture->name = nameOfPage(picture->name);
   }
   shown.pane->Draw(*drawing, screen.palette);

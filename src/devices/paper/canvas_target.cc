@@ -9,6 +9,7 @@
 #include "base/mnemonic_code.h"
 #include "base/text.h"
 #include "drawing/palette.h"
+#include "drawing/pictures.h"
 #include "drawing/text.h"
 
 namespace vlt {
@@ -182,7 +183,7 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
     pen->width = std::max(pen->width * page_.dotsPerInch / 144, 1);
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
   if (picture && !picture->name.empty()) {
-    picture->picture = loadPicture(picture->name);
+    picture->picture = loadPicture(picture->name, RoomOf(*picture, place.cellWidth / 16));
     // In its own size a pixel is a point, as in a PDF file. A printer's dots are too small to see.
     if (hasPages_) picture->picture.scale *= kPointsOfInch / page_.dotsPerInch;
   }

@@ -56,7 +56,7 @@ class CanvasTarget : public PageTarget {
     return *sheet_;
   }
   bool IsEmpty() const { return isEmpty_; }  // the present sheet
-  std::function<Picture(std::string_view name)> loadPicture;
+  std::function<Picture(std::string_view name, const PictureRoom& room)> loadPicture;
   // For pages on paper from another source. Null: the same sheet goes on.
   std::function<std::unique_ptr<Sheet>(std::string_view source, Size page)> newSheet;
 

@@ -90,7 +90,7 @@ class PdfPages : public PageTarget {
   void DrawRound(const RoundDrawing& round, const PageState& state);
   void DrawSlice(Point centre, int radius, const RoundDrawing& round);
   void DrawPicture(const PictureDrawing& picture, const PageState& state);
-  int Store(const std::string& name);
+  int Store(const PictureDrawing& drawing, double pointsForUnit);
   int StoreJpeg(const std::string& name);
 
   Interpreter& in_;

@@ -6,6 +6,7 @@
 #include "base/text.h"
 #include "channels/named_pictures.h"
 #include "devices/pdf/pdf_pages.h"
+#include "drawing/pictures.h"
 #include "platform/crypto.h"
 
 namespace vlt {
@@ -59,9 +60,11 @@ int PdfPages::StoreJpeg(const std::string& name) {
   return static_cast<int>(pictures_.size());
 }
 
-int PdfPages::Store(const std::string& name) {
-  if (IsJpeg(name)) return StoreJpeg(name);
-  const Picture picture = FindPicture(in_, name, {.scale = 3});
+int PdfPages::Store(const PictureDrawing& drawing, double pointsForUnit) {
+  constexpr double kScale = 3;
+  if (IsJpeg(drawing.name)) return StoreJpeg(drawing.name);
+  const Picture picture = FindPicture(
+      in_, drawing.name, {.scale = kScale, .room = RoomOf(drawing, pointsForUnit * kScale)});
   for (const auto& [recent, number] : recent_)
     if (recent.pixels == picture.pixels) return number;
   const std::string key = KeyOf(picture);
@@ -80,7 +83,7 @@ void PdfPages::DrawPicture(const PictureDrawing& drawing, const PageState& state
   const Point from = PointsOf(drawing.from, state), to = PointsOf(drawing.to, state);
   const Box box = {from.x, from.y, to.x - from.x, to.y - from.y};
   if (box.IsEmpty() || drawing.name.empty()) return;
-  const int number = Store(drawing.name);
+  const int number = Store(drawing, double(box.width) / (drawing.to.x - drawing.from.x));
   const double width = pictures_[static_cast<size_t>(number) - 1].width;
   const double height = pictures_[static_cast<size_t>(number) - 1].height;
   const auto draw = [&](double w, double h, double x, double y) {

@@ -78,8 +78,8 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening) {
                   .cellOf = CellLetter(in)};
   SetMargins(settings, {}, dots, page);
   auto target = std::make_unique<CanvasTarget>(PaperOf(in).NewPicture(page.sheet), page, false);
-  target->loadPicture = [&in](std::string_view name) {
-    return FindPicture(in, name, {.scale = 4});
+  target->loadPicture = [&in](std::string_view name, const PictureRoom& room) {
+    return FindPicture(in, name, {.scale = 4, .room = room});
   };
   return std::make_unique<BitmapChannel>(in, *opening.kind, std::move(target), page.font);
 }

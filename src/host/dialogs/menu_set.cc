@@ -280,7 +280,7 @@ void LoadMenuPictures(Terminal& terminal, MenuSet& menus) {
   View& view = terminal.view();
   if (terminal.kind() != Terminal::Kind::kWindow || !view.loadPicture) return;
   menus.LoadPictures(
-      [&](std::string_view name) { return view.loadPicture(name, terminal.forms()->scale()); });
+      [&](std::string_view name) { return view.loadPicture(name, terminal.forms()->scale(), {}); });
 }
 
 int MenuSet::Change(int code, void (*change)(Item&)) {

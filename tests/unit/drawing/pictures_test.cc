@@ -12,6 +12,7 @@
 #include "drawing/line_canvas.h"
 #include "drawing/picture_file.h"
 #include "drawing/sketch_book.h"
+#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -39,6 +40,54 @@ TEST(PictureFiles, GiveBackWhatWasWritten) {
        {bmp.substr(0, bmp.size() - 12), pngFile.substr(0, pngFile.size() - 12), std::string(),
         std::string(99, 'x')})
     EXPECT_THROW(ReadPicture(damaged), ValueError);
+}
+
+std::string Svg(std::string_view size, std::string_view shapes = "<path d='M0 0H100V50H0z'/>") {
+  return "<svg xmlns='http://www.w3.org/2000/svg'\n" + std::string(size) + ">" +
+         std::string(shapes) + "</svg>";
+}
+
+TEST(PictureFiles, OfShapesAreDrawnAsLargeAsTheyAreShown) {
+  const struct {
+    const char* size;
+    PictureRoom room;
+    int width, height;  // in pixels
+    double points;      // across
+  } kCases[] = {
+      {"viewBox='0 0 100 50'", {}, 100, 50, 100},
+      {"viewBox='0 0 100 50'", {300, 300}, 300, 150, 100},
+      {"viewBox='0 0 100 50'", {300, 300, true}, 600, 300, 100},
+      {"viewBox='0 0 100 50' width='100%'", {10, 50}, 10, 5, 100},
+      {"width='96' height='96'", {48, 500}, 48, 48, 96},
+      {"stroke-width='1'", {300, 300}, 100, 50, 100},  // it does not say how large it is
+      {"width='1e9' height='1e9'", {300, 200}, 200, 200, 1e9},
+      {"width='1e9' height='1e9'", {}, 5793, 5793, 1e9},
+      {"viewBox='0 0 100 50'", {1e5, 1e5}, 2896, 1448, 100},
+  };
+  for (const auto& c : kCases) {
+    const Picture picture = ReadPicture(Svg(c.size), c.room);
+    EXPECT_EQ(picture.width, c.width) << c.size;
+    EXPECT_EQ(picture.height, c.height) << c.size;
+    EXPECT_NEAR(picture.width / picture.scale, c.points, c.points / 100) << c.size;
+    // The shape fills its half, not a corner of it.
+    if (std::string_view(c.size).starts_with("view"))
+      EXPECT_EQ(picture.pixels->back(), 0xFF000000) << c.size;
+  }
+}
+
+TEST(PictureFiles, ASignalEndsTheWorkOnThem) {
+  const std::string slow = Svg("width='2000' height='2000'",
+                               "<filter id='f'><feTurbulence baseFrequency='.9' numOctaves='30'/>"
+                               "</filter><rect width='2000' height='2000' filter='url(#f)'/>");
+  RequestInterrupt();
+  EXPECT_EQ(ReadPicture(Svg("viewBox='0 0 100 50'")).width, 100);  // not what takes no time
+  try {
+    ReadPicture(slow);
+    ADD_FAILURE();
+  } catch (const ValueError& failure) {
+    EXPECT_EQ(failure.error, Error::Interrupted);
+  }
+  ClearInterrupt();
 }
 
 TEST(PictureFiles, StandInTheirPlaceAsTheModeSays) {
