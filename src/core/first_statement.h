@@ -1,6 +1,8 @@
 // Where the first statement of a line begins: behind its label, when it has one.
 #pragma once
 
+#include <string_view>
+
 #include "core/code.h"
 #include "core/program.h"
 
@@ -9,5 +11,8 @@ namespace vlt {
 inline const uint8_t* FirstStatement(const Line& line) {
   return SkipLabel(line.FirstToken(), line.End());
 }
+
+// The text of a line that did not compile, behind its label; nothing for any other line.
+std::string_view UnreadableStatement(const Line& line);
 
 }  // namespace vlt

@@ -5,6 +5,7 @@
 #include "base/characters.h"
 #include "core/code.h"
 #include "core/executed_text.h"
+#include "core/first_statement.h"
 #include "core/step.h"
 
 namespace vlt {
@@ -67,6 +68,13 @@ std::string LabelOfText(const Line& line) {
 }
 
 }  // namespace
+
+std::string_view UnreadableStatement(const Line& line) {
+  if (line.code.size() < 4 || line.code[2] != 0) return {};
+  const std::string_view text = std::string_view(line.code).substr(3, line.code.size() - 4);
+  const size_t label = LabelOfText(line).size();
+  return TrimLeft(text.substr(label == 0 ? 0 : label + 1));
+}
 
 Line* Program::FindLabel(std::string_view label, int after) const {
   if (labelsEdition_ != edition_) {
