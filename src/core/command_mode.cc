@@ -9,6 +9,7 @@
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_editing.h"
+#include "core/slips.h"
 #include "core/source.h"
 #include "core/stops.h"
 
@@ -184,8 +185,12 @@ void Execute(Interpreter& in, const std::string& source, bool showsMistakes) {
     if (lost.empty()) return;
     in.host->ShowLine("The program has lost this line; typed as it stands here it is back:", true);
     in.host->ShowLine(lost);
-  } else if (!compiled.error)
+  } else if (!compiled.error) {
     RunLine(in, code);
+    if (!showsMistakes || !in.debugging->HasPerson()) return;
+    const std::string slip = SilentSlip(in, Line(code, in.level->program.get()));
+    if (!slip.empty()) in.host->ShowLine(slip, true);
+  }
 }
 
 }  // namespace

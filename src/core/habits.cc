@@ -18,6 +18,23 @@ constexpr std::string_view kLoops = "loops are WHILE ... WEND and REPEAT ... UNT
                            kKinds = "names ending in $ are texts, all others numbers",
                            kMemory = "programs don't reach the machine's memory",
                            kScreen = "the screen is as large as its window",
+                           kPicture =
+                               "lines, circles and their like are drawn on pages, docs/reference/"
+                               "pages.md",
+                           kKeys = "keys are read by ACCEPT A$, and F1 then is CTL=1",
+                           kBothEnds =
+                               "blanks go by STRIP(A$,\"L\") at the left and \"R\" at the right",
+                           kBounds =
+                               "an array's highest element is DIM(READ MAX(A)), its lowest "
+                               "DIM(READ MIN(A))",
+                           kBell = "the bell is PRINT 'RB',",
+                           kPause = "a pause of 2 seconds is WAIT 2",
+                           kEndOfSubroutine =
+                               "a subroutine ends with RETURN, a function with END_DEF",
+                           kWholeArray = "all elements of an array are A[ALL], as in A[ALL]=0",
+                           kPrecision = "numbers are exact decimals, of one kind",
+                           kBits =
+                               "it is a function of texts, XOR(A$,B$); conditions have AND and OR",
                            kFunctions = "functions are made by DEF FN",
                            kSubroutines =
                                "functions are made by DEF FN, subroutines by a label "
@@ -27,6 +44,29 @@ constexpr std::string_view kLoops = "loops are WHILE ... WEND and REPEAT ... UNT
                                "errors lead to a label: ERR=label in the statement, or "
                                "SETERR label",
                            kClasses = "classes begin with DEF CLASS \"Name\" and end with END_DEF";
+// Functions. As the name of a variable each is as good as any other.
+constexpr ForeignWord kForeignFunctions[] = {
+    {"INP", kMemory},
+    {"USR", kMemory},
+    {"VARPTR", kMemory},
+    {"FRE", "the bytes that are free are FREE_MEMORY"},
+    {"DATE", "today is DTE(0), or the number JUL(0,0,0)"},
+    {"WEEKDAY", "a day's name is DTE(D:\"%Dl\"), its number DTE(D:\"%W\")"},
+    {"LOG10", "LOG(X) is to base 10"},
+    {"ATN", "it is ATAN(X)"},
+    {"CDBL", kPrecision},
+    {"CSNG", kPrecision},
+    {"UBOUND", kBounds},
+    {"LBOUND", kBounds},
+    {"IIF", "one of two values is TBL(A=1,\"no\",\"yes\")"},
+    {"CHOOSE", "one of several values is TBL(I,\"none\",\"one\",\"two\")"},
+    {"ISNUMERIC", "X=NUM(A$,ERR=WRONG) goes to WRONG when A$ is no number"},
+    {"SPLIT", "READ_DATA FROM A$,SEP=\";\" TO B$,C$ takes a text apart"},
+    {"JOIN", "texts are joined by +"},
+    {"EXISTS", "OPEN (1,ERR=MISSING)\"a.txt\" goes to MISSING without the file"},
+    {"ISDATE", "D=JUL(A$,ERR=WRONG) goes to WRONG when A$ is no date"},
+};
+
 constexpr ForeignWord kForeignWords[] = {
     {"LEFT$", "the first 3 characters of A$ are A$(1,3)"},
     {"LEFT", "the first 3 characters of A$ are A$(1,3)"},
@@ -81,6 +121,18 @@ constexpr ForeignWord kForeignWords[] = {
     {"CVD", kPacked},
     {"LOC", "the place of a record is IND(1)"},
     {"PEEK", kMemory},
+    {"PSET", kPicture},
+    {"CIRCLE", kPicture},
+    {"PAINT", kPicture},
+    {"LTRIM$", kBothEnds},
+    {"RTRIM$", kBothEnds},
+    {"LTRIM", kBothEnds},
+    {"RTRIM", kBothEnds},
+    {"ENVIRON$", "the environment is ENV(\"HOME\")"},
+    {"DIR$", "OPEN (1)\"/srv/shop\" reads a folder, a name with each READ (1)A$"},
+    {"XOR", kBits},
+    {"EQV", kBits},
+    {"IMP", kBits},
     {"DO", kLoops},
     {"LOOP", kLoops},
     {"FOREACH", "FOR I=1 TO 10 counts, SELECT A$ FROM 1 reads all records of a file"},
@@ -110,10 +162,13 @@ constexpr ForeignWord kForeignWords[] = {
     {"COLOR", "colours are PRINT 'BLUE',"},
     {"LPRINT", "a printer is a channel: OPEN (2)\"*winprt*\"; PRINT (2)A$"},
     {"INKEY$", "a key is read by ACCEPT A$"},
-    {"BEEP", "the bell is PRINT 'RB',"},
+    {"BEEP", kBell},
+    {"SOUND", kBell},
     {"KILL", "files go by ERASE \"a.txt\""},
     {"MKDIR", "folders are made by SHELL WAIT \"mkdir a\""},
-    {"SLEEP", "a pause of 2 seconds is WAIT 2"},
+    {"SLEEP", kPause},
+    {"PAUSE", kPause},
+    {"DELAY", kPause},
     {"TIMER", "the seconds since midnight are TIM*3600"},
     {"DIV", "the whole part is INT(X/Y)"},
     {"NEW", "DELETE takes the whole program away"},
@@ -146,6 +201,31 @@ constexpr ForeignWord kForeignStatements[] = {
     {"TRON", "TRACE shows each line that runs, END_TRACE ends that"},
     {"TROFF", "TRACE shows each line that runs, END_TRACE ends that"},
     {"POKE", kMemory},
+    {"OUT", kMemory},
+    {"BLOAD", kMemory},
+    {"BSAVE", kMemory},
+    {"DRAW", kPicture},
+    {"PLAY", kBell},
+    {"KEY", kKeys},
+    {"MAT", kWholeArray},
+    {"STATIC", "variables keep their values until the program ends"},
+    {"DECLARE", kSubroutines},
+    {"TYPE", "a record with named fields is DIM A$:\"CODE:C(*),PRICE:N(*)\""},
+    {"FNEND", kEndOfSubroutine},
+    {"SUBEND", kEndOfSubroutine},
+    {"SUBEXIT", kEndOfSubroutine},
+    {"RMDIR", "folders go by SHELL WAIT \"rmdir a\""},
+    {"LLIST", "LIST shows the program, and SAVE EDIT \"a.txt\" writes it as text"},
+    {"NOTRACE", "TRACE shows each line that runs, END_TRACE ends that"},
+    {"HOME", "the screen is emptied by PRINT 'CS',"},
+    {"HTAB", kColumns},
+    {"VTAB", "line 5 is PRINT @(0,4),"},
+    {"BYE", "QUIT leaves the prompt"},
+    {"OLD", "a program is read by LOAD \"a.bas\""},
+    {"SCR", "DELETE takes the whole program away"},
+    {"SCRATCH", "DELETE takes the whole program away"},
+    {"CATALOG", "commands of the system are SHELL WAIT \"ls\""},
+    {"UNSAVE", "files go by ERASE \"a.txt\""},
     {"SCREEN", kScreen},
     {"WIDTH", kScreen},
     {"LSET", kRecords},
@@ -155,9 +235,31 @@ constexpr ForeignWord kForeignStatements[] = {
     {"FIELD", kRecords},
 };
 
+// They have a value there. Here they are variables like others.
+constexpr ForeignWord kForeignValues[] = {
+    {"DATE$", "today is DTE(0)"},
+    {"TIME$", "the time is DTE(0:\"%Hz:%mz\")"},
+    {"TIMER", "the seconds since midnight are TIM*3600"},
+    {"NOW", "today is JUL(0,0,0), the time TIM"},
+    {"TODAY", "today is JUL(0,0,0)"},
+    {"INKEY$", "a key is read by ACCEPT A$"},
+    {"INPUT$", "a key is read by ACCEPT A$"},
+    {"COMMAND$", "the words of the command line are ARG(1), ARG(2)"},
+    {"CURDIR$", "the folder is CURRENT_DIR"},
+    {"ERL", "the line of the last error is ERROR_LINE"},
+    {"ERR$", "the text of the last error is MSG(ERR)"},
+    {"ERROR$", "the text of the last error is MSG(ERR)"},
+    {"ERROR", "errors are caught by SETERR 900"},
+    {"TRUE", "what is true is 1"},
+    {"PI", "it is 3.14159265, behind PRECISION 8"},
+};
+
 // The first one that compiles is said. $1 is what stood in the first parentheses.
 constexpr Habit kHabits[] = {
     {R"(^(?://|\\/|#)(.*)$)", "!$1", "Remarks begin with !"},
+    {R"(^(?!(?:PRINT|INPUT|\?) *')(.*[^ ,+=(<>]) ?'(.*)$)", "$1 !$2", "Remarks begin with !"},
+    {R"(^(.*)&H((?:[\dA-F]{2})+)\b(.*)$)", "$1DEC($$00$2$$)$3", "Hexadecimal numbers are texts"},
+    {R"(^(.*)&H([\dA-F]+)\b(.*)$)", "$1DEC($$0$2$$)$3", "Hexadecimal numbers are texts"},
     {R"(^(.*)(\d),(\d+)$)", "$1$2.$3", "Decimals have a point"},
     {R"(^(.*\bTHEN) (\d+)$)", "$1 GOTO $2"},
     {R"(^(.*\bTHEN) (\d+) ELSE (\d+)$)", "$1 GOTO $2 ELSE GOTO $3"},
@@ -167,6 +269,7 @@ constexpr Habit kHabits[] = {
     {R"(^FOR (\w+) ?= ?([^,]+), ?([^,]+), ?([^,]+)$)", "FOR $1=$2 TO $3 STEP $4"},
     {R"(^FOR (\w+) IN RANGE\((\w+)\):?$)", "FOR $1=0 TO $2-1"},
     {R"(^OPEN (.+?) FOR (?:INPUT|READ) AS ?#?(\w+)$)", "OPEN INPUT ($2)$1"},
+    {R"(^OPEN (.+?) FOR RANDOM AS ?#?(\w+)(?: LEN ?=.*)?$)", "OPEN ($2)$1"},
     {R"(^OPEN (.+?) FOR \w+ AS ?#?(\w+)$)", "OPEN LOCK ($2)$1"},
     {R"r(^OPEN (.+?) AS ?#?(\w+)(?: LEN ?=.*)?$)r", "OPEN ($2)$1"},
     {R"r(^OPEN "[OA]" ?, ?#?(\w+) ?, ?("[^"]*"|\w+\$)$)r", "OPEN LOCK ($1)$2"},
@@ -175,7 +278,7 @@ constexpr Habit kHabits[] = {
     {R"(^(?:LINE )?INPUT ?# ?(\w+) ?, ?(.+)$)", "READ ($1)$2"},
     {R"(^(PRINT|WRITE) ?# ?(\w+) ?, ?(.+)$)", "$1 ($2)$3"},
     {R"(^NAME (.+) AS (.+)$)", "RENAME $1 TO $2"},
-    {R"(^(\w+)[!#] ?=(.*)$)", "$1=$2", "Names of numbers have no sign at their end"},
+    {R"(^(\w+)[!#&] ?=(.*)$)", "$1=$2", "Names of numbers have no sign at their end"},
     {R"(^(OPEN(?: \w+)? ?\([^()]*\)) ?([\w./]+)$)", "$1\"$2\"", "Names of files are texts"},
     {R"(^OPEN ?#?(\w+) ?, ?(.+)$)", "OPEN ($1)$2"},
     {R"(^OPEN ?\((\w+), ?(.+)\)$)", "OPEN ($1)$2"},
@@ -191,12 +294,15 @@ constexpr Habit kHabits[] = {
     {R"(^(?:SWITCH|MATCH) ?(.+?) ?[:{]$)", "SWITCH $1"},
     {R"(^END (SELECT|SWITCH)$)", "END_SWITCH"},
     {R"(^END (IF|DEF)$)", "END_$1"},
-    {R"(^END WHILE$)", "WEND"},
+    {R"(^END ?WHILE$)", "WEND"},
     {R"(^END FOR$)", "NEXT I"},
     {R"(^REDIM PRESERVE (.+)$)", "REDIM $1"},
     {R"(^LET (\w+\$?) (.+)$)", "$1=$2"},
     {R"(^(\d+|".*") ?= ?(\w+\$?)$)", "$2=$1"},
     {R"(^(\w+)\(\)$)", "$1"},
+    {R"(^RUN (\d+)$)", "GOTO $1", "A program goes on elsewhere by GOTO, and RUN behind it"},
+    {R"(^CALL (\w+) ?(?:\(.*\))?$)", "GOSUB $1", "CALL runs another program, GOSUB a subroutine"},
+    {R"(^ERASE (\w+\$?)$)", "CLEAR $1", "ERASE deletes files, CLEAR empties variables"},
     {R"(^(RUN|LOAD|SAVE|CALL|ERASE|MERGE) ([\w./]+)$)", "$1 \"$2\"", "Names of files are texts"},
     {R"(^(LIST|DELETE) (\d+)(?: TO | ?- ?| )(\d+)$)", "$1 $2,$3"},
     {R"(^DEL (\d.*)$)", "DELETE $1"},
@@ -206,7 +312,8 @@ constexpr Habit kHabits[] = {
     {R"(^(.*)@ ?(\d+), ?(\d+)(.*)$)", "$1@($2,$3)$4"},
     {R"(^(.*\)) ?((?:"|\w+\$?).*)$)", "$1,$2"},
     {R"(^(?:CONST|VAR|INT|FLOAT|STRING|DOUBLE|LOCAL|GLOBAL|SET) (\w+\$? ?=.*)$)", "$1"},
-    {R"(^DIM (\w+\$?(?:\[.*\])?) AS .*$)", "DIM $1",
+    {R"(^DIM SHARED (.*)$)", "DIM $1"},
+    {R"(^DIM (\w+\$?(?:[\[(].*[\])])?) AS .*$)", "DIM $1",
      "Names ending in $ are texts, all others numbers"},
     {R"(^DEF ((?!FN)\w+\$?) ?\((.*)\)(.*)$)", "DEF FN$1($2)$3", "Names of functions begin with FN"},
     {R"(^DEF (\w+\$?) ?\((.*)\) ?:$)", "DEF FN$1($2)", "Names of functions begin with FN"},
@@ -257,10 +364,22 @@ std::string_view AdviceForForeignWord(std::string_view word) {
   return {};
 }
 
+std::string_view AdviceForForeignFunction(std::string_view word) {
+  for (const ForeignWord& foreign : kForeignFunctions)
+    if (foreign.word == word) return foreign.advice;
+  return AdviceForForeignWord(word);
+}
+
 std::string_view AdviceForForeignStatement(std::string_view word) {
   for (const ForeignWord& foreign : kForeignStatements)
     if (foreign.word == word) return foreign.advice;
   return AdviceForForeignWord(word);
+}
+
+std::string_view AdviceForForeignValue(std::string_view name) {
+  for (const ForeignWord& foreign : kForeignValues)
+    if (foreign.word == name) return foreign.advice;
+  return {};
 }
 
 std::string_view FormOf(std::string_view word) {

@@ -8,8 +8,12 @@ namespace vlt {
 
 // A name that other languages have for something. Its advice goes on behind a colon. Empty for any other name.
 std::string_view AdviceForForeignWord(std::string_view word);
-// The same of one that begins a statement.
+// The same of one that has parentheses, and of one that begins a statement.
+std::string_view AdviceForForeignFunction(std::string_view word);
 std::string_view AdviceForForeignStatement(std::string_view word);
+
+// The same of a variable that has a value there without ever getting one, such as DATE$.
+std::string_view AdviceForForeignValue(std::string_view name);
 
 // What a statement or function with that name looks like; empty for those that few people use.
 std::string_view FormOf(std::string_view word);

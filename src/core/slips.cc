@@ -1,6 +1,10 @@
 #include "core/slips.h"
 
+#include <map>
+
+#include "base/characters.h"
 #include "core/code.h"
+#include "core/habits.h"
 
 namespace vlt {
 namespace {
@@ -47,14 +51,92 @@ std::string SlipIn(const Line& line) {
   return {};
 }
 
+// What other languages fill by themselves, such as DATE$, is a variable here like any other. It was meant as there when
+// the program reads it, gives it to nobody who could fill it, and has ended without a value in it.
+class ForeignValues {
+ public:
+  explicit ForeignValues(Interpreter& in) : in_(in) {}
+
+  void Read(const Line& line) {
+    const uint8_t* const end = line.End();
+    Token statement = Token::None;
+    const uint8_t* before = end;
+    for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
+      const Token token = TokenAt(at, end);
+      if (kTokenClasses[*at] & kStatementToken) statement = token;
+      const bool isName = token == Token::NumberName || token == Token::StringName;
+      if (isName && at[1] < 0x80) {
+        const Kind kind = token == Token::StringName ? Kind::Text : Kind::Number;
+        std::string name = MapBytes(NameAt(at + 1, end), kUpperCase);
+        const Variable* variable = in_.level->variables->Find(kind, name);
+        if (kind == Kind::Text) name += '$';
+        if (!AdviceForForeignValue(name).empty()) {
+          Use& use = uses_.try_emplace(name, Use{line.Number(), true}).first->second;
+          use.isForeign &= IsRead(statement, before, end) && !(variable && variable->HasValue());
+        }
+      }
+      before = at;
+    }
+  }
+
+  // Of the first line that has one.
+  std::string Advice() const {
+    const std::pair<const std::string, Use>* first = nullptr;
+    for (const auto& use : uses_)
+      if (use.second.isForeign && (!first || use.second.line < first->second.line)) first = &use;
+    if (!first) return {};
+    return InLine(first->second.line) + first->first +
+           " is a variable without a value: " + std::string(AdviceForForeignValue(first->first));
+  }
+
+  static std::string InLine(int number) {
+    return number ? "Line " + std::to_string(number) + ": " : "";
+  }
+
+ private:
+  struct Use {
+    int line;
+    bool isForeign;
+  };
+  static bool IsRead(Token statement, const uint8_t* before, const uint8_t* end) {
+    const Token token = TokenAt(before, end);
+    if (token != Token::None && kTokenClasses[*before] & kFunctionToken) return true;
+    switch (token) {
+      case Token::Print:
+      case Token::If:
+      case Token::While:
+      case Token::Until:
+      case Token::On:
+        return true;
+      case Token::Comma:
+        return statement == Token::Print;
+      default:
+        return token >= Token::Equal && token <= Token::Or;
+    }
+  }
+
+  Interpreter& in_;
+  std::map<std::string, Use> uses_;
+};
+
 }  // namespace
 
-std::string SilentSlip(const Program& program) {
+std::string SilentSlip(Interpreter& in) {
+  const Program& program = *in.level->program;
   if (program.isProtected) return {};
-  for (const auto& line : program.Lines())
+  ForeignValues values(in);
+  for (const auto& line : program.Lines()) {
     if (const std::string slip = SlipIn(*line); !slip.empty())
-      return "Line " + std::to_string(line->Number()) + ": " + slip;
-  return {};
+      return ForeignValues::InLine(line->Number()) + slip;
+    values.Read(*line);
+  }
+  return values.Advice();
+}
+
+std::string SilentSlip(Interpreter& in, const Line& typed) {
+  ForeignValues values(in);
+  values.Read(typed);
+  return values.Advice();
 }
 
 }  // namespace vlt

@@ -3,11 +3,13 @@
 
 #include <string>
 
-#include "core/program.h"
+#include "core/interpreter.h"
 
 namespace vlt {
 
-// The first one with its line, and what to write instead. Empty where there is none.
-std::string SilentSlip(const Program& program);
+// The first one of the program that has just run, with its line and what to write instead. Empty where there is none.
+std::string SilentSlip(Interpreter& in);
+// The same of a line that was typed at the prompt and has run.
+std::string SilentSlip(Interpreter& in, const Line& typed);
 
 }  // namespace vlt

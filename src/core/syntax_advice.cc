@@ -18,7 +18,7 @@ struct ForeignSign {
   std::string_view sign, advice;
 };
 constexpr ForeignSign kForeignSigns[] = {
-    {"'", "Texts stand in double quotes: \"abc\""},
+    {"'", "Texts stand in double quotes, \"abc\", and remarks begin with !"},
     {"#", "Remarks begin with !, and PRINT (1) writes to channel 1"},
     {"!=", "\"Not equal\" is <>; ! begins a remark"},
     {"==", "\"Equal\" is a single ="},
@@ -226,6 +226,10 @@ class Advisor {
   std::string OfTheRest() const;
   std::string FormAtStop() const;
   bool IsParted() const;
+  bool LacksComma() const {
+    return !line_.rest.empty() &&
+           compiles_(std::string(line_.done) + "," + std::string(line_.rest));
+  }
   static bool Prints(std::string_view statement) {
     const std::string verb = Reading::NameAt(statement);
     return verb == "PRINT" || verb == "INPUT" || statement.starts_with('?');
@@ -264,7 +268,7 @@ std::string Advisor::OfSigns() const {
 std::string Advisor::OfHabits() const {
   const std::string stopped = Reading::NameAt(line_.rest);
   if (const std::string_view foreign = AdviceForForeignWord(stopped);
-      !foreign.empty() && !IsWord(line_.rest))
+      !foreign.empty() && !IsWord(line_.rest) && !LacksComma())
     return stopped + " is no word here: " + std::string(foreign);
   const std::string statement(line_.statement), verb = Reading::NameAt(statement);
   const std::string_view foreignVerb = AdviceForForeignStatement(verb);
@@ -292,7 +296,7 @@ std::string Advisor::WithoutForeignCalls(const std::vector<OwnName>& names) cons
   size_t done = 0;
   for (const OwnName& name : names) {
     const size_t end = name.isCalled ? line_.EndOfCall(name.at + name.text.size()) : 0;
-    if (end == 0 || name.at < done || AdviceForForeignWord(name.text).empty()) continue;
+    if (end == 0 || name.at < done || AdviceForForeignFunction(name.text).empty()) continue;
     statement += line_.statement.substr(done, name.at - done);
     statement += name.text.ends_with('$') ? "\"\"" : "1";
     done = end;
@@ -310,7 +314,7 @@ std::string Advisor::OfNames() const {
         name.at == 0 && !Trimmed(line_.statement.substr(name.text.size())).starts_with('=');
     const size_t end = name.isCalled ? line_.EndOfCall(name.at + name.text.size()) : 0;
     const bool isCulprit = isVerb ||
-                           (end && !AdviceForForeignWord(name.text).empty() &&
+                           (end && !AdviceForForeignFunction(name.text).empty() &&
                             (areCallsForeign || (stop > name.at && stop < end))) ||
                            (end && (compiles_(line_.With(name.at, end - name.at, "1")) ||
                                     compiles_(line_.With(name.at, end - name.at, "\"\"")))) ||
@@ -320,8 +324,9 @@ std::string Advisor::OfNames() const {
     if (name.isCalled && name.text.find('.') != name.text.npos)
       return "Nothing is called behind a point: functions are UPPER(A$), an object's methods "
              "H'Add(1)";
-    const std::string_view foreign = AdviceForForeignWord(name.text);
-    if (isCulprit && !foreign.empty())
+    const std::string_view foreign =
+        name.isCalled ? AdviceForForeignFunction(name.text) : AdviceForForeignWord(name.text);
+    if (isCulprit && !foreign.empty() && (name.isCalled || !LacksComma()))
       return name.text + " is no word here: " + std::string(foreign);
     if (isCulprit || !end)
       for (const std::string& word : WordsLike(lexicon_, name.text, name.isCalled))
@@ -404,7 +409,7 @@ std::string Advisor::OfTheRest() const {
   for (const char* more : {" 1", " \"a\"", " A$", " 1,1"})
     if (line_.rest.empty() && compiles_(std::string(line_.done) + more))
       return "Something is missing at the end";
-  if (!line_.rest.empty() && compiles_(std::string(line_.done) + "," + std::string(line_.rest)))
+  if (LacksComma())
     return "A comma is missing in front of " + std::string(line_.rest.substr(0, 20));
   if (const std::string form = FormAtStop(); !form.empty()) return form;
   if (!verb.empty() && IsLetter(verb[0]) && !isWord &&

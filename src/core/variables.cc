@@ -71,7 +71,7 @@ void RefreshCells(Interpreter& in) {
 void RaiseNoElements(Interpreter& in, const Variable& variable) {
   if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
-  if (const std::string_view foreign = AdviceForForeignWord(name); !foreign.empty())
+  if (const std::string_view foreign = AdviceForForeignFunction(name); !foreign.empty())
     RaiseErrorAdvising(in, Error::Subscript,
                        "There is no function " + name + "(: " + std::string(foreign));
   RaiseErrorAdvising(in, Error::Subscript,

@@ -327,7 +327,7 @@ void Session::NoteUnclosed() {
   const bool promptFollows = !in_.parameters[param::kEndsInsteadOfPrompt];
   if (promptFollows ? !in_.debugging->HasPerson() : !IsTerminal(kStandardError)) return;
   unclosed_ = UnclosedBlock(in_);
-  if (unclosed_.empty()) unclosed_ = SilentSlip(*in_.level->program);
+  if (unclosed_.empty()) unclosed_ = SilentSlip(in_);
 }
 
 void Session::TellOfUnclosed() {

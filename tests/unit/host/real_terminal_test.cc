@@ -873,6 +873,7 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   std::ofstream("open.bas") << "FOR I=1 TO 3\nPRINT I\n";
   std::ofstream("slips.bas") << "10 INPUT \"N: \",N,END=DONE\n20 DONE=1\n";
   std::ofstream("nowhere.bas") << "10 GOSUB 800\n20 PRINT 1\n";
+  std::ofstream("day.bas") << "10 TIME$=\"\"; PRINT TIME$\n20 PRINT \"day \",DATE$\n";
   std::ofstream("left.bas") << "FOR I=1 TO 3\nGOTO OUT\nNEXT I\nOUT: PRINT \"out\"\n";
   std::ofstream("called") << "A=1\nESCAPE\nEXIT\n";
   std::ofstream("calls") << "CALL \"called\"\nESCAPE\n";
@@ -889,6 +890,10 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("Line 10: END= stands in parentheses: INPUT (0,END=...)\n->");
   Type("'RUN \"nowhere.bas\"' Enter");
   Await("Line 10: GOSUB 800 ends the program: there is no such line\n->");
+  Type("'RUN \"day.bas\"' Enter");
+  Await("Line 20: DATE$ is a variable without a value: today is DTE(0)\n->");
+  Type("'A$=INKEY$' Enter");
+  Await("\nINKEY$ is a variable without a value: a key is read by ACCEPT A$\n->");
   Type("'RUN \"calls\"' Enter");
   Await("\ncalled 0020 ESCAPE\n2>");
   Type("RUN Enter");
