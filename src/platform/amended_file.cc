@@ -229,6 +229,8 @@ void AmendedFile::Sync() {
 void AmendedFile::ShutGate() {
   isQuiet_ = false;
   if (isShut_) return;
+  // Without it nobody would open the gate again.
+  if (!watcher_.joinable()) watcher_ = StartThread([this] { WatchGate(); });
   for (File* file : {&file_, &copy_}) {  // the copy is to be the file
     if (!*file || file->Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
       continue;
@@ -236,7 +238,6 @@ void AmendedFile::ShutGate() {
     throw OsError(kOsBusy);
   }
   isShut_ = true;
-  if (!watcher_.joinable()) watcher_ = StartThread([this] { WatchGate(); });
   wake_.notify_one();
 }
 

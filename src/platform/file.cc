@@ -23,7 +23,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <system_error>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -507,7 +506,7 @@ void File::SyncAll(const std::vector<File*>& files) {
     };
     try {
       threads.push_back(StartThread(sync));
-    } catch (const std::system_error&) {  // the machine has no more of them, and the others run on
+    } catch (const OsError&) {  // the machine has no more of them, and the others run on
       sync();
     }
   }

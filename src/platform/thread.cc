@@ -2,7 +2,10 @@
 
 #include <signal.h>
 
+#include <system_error>
 #include <utility>
+
+#include "platform/os_error.h"
 
 namespace vlt {
 
@@ -14,7 +17,11 @@ std::thread StartThread(std::function<void()> work) {
     const sigset_t& mask;
     ~Guard() { pthread_sigmask(SIG_SETMASK, &mask, nullptr); }
   } guard{before};
-  return std::thread(std::move(work));
+  try {
+    return std::thread(std::move(work));
+  } catch (const std::system_error& refused) {
+    FailOs(refused.code().value());
+  }
 }
 
 }  // namespace vlt

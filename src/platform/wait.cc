@@ -273,6 +273,7 @@ WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
 
 bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
                          std::function<void()> cancel) {
+  if (!helper_ || !helper_->IsHere()) helper_ = std::make_unique<Helper>();
   // A handler may throw as well as the call, and may have one run aside itself: that takes another thread.
   struct Ending {
     WaitPoint& wait;
@@ -291,8 +292,7 @@ bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
         helper->Leave();
     }
   } ending{*this, cancel, std::move(helper_)};
-  std::unique_ptr<Helper>& helper = ending.helper;
-  if (!helper || !helper->IsHere()) helper = std::make_unique<Helper>();
+  const std::unique_ptr<Helper>& helper = ending.helper;
 
   helper->Begin(std::move(call));
   const int quick = milliseconds < 0 ? kQuickCall : std::min(milliseconds, kQuickCall);

@@ -10,7 +10,9 @@
 #include <thread>
 #include <utility>
 
+#include "platform/os_error.h"
 #include "platform/signals.h"
+#include "platform/thread.h"
 
 namespace vlt::sql {
 
@@ -52,7 +54,11 @@ class Watch {
     if (!statement) return;
     hasEnded_ = false;
     if (std::exchange(sleeps_, false)) wake_.notify_all();
-    if (!thread_.joinable()) thread_ = std::thread([this] { Look(); });
+    if (thread_.joinable()) return;
+    try {
+      thread_ = StartThread([this] { Look(); });
+    } catch (const OsError&) {  // a machine without any more of them still runs the statement
+    }
   }
 
   // A statement that is the same at two looks has run for a while.

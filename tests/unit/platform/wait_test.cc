@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/ioctl.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <string>
 #include <thread>
 
+#include "platform/os_error.h"
 #include "platform/process.h"
 #include "platform/signals.h"
 
@@ -102,6 +104,25 @@ TEST(WaitPoint, MakesACallWithinACallAndInATwin) {
       5000));
   const int twin = StartTwin();  // it has none of the threads that are there
   if (twin == 0) _exit(wait.RunAside([] {}, 5000) ? 0 : 1);
+  EXPECT_EQ(EndOfProgram(twin), 0);
+}
+
+TEST(WaitPoint, SaysThatALoginMayHaveNoMoreThreads) {
+  const int twin = StartTwin();
+  if (twin == 0) {
+    WaitPoint wait;
+    const rlimit none{};
+    setrlimit(RLIMIT_NPROC, &none);
+    if (geteuid() == 0 && setuid(54321) != 0) _exit(2);  // no limit holds for the administrator
+    for (int i = 0; i < 2; ++i) {
+      try {
+        wait.RunAside([] {}, 5000);
+        _exit(1);
+      } catch (const OsError&) {
+      }
+    }
+    _exit(0);
+  }
   EXPECT_EQ(EndOfProgram(twin), 0);
 }
 
