@@ -112,6 +112,7 @@ class MemoryChannel : public TextChannel {
   }
 
   bool HoldsRecord() const override { return extracted_; }
+  FileFacts Facts() override { return {.records = static_cast<int64_t>(records_.size())}; }
 
   void NotePlace() override { noted_ = {current_, extracted_, missed_}; }
   WayBack ToNotedPlace(bool) override {

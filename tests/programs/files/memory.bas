@@ -1,7 +1,7 @@
 ! A file in memory: by key, by position, one after the other.
 SETERR *PROCEED
 OPEN (1)"*MEMORY*"
-WRITE (1,KEY="B")"b"; WRITE (1,KEY="A")"a"; WRITE (1,KEY="C")"c"
+WRITE (1,KEY="B")"b"; WRITE (1,KEY="A")"a"; WRITE (1,KEY="C")"c"; PRINT FIN(1,"NUMREC")  ! => 3
 READ (1,IND=0)X$; PRINT X$,          ! => abc 2 1
 READ (1)X$; PRINT X$,
 READ (1)X$; PRINT X$,
@@ -32,7 +32,7 @@ SELECT A$ FROM 1 BEGIN "X"
 PRINT "never"
 NEXT RECORD
 PURGE (1); PRINT KEF(1,ERR=*NEXT)
-PRINT ERR                            ! =>  2
+PRINT ERR,FIN(1,"NUMREC")            ! =>  20
 CLOSE (1)
 
 ! The key before: of an extracted record it is that record's own, as behind a key that isn't there.
