@@ -100,6 +100,10 @@ class TextField : public TextView<ui::FieldView> {
     text_ = text;
     Changed();
   }
+  void SetIdleText(std::string_view text) override {
+    idle_ = text;
+    Changed();
+  }
 
   bool Take(const Event& event) override {
     if (event.kind == Event::kPress && event.code != ui::kLeftButton) return Note(event);
@@ -138,6 +142,7 @@ class TextField : public TextView<ui::FieldView> {
       std::string shown =
           text_.text.substr(static_cast<size_t>(std::min(line.from + left, line.to)),
                             static_cast<size_t>(std::max(0, line.to - line.from - left)));
+      if (ShowsIdleText()) shown = idle_;
       if (look_.secret) shown.assign(shown.size(), '*');
       const int spare = std::max(0, width - static_cast<int>(shown.size()) - HasFocus());
       const int indent = look_.align < 0 ? 0 : look_.align ? spare : spare / 2;
@@ -164,6 +169,10 @@ class TextField : public TextView<ui::FieldView> {
   };
   bool OnlyShows() const { return look_.arrow && look_.readOnly; }  // what a list has chosen
   int Width() const { return std::max(1, layer_.place.width - (look_.arrow ? 1 : 0)); }
+  bool ShowsIdleText() const {
+    return !HasFocus() && !look_.severalLines && !idle_.empty() &&
+           static_cast<int>(idle_.size()) <= Width();
+  }
 
   std::vector<Line> Lines() const {
     const int size = static_cast<int>(text_.text.size());
@@ -332,6 +341,7 @@ class TextField : public TextView<ui::FieldView> {
   ui::FieldLook look_;
   const ui::TypingRule* rule_ = nullptr;
   ui::FieldText text_;
+  std::string idle_;
   // Else typed letters take the place of others, until somebody presses Insert.
   bool inserts_ = false;
   size_t top_ = 0;

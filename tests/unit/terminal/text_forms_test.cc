@@ -85,6 +85,19 @@ TEST_F(TextFormsTest, AFieldIsEditedAndLeavesTheRestToTheProgram) {
   EXPECT_EQ(Line(1) + Line(2) + Line(3), "  aaaa  bbbb  cccc");
 }
 
+TEST_F(TextFormsTest, AFieldHasAnotherTextAtRestWhereThatHasRoom) {
+  std::unique_ptr<ui::FieldView> field = maker->NewField({0, 1, 8, 1});
+  field->SetText({"1234.50", 0, 0});
+  field->SetIdleText("1,234.50");
+  Show(*field);
+  EXPECT_EQ(Line(1), "1,234.50");
+  Show(*field, true);
+  EXPECT_EQ(Line(1), "1234.50");
+  field->Change({.focused = ui::ViewState::kOff});
+  field->Place({0, 1, 7, 1});
+  EXPECT_EQ(Line(1), "1234.50");
+}
+
 TEST_F(TextFormsTest, RowsStandInColumnsAndBranches) {
   Names names;
   std::unique_ptr<ui::RowsView> rows = maker->NewRows({0, 0, 14, 4});
