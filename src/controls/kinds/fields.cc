@@ -224,10 +224,11 @@ void Field::ShowText() {
   ShowIdle();
 }
 
-// Who types has the plain number.
+// Who types has the plain number. A secret one is never written out.
 void Field::ShowIdle() {
   if (view_ && !format_.empty() && !mask_)
-    view_->SetIdleText(ShownByMask(*owner_.arithmetic, format_, EditedText().text));
+    view_->SetIdleText(IsSecret() ? ""
+                                  : ShownByMask(*owner_.arithmetic, format_, EditedText().text));
 }
 
 void Field::FocusGained(bool marks) {

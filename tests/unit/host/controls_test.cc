@@ -118,6 +118,13 @@ TEST_F(ControlsTest, TheFocusTellsOfItself) {
 }
 
 // So that a question behind it is answered at the terminal.
+TEST_F(ControlsTest, ASecretNumberIsNotWrittenOutAtRest) {
+  Run("MULTI_LINE 41,@(0,0,9,1),FORMAT=\"##,##0\"; MULTI_LINE WRITE 41,1234");
+  Run("MULTI_LINE 42,@(0,2,9,1),OPT=\"$\",FORMAT=\"##,##0\"; MULTI_LINE WRITE 42,1234");
+  EXPECT_EQ(forms->At(0, 0).idle, "1,234");
+  EXPECT_EQ(forms->At(0, 2).idle, "");
+}
+
 TEST_F(ControlsTest, AKeyOfTheProgramLeadsOutOfAField) {
   Run("MULTI_LINE 41,@(0,0,9,1); SET_FOCUS 41");
   forms->Type(forms->At(0, 0), "Ada");

@@ -22,6 +22,7 @@ class FakeForms : public Forms {
     ui::ButtonFace face;
     ui::FieldLook look;
     ui::FieldText text;
+    std::string idle;  // what a field shows in its place while the keyboard is elsewhere
     const ui::TypingRule* rule = nullptr;
     const ui::Rows* rows = nullptr;
     int first = 0, current = -1;
@@ -122,6 +123,7 @@ class FakeField : public FakeView<ui::FieldView> {
   void SetRule(const ui::TypingRule* rule) override { view_.rule = rule; }
   ui::FieldText Text() const override { return view_.text; }
   void SetText(const ui::FieldText& text) override { view_.text = text; }
+  void SetIdleText(std::string_view text) override { view_.idle = text; }
 };
 
 class FakeRows : public FakeView<ui::RowsView> {
