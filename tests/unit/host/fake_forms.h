@@ -27,6 +27,7 @@ class FakeForms : public Forms {
     const ui::Rows* rows = nullptr;
     int first = 0, current = -1;
     ui::ScrollRange range;
+    int* drawn = nullptr;  // each ui::PartState that has been painted there
   };
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
@@ -183,8 +184,10 @@ class BlankPane : public ui::Pane, private Canvas {
   void Scroll(Box, int, int) override {}
   void SetCaret(Box) override {}
   void SetPointer(ui::Pointer) override {}
-  void Draw(ui::Part, Box, int) override {}
+  void Draw(ui::Part, Box, int state) override { drawn |= state; }
   void SetShadow(bool) override {}
+
+  int drawn = 0;  // each PartState that a part had
 
  private:
   Size Measure(std::string_view text, const Font& font) override {
@@ -202,7 +205,10 @@ class BlankPane : public ui::Pane, private Canvas {
 class FakeDrawn : public FakeView<ui::DrawnView> {
  public:
   using FakeView::FakeView;
-  ui::Pane& pane() override { return pane_; }
+  ui::Pane& pane() override {
+    view_.drawn = &pane_.drawn;
+    return pane_;
+  }
   std::unique_ptr<ui::ControlMaker> MakerInside() override;
   void SetCells(const ui::Cells* cells) override { cells_ = cells; }
   void CurrentChanged() override {

@@ -117,6 +117,29 @@ TEST(Grid, AScreenReaderHearsTheCurrentCell) {
   EXPECT_EQ(p.forms().spoken, "Col2:Row2 d");
 }
 
+TEST(Grid, AHeadingIsMarkedWhileItsColumnIsSorted) {
+  WindowProgram p;
+  p.Run("GRID LOAD 10,0,0,\"3,a;1,b;2,c;\"");
+  int& drawn = *p.forms().views.at(p.grid().view()->id())->drawn;
+  struct Case {
+    const char* statement;
+    int mark;
+  };
+  for (const Case& c : {
+           Case{"C'Sort=1", ui::kPartSortedUp},
+           Case{"GRID LOAD 10,0,0,\"3,a;1,b;2,c;\"", 0},
+           Case{"GRID LOAD 10,0,0,\"1,a;2,b;3,c;\"", ui::kPartSortedUp},
+           Case{"GRID LOAD 10,1,0,\"0,d;\"", 0},
+           Case{"C'Sort=C'Sort", ui::kPartSortedUp},
+           Case{"C'Sort=-1", ui::kPartSortedDown},
+           Case{"C'Row=1\nC'RowData$=\"1,x,\"", 0},
+       }) {
+    drawn = 0;
+    EXPECT_EQ(p.Run(c.statement), -1) << c.statement;
+    EXPECT_EQ(drawn & (ui::kPartSortedUp | ui::kPartSortedDown), c.mark) << c.statement;
+  }
+}
+
 // --- Anything at all ---
 
 class Chance {

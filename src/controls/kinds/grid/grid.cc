@@ -344,6 +344,7 @@ void Grid::Sort(int by) {
   if (by != 0 && (column >= sheet_.columnCount() || sheet_.rowCount() == 0)) return;
   settings.sortsOnClick = by != 0;
   sortColumn = by;
+  isSorted_ = true;
   MarkStale();
   if (by == 0) return;
   Look& standard = sheet_.Standard(column);
@@ -357,7 +358,16 @@ void Grid::Sort(int by) {
     wish.textOf = [this](Spot at) { return ShownText(at); };  // a mask keeps day and year apart
   }
   const std::vector<int> next = sheet_.Sort(column, wish);
+  sortedBy_ = std::move(wish);
   if (editor_ || choices_) KeepEdited(Spot{edited_.column, next[static_cast<size_t>(edited_.row)]});
+}
+
+// Rows that a program loads stay as they come, and it may well have them in that order.
+int Grid::SortMark() {
+  const int column = std::abs(sortColumn) - 1;
+  if (column < 0 || column >= sheet_.columnCount()) return 0;
+  if (!isSorted_) isSorted_ = sheet_.IsSorted(column, sortedBy_);
+  return *isSorted_ ? sortColumn : 0;
 }
 
 // --- For people ---

@@ -171,6 +171,7 @@ class Grid : public Control, private ui::Cells {
   const std::string* NumberMaskAt(Spot at) const;  // null where texts stand, or codes for them
   std::string CodeOf(Spot at, const std::string& value) const;
   void GrowTo(int rows);
+  int SortMark();  // what headings show: sortColumn while the rows stand in that order, else 0
   void LockColumnsFrom(int first);
   std::vector<int> LoadColumns() const;  // from 0, -1: none of that name
   bool ImpliesDecimals(Spot at) const;
@@ -247,6 +248,8 @@ class Grid : public Control, private ui::Cells {
   Sheet sheet_;
   Viewport view_{sheet_};
   Selection selection_;
+  Sheet::SortWish sortedBy_;          // how sortColumn was sorted
+  std::optional<bool> isSorted_;      // still; none: rows have come since somebody looked
   Size cell_;                         // of a character, for which the sizes are
   Size headings_;                     // as they were before they were hidden
   Spot current_, target_;             // keys with Shift move the target and leave the current cell

@@ -445,14 +445,14 @@ void GridPainter::PaintHeadings() {
   // Beyond the last one the headings go on without a text.
   if (height > 0) pane_.Draw(ui::Part::kHeading, {width, 0, body.right() - width + 1, height});
   if (width > 0) pane_.Draw(ui::Part::kHeading, {0, height, width, body.height + 1});
+  const int sorted = grid_.SortMark();
   // Joined ones are drawn once, where the first of them is in view.
   auto paint = [&](Spot at, Point place) {
     const Box seen = view_.SeenBox(at), whole = view_.WholeBox(at);
     if (seen.x != place.x || seen.y != place.y) return;
     at = sheet_.FirstOf(at);
     const bool isPressed = grid_.held_.what == Grid::Held::kHeading && grid_.held_.at == at;
-    const int by =
-        at.column >= 0 && std::abs(grid_.sortColumn) == at.column + 1 ? grid_.sortColumn : 0;
+    const int by = at.column >= 0 && std::abs(sorted) == at.column + 1 ? sorted : 0;
     PaintHeading(at, whole, seen,
                  (isPressed ? ui::kPartPressed : 0) | (by > 0   ? ui::kPartSortedUp
                                                        : by < 0 ? ui::kPartSortedDown

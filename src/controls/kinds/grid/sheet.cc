@@ -213,16 +213,27 @@ void Sheet::Part(Spot at) {
 
 // --- Order ---
 
+SortKey Sheet::KeyOf(Spot at, const SortWish& wish) const {
+  const std::string value = wish.textOf ? wish.textOf(at) : ValueOf(at);
+  if (value.empty()) return {.rank = wish.emptyLast || wish.downwards ? 1 : -1};
+  return SortKeyOf(value, wish.order);
+}
+
+bool Sheet::IsSorted(int column, const SortWish& wish) const {
+  SortKey before;
+  for (int row = 0; row < rowCount(); ++row) {
+    SortKey key = KeyOf({column, row}, wish);
+    if (row > 0 && ComesBefore(key, before, wish.downwards)) return false;
+    before = std::move(key);
+  }
+  return true;
+}
+
 // Heights stay where they are. Blocks go along with their row, and those of several rows part.
 std::vector<int> Sheet::Sort(int column, const SortWish& wish) {
   std::vector<SortKey> keys;
   keys.reserve(rows_.size());
-  for (int row = 0; row < rowCount(); ++row) {
-    const Spot at{column, row};
-    const std::string value = wish.textOf ? wish.textOf(at) : ValueOf(at);
-    keys.push_back(value.empty() ? SortKey{} : SortKeyOf(value, wish.order));
-    if (value.empty()) keys.back().rank = wish.emptyLast || wish.downwards ? 1 : -1;
-  }
+  for (int row = 0; row < rowCount(); ++row) keys.push_back(KeyOf({column, row}, wish));
   const std::vector<size_t> places = InOrder(keys, wish.downwards);
   std::vector<int> heights;
   heights.reserve(rows_.size());

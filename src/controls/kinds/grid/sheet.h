@@ -110,6 +110,7 @@ class Sheet {
     std::function<std::string(Spot at)> textOf;  // by which they are compared; null: their values
   };
   std::vector<int> Sort(int column, const SortWish& wish);  // where each row went
+  bool IsSorted(int column, const SortWish& wish) const;
 
  private:
   struct Column {
@@ -124,6 +125,7 @@ class Sheet {
     int height = 0;
   };
   Cell& Make(Spot at);
+  SortKey KeyOf(Spot at, const SortWish& wish) const;
   // Each of those that change becomes another one, or none when it is left with one cell.
   template <typename Change>
   void ChangeJoined(Change change);

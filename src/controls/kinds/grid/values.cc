@@ -137,6 +137,7 @@ void Grid::Load(int column, int row, std::string_view text) {
   if (column < -1 || row < -1) Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
   if (column == 0 && row == 0) SetSize(-1, 0);
+  isSorted_.reset();
   if (text.empty()) return;
   if (text.back() != separator) recordSeparator = text.back();
   const int first = column > 0 ? column - 1 : column;
@@ -161,6 +162,7 @@ void Grid::Load(int column, int row, std::string_view text) {
 
 void Grid::LoadRow(int row, std::string_view text) {
   const Block rows = Resolve({0, row});
+  isSorted_.reset();
   std::vector<int> columns = LoadColumns();
   if (std::find(columns.begin(), columns.end(), -1) != columns.end()) Fail(Error::FieldList);
   for (int i = 0; loadNames.empty() && i < sheet_.columnCount(); ++i) columns.push_back(i);
