@@ -88,8 +88,7 @@ static std::string FaultOfPart(Interpreter& in, const Expression& whole, size_t 
                                const std::optional<WholeNumber>& length, int64_t count) {
   if (auto* variable = dynamic_cast<const TextVariable*>(&whole); variable && size == 0) {
     const std::string name = std::string(in.level->program->names[variable->name].name) + '$';
-    if (const std::string_view foreign = AdviceForForeignWord(name); !foreign.empty())
-      return "There is no function " + name + "(: " + std::string(foreign);
+    if (std::string foreign = AdviceForForeignCall(name); !foreign.empty()) return foreign;
   }
   return "The text has " + std::to_string(size) + " characters, the part begins at " +
          std::to_string(from) + (length ? " and has " + std::to_string(count) : "");

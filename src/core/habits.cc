@@ -370,6 +370,11 @@ std::string_view AdviceForForeignFunction(std::string_view word) {
   return AdviceForForeignWord(word);
 }
 
+std::string AdviceForForeignCall(const std::string& name) {
+  const std::string_view foreign = AdviceForForeignFunction(name);
+  return foreign.empty() ? "" : "There is no function " + name + "(: " + std::string(foreign);
+}
+
 std::string_view AdviceForForeignStatement(std::string_view word) {
   for (const ForeignWord& foreign : kForeignStatements)
     if (foreign.word == word) return foreign.advice;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 
 namespace vlt {
@@ -12,7 +13,11 @@ std::string_view AdviceForForeignWord(std::string_view word);
 std::string_view AdviceForForeignFunction(std::string_view word);
 std::string_view AdviceForForeignStatement(std::string_view word);
 
-// The same of a variable that has a value there without ever getting one, such as DATE$.
+// "There is no function CHR$(: ..." for the variable that a line takes apart where such a function was meant. Empty for
+// any other name.
+std::string AdviceForForeignCall(const std::string& name);
+
+// The advice on a variable that has a value there without ever getting one, such as DATE$.
 std::string_view AdviceForForeignValue(std::string_view name);
 
 // What a statement or function with that name looks like; empty for those that few people use.

@@ -71,9 +71,8 @@ void RefreshCells(Interpreter& in) {
 void RaiseNoElements(Interpreter& in, const Variable& variable) {
   if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
-  if (const std::string_view foreign = AdviceForForeignFunction(name); !foreign.empty())
-    RaiseErrorAdvising(in, Error::Subscript,
-                       "There is no function " + name + "(: " + std::string(foreign));
+  if (std::string foreign = AdviceForForeignCall(name); !foreign.empty())
+    RaiseErrorAdvising(in, Error::Subscript, std::move(foreign));
   RaiseErrorAdvising(in, Error::Subscript,
                      name + " has no elements: DIM " + name + "[10] makes some");
 }

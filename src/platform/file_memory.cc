@@ -35,8 +35,7 @@ struct LostMemory {
     void* copy = mmap(nullptr, kPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (copy == MAP_FAILED) return copy;
     const iovec to = {copy, kPage}, from = {page, kPage};
-    process_vm_readv(getpid(), &to, 1, &from, 1,
-                     0);  // where a read would fail, too, it only says so
+    process_vm_readv(getpid(), &to, 1, &from, 1, 0);  // says so where a mere read would be a fault
     return copy;
   }
 
