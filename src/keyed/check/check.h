@@ -5,6 +5,7 @@
 // record, and the counts in the header are true.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
