@@ -64,12 +64,15 @@ namespace {
 // What a statement prints, to be taken back when it fails.
 class Printing {
  public:
-  explicit Printing(Channel& channel) : channel_(channel) {
+  Printing(Interpreter& in, Channel& channel) : in_(in), step_(in.step), channel_(channel) {
     ++channel.texts;
     channel.BeginText();
   }
   ~Printing() {
-    if (!ended_ && !channel_.closed && channel_.TakeBackText()) ++channel_.texts;
+    if (ended_ || channel_.closed || !channel_.TakeBackText()) return;
+    ++channel_.texts;
+    // An error may have led out of the statement already.
+    if (in_.step == step_) in_.errors.attempt.at = {};
   }
   Printing(const Printing&) = delete;
 
@@ -79,6 +82,8 @@ class Printing {
   }
 
  private:
+  Interpreter& in_;
+  const Step* const step_;
   Channel& channel_;
   bool ended_ = false;
 };
@@ -166,7 +171,7 @@ void PrintFields(Interpreter& in, Cursor& c, Request& request) {
 
   Progress& at = in.errors.attempt.at;
   if (at.HasBegun() && !GoesOnPrinting(in, channel)) at = {};
-  Printing printing(channel);
+  Printing printing(in, channel);
   const bool isPlain = request.recordName.empty() && IsPlainList(c);
   const bool endsLine = isPlain ? PutPlainList(in, c, request) : PutList(in, c, request);
   if (endsLine) LiveChannel(in, request).Mnemonic(MnemonicCode("LF"));

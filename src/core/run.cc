@@ -93,16 +93,6 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   return next;
 }
 
-// An error from code without an interpreter at hand: it is raised in the statement that called that code.
-const Step* Raised(Interpreter& in, Error error) {
-  try {
-    RaiseError(in, error);
-  } catch (const Resume&) {
-    in.budget -= kStatementsOfAnError;
-    return std::exchange(in.jump, nullptr);
-  }
-}
-
 // Whoever leaves a level too early or too late goes on with the variables of another program. What was typed may go on
 // behind a statement that has put another program in the place of its own.
 [[maybe_unused]] bool IsOfRunningProgram(const Interpreter& in, const Step& step) {
@@ -119,28 +109,33 @@ void RunStatements(Interpreter& in, const Step* next) {
 
   while (next) {
     try {
-      do {
-        assert(!next->line ||
-               (next->code >= next->line->Begin() && next->code < next->line->End()));
-        if (--in.budget < 0) [[unlikely]] {
-          next = LookAround(in, next);
-          if (!next) break;
-        }
-        assert(IsOfRunningProgram(in, *next));
-        in.scratch.GoBack(mark);
-        in.step = next;
-        next = next->run(in, *next);
-      } while (next);
+      try {
+        do {
+          assert(!next->line ||
+                 (next->code >= next->line->Begin() && next->code < next->line->End()));
+          // Whatever has failed, the next statement begins at its beginning, unless it runs again.
+          assert(!in.errors.attempt.at.HasBegun() || (in.pending & kPendingAgain));
+          if (--in.budget < 0) [[unlikely]] {
+            next = LookAround(in, next);
+            if (!next) break;
+          }
+          assert(IsOfRunningProgram(in, *next));
+          in.scratch.GoBack(mark);
+          in.step = next;
+          next = next->run(in, *next);
+        } while (next);
+      } catch (const OsError& e) {
+        // From code without an interpreter at hand, as the next two: it is raised in the statement that called that code.
+        RaiseError(in, NoteSystemError(in, e));
+      } catch (const ValueError& e) {
+        RaiseError(in, e.error);
+      } catch (const std::bad_alloc&) {
+        RaiseError(in, Error::Memory);
+      }
     } catch (const Resume&) {
       next = std::exchange(in.jump, nullptr);
       if (!in.errors.attempt.next) in.errors.attempt = {};
       in.budget -= kStatementsOfAnError;
-    } catch (const OsError& e) {
-      next = Raised(in, NoteSystemError(in, e));
-    } catch (const ValueError& e) {
-      next = Raised(in, e.error);
-    } catch (const std::bad_alloc&) {
-      next = Raised(in, Error::Memory);
     }
     in.errors.functions.resize(functions);
   }

@@ -61,6 +61,7 @@ class MemberPath final : public Expression {
   int64_t Handle(Interpreter& in) const;
   int64_t Follow(Interpreter& in, int64_t handle, const Member& member) const;
   Value Read(Interpreter& in, int64_t handle, const Member& member) const;
+  Value ReadMember(Interpreter& in, int64_t handle, const Member& member) const;
   Value ReadElsewhere(Interpreter& in, int64_t handle, const Member& member) const;
   Value ReadThere(Interpreter& in, DistantObjects& objects, int64_t handle) const;
   std::string PathThere(Interpreter& in, DistantArguments& arguments) const;
@@ -175,22 +176,6 @@ void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
 // Reading
 // ------------------------------------------------------------------------------------------------
 
-// An error looks for an ERR= among the arguments first.
-class ArgumentErrors {
- public:
-  ArgumentErrors(Interpreter& in, const uint8_t* arguments)
-      : functions_(in.errors.functions), size_(functions_.size()) {
-    functions_.push_back(arguments);
-  }
-  ~ArgumentErrors() {
-    if (functions_.size() > size_) functions_.resize(size_);
-  }
-
- private:
-  std::vector<const uint8_t*>& functions_;
-  const size_t size_;
-};
-
 [[noreturn]] static void RaiseUnknownMemberOwner(Interpreter& in, int64_t handle) {
   RaiseErrorAdvising(in, Error::NoObject,
                      std::to_string(handle) + " is no control of this window, and no object");
@@ -215,6 +200,14 @@ int64_t MemberPath::Follow(Interpreter& in, int64_t handle, const Member& member
 }
 
 Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) const {
+  // An error inside looks for an ERR= among the arguments first. Whoever catches it takes the entry away.
+  if (member.arguments) in.errors.functions.push_back(member.arguments);
+  const Value value = ReadMember(in, handle, member);
+  if (member.arguments) in.errors.functions.pop_back();
+  return value;
+}
+
+Value MemberPath::ReadMember(Interpreter& in, int64_t handle, const Member& member) const {
   Programs& programs = ProgramsOf(in);
   if (programs.objects.IsObjectHandle(handle)) [[likely]] {
     Object& object = programs.objects.Need(handle);
@@ -227,8 +220,6 @@ Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) co
 // Of what is no object of a program: documents, controls, components.
 Value MemberPath::ReadElsewhere(Interpreter& in, int64_t handle, const Member& member) const {
   Cursor c(in, line_, member.arguments);
-  std::optional<ArgumentErrors> errors;
-  if (member.arguments) errors.emplace(in, member.arguments);
   if (member.arguments && c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // has no class
   MemberRequest request{static_cast<int32_t>(handle),
                         member.kind,
@@ -371,7 +362,6 @@ const MethodDef* FindMethod(Interpreter& in, const ClassDef& type, const Member&
 }
 
 Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) const {
-  ArgumentErrors errors(in, member.arguments);
   Objects& objects = ProgramsOf(in).objects;
   Cursor c(in, line_, member.arguments);
   const ClassDef* type = object.type;

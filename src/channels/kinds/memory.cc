@@ -115,7 +115,9 @@ class MemoryChannel : public TextChannel {
   FileFacts Facts() override { return {.records = static_cast<int64_t>(records_.size())}; }
 
   void NotePlace() override { noted_ = {current_, extracted_, missed_}; }
-  WayBack ToNotedPlace(bool) override {
+  WayBack ToNotedPlace(bool anyway) override {
+    // Programs look for what may not be there in loops.
+    if (!anyway && missed_ && noted_.missed && current_ == noted_.current) return {};
     std::erase_if(kept_, [](const auto& stand) { return stand.expired(); });
     auto stand = std::make_shared<Stand>(noted_);
     kept_.push_back(stand);

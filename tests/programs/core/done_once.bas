@@ -1,18 +1,25 @@
 ! A statement that fails and runs again goes on where it failed: nothing is done twice, and nothing left out. Each ? is an
-! operand that fails once; what is there afterwards must be what a run without an error leaves.
-DIM V[0]
+! operand that fails once; what is there afterwards must be what a run without an error leaves. Who goes on behind it finds
+! that the next statement begins at its beginning.
+DIM V[0],U[1:5]
 FOR CASE=1 TO 99
 READ_DATA TEXT$; IF TEXT$="" THEN BREAK
 FOR AT=0 TO LEN(TEXT$)
 IF AT AND MID(TEXT$+" ",MAX(AT,1),1)<>"?" THEN CONTINUE
+FOR WAY=1 TO 4
 LINE$=""; FOR I=1 TO LEN(TEXT$)
-C$=MID(TEXT$,I,1); IF C$="?" THEN IF I=AT THEN C$="V[%BAD]" ELSE C$="0"
+C$=MID(TEXT$,I,1); IF C$="?" THEN IF I=AT THEN C$=TBL(WAY>1,"V[%BAD]","(0/(1-%BAD))") ELSE C$="0"
 LINE$=LINE$+C$; NEXT I
-GOSUB RUN_IT; IF AT=0 THEN WANTED$=STATE$; CONTINUE
-RUNS++; IF STATE$<>WANTED$ THEN PRINT LINE$,": ",STATE$," not ",WANTED$
+HANDLER$=TBL(WAY>2,"AGAIN","*PROCEED")
+NEXT$=TBL(WAY-1,"","","U[ALL]=U[ALL]+1","ASSIGN ""U"",1=1,""U"",2=1,""U"",3=1,""U"",4=1,""U"",5=1")
+GOSUB RUN_IT; IF AT=0 THEN WANTED$=STATE$; BREAK
+RUNS++
+IF WAY<3 AND STATE$<>WANTED$ THEN PRINT LINE$,": ",STATE$," not ",WANTED$
+IF WAY>2 AND U[1]*U[2]*U[3]*U[4]*U[5]<>1 THEN PRINT LINE$,"; ",NEXT$,": ",U{ALL}
+NEXT WAY
 NEXT AT
 NEXT CASE
-PRINT CASE-1,RUNS ! =>  18 32
+PRINT CASE-1,RUNS ! =>  18 128
 
 ! What stands there is not printed again, unless something else was printed behind it.
 SETERR PRINTS
@@ -23,6 +30,8 @@ SAYS=1; %BAD=1; PRINT "Total ",5+V[%BAD] ! => Total mended
 ! => Total  5
 SERIAL "list"; OPEN LOCK (1)"list"; %BAD=1; SAYS=0; PRINT (1)"Total",; PRINT (1)" ",5+V[%BAD],'LF',6
 CLOSE (1); OPEN (1)"list"; READ (1)A$; READ (1)B$; PRINT A$,B$ ! => Total  5 6
+CLOSE (1); OPEN LOCK (1)"list"; PURGE (1); %BAD=1; PRINT (1)"Baker;",5/(1-%BAD)
+CLOSE (1); OPEN (1)"list"; READ (1)A$; PRINT A$ ! => Baker; 5
 %BAD=1; EXECUTE "PRINT 7,V[%BAD],8" ! =>  7 0 8
 
 ! What is done has had its records, also when the statement fails once more.
@@ -40,10 +49,11 @@ END_DEF
 PRINTS: %BAD--; IF SAYS THEN PRINT "mended"
 RETRY
 
-RUN_IT: NAME$="case"+STR(CASE)+"_"+STR(AT)
+RUN_IT: NAME$="case"+STR(CASE)+"_"+STR(AT)+"_"+STR(WAY)
 SERIAL NAME$; OPEN LOCK (1)NAME$
-WRITE (1)"SETERR AGAIN"
+WRITE (1)"SETERR "+HANDLER$
 WRITE (1)LINE$
+IF NEXT$<>"" THEN WRITE (1)NEXT$
 WRITE (1)"END"
 WRITE (1)"AGAIN: %BAD=0; TRIES++; IF TRIES>2 THEN PRINT ERR,ERROR_LINE; END"
 WRITE (1)"RETRY"
@@ -54,6 +64,7 @@ WRITE (1)"END_DEF"
 CLOSE (1)
 A=1; X=2; Y=0; A$="ab"; B$="cd"; DIM S[3],T[1:6],N$[2]
 FOR I=1 TO 6; T[I]=I; NEXT I
+FOR I=1 TO 5; U[I]=0; NEXT I
 FOR I=1 TO 3; NAME2$="e"+STR(I); SERIAL NAME2$,ERR=*NEXT
 NEXT I
 %BAD=1; TRIES=0; PERFORM NAME$

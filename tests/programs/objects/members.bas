@@ -44,6 +44,9 @@ SERIAL "lines"; OPEN LOCK (1)"lines"; PRINT (1)"first"; CLOSE (1)
 B=NEW("Book"); B'Begin(); CLOSE
 SELECT A$ FROM 5,ERR=*NEXT
 PRINT ERR,B'Line$() ! =>  13first
+! ERR= of a call is for the errors of its arguments, too.
+A=S'Twice(1/0,ERR=*NEXT); PRINT "not here"
+PRINT ERR ! =>  40
 ! A name that is not there is one thing, arguments that do not fit another.
 SETERR *PROCEED
 A=S'Secret; PRINT ERR ! =>  88

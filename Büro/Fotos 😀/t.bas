@@ -1,0 +1,1 @@
+OPEN (1)"t.bas"; PRINT "runs"

@@ -1,0 +1,2 @@
+PRINT ARG(1),LEN(ARG(1))
+MSGBOX "Größe?"

@@ -1,0 +1,1 @@
+ACCEPT A$; PRINT A$

@@ -1,0 +1,2 @@
+#!/usr/bin/env vltwin
+CALL "inner"
