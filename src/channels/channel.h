@@ -113,7 +113,8 @@ struct ChannelData {
   static constexpr int kNobody = -1;
   int holder = kNobody;
   bool keepsOthersOut = false;
-  int32_t owner = 0;  // the object that opened it
+  bool isVisitorsThere = false;  // he asks, and his program there has the record
+  int32_t owner = 0;             // the object that opened it
 
   // Keys
   int highestKey = 0;
@@ -181,8 +182,9 @@ class Channel : public ChannelData {
   // One text made of the values for the key's segments.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
   // In the order of that key a record's key comes behind `end`, which may leave out its last parts.
-  // Never, where the kind looks for Request::lastKey itself.
   virtual bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const;
+  // It gives no record behind Request::lastKey: nobody need look.
+  virtual bool HeedsLastKey() const { return false; }
 
   // Text. Without TextChannel a kind takes none (Error::Refused).
   virtual void PutText(std::string_view text);  // with the mnemonics that it carries

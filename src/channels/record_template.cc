@@ -368,37 +368,10 @@ void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayou
   in.objects->NamesChanged(variable, std::exchange(record.hasNewNames, false));
 }
 
-void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal) {
-  std::string items, text;
-  std::vector<StoredFieldList::Name> fields;
-  // A shared variable in the list stays one that all programs have.
-  auto asFields = [&](std::string_view list) {
-    return ItemsWithNames(list, [&](std::string_view name) {
-      return name.starts_with('%') ? FullName(variable.name, name) : '.' + std::string(name);
-    });
-  };
-  if (c.Accept(Token::Iolist)) {
-    items = ItemsFrom(c);
-    c.Move(c.Code() + items.size());
-    items = asFields(items);
-  } else if (c.Accept(Token::Iol)) {
-    items = asFields(ItemsFrom(LocateFieldList(in, c).items));
-  } else {
-    text = c.Text();
-    if (!text.empty() && text.back() == '\xFF') {
-      if (text.size() < 4) RaiseError(in, Error::Usage);  // no compiled line is shorter
-      Line line(text, in.level->program.get());
-      Cursor list(in, line, line.FirstToken());
-      if (list.Accept(Token::Label)) list.NameText(), list.Take();
-      if (!list.Accept(Token::Iolist)) RaiseError(in, Error::Usage);
-      items = asFields(ItemsFrom(list));
-      text.clear();
-    } else {
-      TextCompiler compiler(in, variable, text, isLocal);
-      items = compiler.Compile();
-      fields = std::move(compiler.fields);
-    }
-  }
+namespace {
+
+void Define(Interpreter& in, Variable& variable, const std::string& items, std::string text,
+            std::vector<StoredFieldList::Name> fields, bool isLocal) {
   const bool isNew = !text.empty();
   std::shared_ptr<RecordLayout> layout;
   // A program gives its strings the same layouts whenever it is called.
@@ -414,6 +387,48 @@ void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal
   if (Prepare(variable.record->layout->layout->list.In(in).InLine()).runsCode)
     in.recordsRunCode = true;
   if (isNew) SplitRecord(in, variable, {});
+}
+
+// A shared variable in the list stays one that all programs have.
+void DefineByList(Interpreter& in, Variable& variable, std::string_view list, bool isLocal) {
+  const std::string items = ItemsWithNames(list, [&](std::string_view name) {
+    return name.starts_with('%') ? FullName(variable.name, name) : '.' + std::string(name);
+  });
+  Define(in, variable, items, {}, {}, isLocal);
+}
+
+}  // namespace
+
+void DefineTemplate(Interpreter& in, Variable& variable, std::string text, bool isLocal) {
+  if (!text.empty() && text.back() == '\xFF') {
+    if (text.size() < 4) RaiseError(in, Error::Usage);  // no compiled line is shorter
+    Line line(std::move(text), in.level->program.get());
+    Cursor list(in, line, line.FirstToken());
+    if (list.Accept(Token::Label)) list.NameText(), list.Take();
+    if (!list.Accept(Token::Iolist)) RaiseError(in, Error::Usage);
+    return DefineByList(in, variable, ItemsFrom(list), isLocal);
+  }
+  TextCompiler compiler(in, variable, text, isLocal);
+  const std::string items = compiler.Compile();
+  Define(in, variable, items, std::move(text), std::move(compiler.fields), isLocal);
+}
+
+void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal) {
+  if (c.Accept(Token::Iolist)) {
+    const std::string_view items = ItemsFrom(c);
+    c.Move(c.Code() + items.size());
+    DefineByList(in, variable, items, isLocal);
+  } else if (c.Accept(Token::Iol)) {
+    const FoundFieldList list = LocateFieldList(in, c);
+    DefineByList(in, variable, ItemsFrom(list.items), isLocal);
+  } else {
+    DefineTemplate(in, variable, std::string(c.Text()), isLocal);
+  }
+}
+
+std::string TemplateText(const Variable& variable) {
+  const std::string& text = variable.record->layout->layout->text;
+  return text.empty() ? StoredFieldList(ItemsOfRecord(variable, {})).Code() : text;
 }
 
 }  // namespace vlt

@@ -44,6 +44,8 @@ std::string JoinRecord(Interpreter& in, Variable& variable);
 void SplitRecord(Interpreter& in, Variable& variable, std::string_view record);
 // DIM variable:template, the cursor behind the colon.
 void DefineTemplate(Interpreter& in, Cursor& c, Variable& variable, bool isLocal);
+void DefineTemplate(Interpreter& in, Variable& variable, std::string text, bool isLocal);
+std::string TemplateText(const Variable& variable);  // that gives another string the same fields
 void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayout> layout,
                 bool isLocal = false);
 // That of another string, whose fields are still there.

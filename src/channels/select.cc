@@ -82,18 +82,21 @@ Answer ReadNext(Selection& s, std::string_view& record) {
   return ReadRecord(s.in, r, record);
 }
 
-// The key of the record in hand.
-std::string CurrentKey(Selection& s) {
-  Request r = CurrentRequest(s.in);
+}  // namespace
+
+std::string KeyInHand(Interpreter& in) {
+  Request r = CurrentRequest(in);
   r.by = RecordBy::kOrder;
-  if (auto answer = RunTrigger(s.in, *r.channel, Label::kPreKec)) {
-    if (!answer->IsText()) RaiseError(s.in, Error::ValueKind);
+  if (auto answer = RunTrigger(in, *r.channel, Label::kPreKec)) {
+    if (!answer->IsText()) RaiseError(in, Error::ValueKind);
     return std::string(answer->text);
   }
   std::string_view key;
-  LiveChannel(s.in, r).Key(r, KeyOf::kCurrent, key);
+  LiveChannel(in, r).Key(r, KeyOf::kCurrent, key);
   return std::string(key);
 }
+
+namespace {
 
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
 // end. `before`: the statement was interrupted while it waited for the record.
@@ -114,10 +117,10 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
     // What runs for its fields may do anything on the channel.
     record = s.record = record;
     std::string key;
-    if (s.end || s.gives == Gives::kKey) {
-      key = CurrentKey(s);
-      if (s.end && LiveChannel(in, CurrentRequest(in)).IsBeyond(s.key, key, *s.end)) return false;
-    }
+    const bool mayBeBeyond = s.end && !LiveChannel(in, CurrentRequest(in)).HeedsLastKey();
+    if (mayBeBeyond || s.gives == Gives::kKey) key = KeyInHand(in);
+    if (mayBeBeyond && LiveChannel(in, CurrentRequest(in)).IsBeyond(s.key, key, *s.end))
+      return false;
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);

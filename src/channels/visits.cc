@@ -25,6 +25,7 @@ void LetGo(Channel& channel) {
 }
 
 bool IsHeldForProgram(const Channel& channel) {
+  if (channel.isVisitorsThere) return true;
   if (channel.holder == Channel::kNobody) return false;
   const Visitors& visitors = VisitorsOf(channel.in);
   return channel.holder != visitors.current() && visitors.IsInside(channel.holder);

@@ -21,6 +21,7 @@ inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ",
 struct AllowedFile {
   std::string path;  // real and in full: to be used as it stands (platform/held_folder.h)
   bool readOnly = false;
+  bool recordsOnly = false;  // no bytes may be written that are none
 };
 
 // What may be done here for somebody else. Whose machine it is decides; "no" is Error::Access.

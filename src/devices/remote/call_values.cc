@@ -4,6 +4,8 @@
 
 #include "base/number_text.h"
 #include "base/tagged_field.h"
+#include "channels/record_template.h"
+#include "core/code.h"
 
 namespace vlt {
 namespace {
@@ -55,9 +57,48 @@ std::unique_ptr<Array> ReadArray(std::string_view bytes, Kind kind) {
   return array;
 }
 
-void Append(FieldWriter& fields, Kind kind, const Number& number, std::string_view text) {
-  fields.Byte(kind == Kind::Text ? 'S' : 'N');
-  fields.Text(kind == Kind::Text ? text : std::string_view(NumberToText(kPlain, {}, number)));
+constexpr size_t kListHead = 3;  // the number of a line, and the word IOLIST
+
+bool HasNamesOnly(std::string_view items) {
+  constexpr Token kAllowed[] = {
+      Token::NumberName,    Token::StringName,     Token::LitString,      Token::LitHex,
+      Token::LitInteger,    Token::Comma,          Token::Star,           Token::All,
+      Token::OpenSubscript, Token::CloseSubscript, Token::ColonSubscript, Token::VarSep,
+      Token::OptSep,        Token::OptSiz,         Token::FnBin,          Token::FnChr,
+      Token::FnDec,         Token::FnInt,          Token::FnLen,          Token::FnNum,
+      Token::FnSgn,         Token::FnStr};
+  const auto* at = reinterpret_cast<const uint8_t*>(items.data());
+  for (const uint8_t* end = at + items.size(); at < end; at = SkipToken(at, end))
+    if (std::ranges::find(kAllowed, TokenAt(at, end)) == std::end(kAllowed)) return false;
+  return true;
+}
+
+bool IsLine(std::string_view layout) {
+  return layout.ends_with('\xFF');
+}
+
+std::string_view ItemsOfLine(std::string_view line) {
+  if (IsLine(line)) line.remove_suffix(1);
+  return line.substr(std::min(kListHead, line.size()));
+}
+
+// A list that does more than name fields would be refused: its text alone goes.
+void AppendText(FieldWriter& fields, std::string_view text, const Variable* record) {
+  const bool isKnown = record && (record->flags & kTemplated) && fields.level >= kExactLevel;
+  const std::string layout = isKnown ? TemplateText(*record) : std::string();
+  const bool goes = !layout.empty() && (!IsLine(layout) || HasNamesOnly(ItemsOfLine(layout)));
+  fields.Byte(goes ? 'R' : 'S');
+  fields.Text(text);
+  if (goes) fields.Text(layout);
+  if (!goes || !IsLine(layout)) return;
+  const std::vector<Variable*>& all = record->record->layout->fields;
+  fields.Short(all.size());
+  for (const Variable* field : all) fields.Text(ArrayText(field->array.get(), field->kind));
+}
+
+void AppendNumber(FieldWriter& fields, const Number& number) {
+  fields.Byte('N');
+  fields.Text(NumberToText(kPlain, {}, number));
 }
 
 void AppendArray(FieldWriter& fields, Kind kind, const Array* array) {
@@ -67,9 +108,17 @@ void AppendArray(FieldWriter& fields, Kind kind, const Array* array) {
 
 }  // namespace
 
-void AppendVariable(FieldWriter& fields, const Variable& variable, bool isArray) {
+std::shared_ptr<StoredFieldList> ReadFieldList(std::string_view line) {
+  const std::string_view items = ItemsOfLine(line);
+  if (!HasNamesOnly(items)) Fail(Error::FieldList);
+  return items.empty() ? nullptr : std::make_shared<StoredFieldList>(items);
+}
+
+void AppendVariable(Interpreter& in, FieldWriter& fields, Variable& variable, bool isArray) {
   if (isArray) return AppendArray(fields, variable.kind, variable.array.get());
-  Append(fields, variable.kind, variable.number, variable.text);
+  if (variable.kind == Kind::Number) return AppendNumber(fields, variable.number);
+  const bool isRecord = variable.flags & kTemplated;
+  AppendText(fields, isRecord ? JoinRecord(in, variable) : variable.text, &variable);
 }
 
 void AppendArgument(FieldWriter& fields, const Argument& argument) {
@@ -78,19 +127,35 @@ void AppendArgument(FieldWriter& fields, const Argument& argument) {
     return AppendArray(fields, argument.kind, array);
   }
   const Value value = argument.Get();
-  Append(fields, argument.kind, value.number, value.text);
+  if (argument.kind == Kind::Number) return AppendNumber(fields, value.number);
+  AppendText(fields, value.text, argument.source);
+}
+
+void DefineRecord(Interpreter& in, Variable& variable, const SentValue& value) {
+  DefineTemplate(in, variable, value.layout, false);
+  const std::vector<Variable*>& fields = variable.record->layout->fields;
+  for (size_t i = 0; i < std::min(fields.size(), value.arrays.size()); ++i)
+    if (!value.arrays[i].empty())
+      GiveArray(in, *fields[i], ReadArray(value.arrays[i], fields[i]->kind), true);
 }
 
 SentValue TakeValue(FieldReader& fields) {
   SentValue value;
   const char type = static_cast<char>(fields.Byte());
   const std::string_view text = fields.Text();
-  value.kind = type == 'S' || type == 's' ? Kind::Text : Kind::Number;
+  const bool isText = type == 'S' || type == 's' || type == 'R';
+  value.kind = isText ? Kind::Text : Kind::Number;
   value.isArray = type == 's' || type == 'n';
   if (value.isArray) {
     value.array = ReadArray(text, value.kind);
-  } else if (type == 'S') {
+  } else if (isText) {
     value.text = text;
+    if (type == 'R') value.layout = fields.Text();
+    if (IsLine(value.layout)) {
+      if (!ReadFieldList(value.layout)) Fail(Error::FieldList);
+      for (int left = fields.Short(); left > 0 && !fields.AtEnd(); --left)
+        value.arrays.emplace_back(fields.Text());
+    }
   } else if (type != 'N' || !ParseNumber(kPlain, text, value.number)) {
     Fail(Error::ValueKind);
   }

@@ -32,7 +32,7 @@ ClientLink::~ClientLink() {
 // A line that was cut leaves no trace. But clients of our own kind say every ten seconds that they are there.
 void ClientLink::LookAfterClient() {
   if (rest_ || isStopped_) heard_ = wait_.Now();  // it may have said so, or can't
-  isSilent_ |= level >= kOwnLevel && wait_.Now() - heard_ > kPatience;
+  isSilent_ |= level >= kFirstOwnLevel && wait_.Now() - heard_ > kPatience;
   TellIfGone();
 }
 
@@ -84,7 +84,7 @@ void ClientLink::SayGoodbye() {
   onGone = nullptr;
   if (IsGone() || WasKilled()) return;
   try {
-    Exchange('z', ' ', {}, level < kOwnLevel);
+    Exchange('z', ' ', {}, level < kFirstOwnLevel);
     Flush();
   } catch (const ValueError&) {  // who is gone needs no goodbye
   }
@@ -234,14 +234,14 @@ std::string ClientLink::Describe() {
   const bool isOrdinary = level >= 11 && kind_ == 0;
   FieldWriter abilities = Fields();
   if (level >= 10) abilities.Short(kFeatureLevel);
-  if (isOrdinary) abilities.Long(kPacks | (level >= kOwnLevel ? kKnowsValues : 0));
+  if (isOrdinary) abilities.Long(kPacks | (level >= kFirstOwnLevel ? kKnowsValues : 0));
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
   position_ = 0;
   if (!isOrdinary || answer.size() < 8) return description;
   const auto has = ReadBig<uint32_t>(&answer[4]);
   packs_ = has & kPacks;
-  takesPictures_ = level >= kOwnLevel && has & kTakesPictures;
-  tellsValues_ = level >= kOwnLevel && has & kKnowsValues;
+  takesPictures_ = level >= kFirstOwnLevel && has & kTakesPictures;
+  tellsValues_ = level >= kFirstOwnLevel && has & kKnowsValues;
   return description;
 }
 

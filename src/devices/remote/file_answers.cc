@@ -1,18 +1,24 @@
 // Files that another interpreter opens here. Their numbers at the other end are those of channels here.
 //
-//   F O  mode, record size, name, OPT=       opens: number, longest record. Mode: * to LOAD, I to read, L alone,
-//                                            P emptied, else a blank. F o and F ^: then the file's own field list,
-//                                            or its other one, as a line behind the place for its length
+//   F O  mode, record size, name, OPT=       opens: number, longest record, and what f k answers. Mode: * to LOAD, I to
+//                                            read, L alone, P emptied, else a blank. F o and F ^: in the place of that
+//                                            the file's own field list, or its other one, as a line behind the place for
+//                                            its length. From level 14 on RECORD_SIZE= and what stands between fields
+//                                            follow OPT=
 //   F C, F L, F U  number                    CLOSE, LOCK, UNLOCK
 //   F R  options, KNO=                       reads: E is EXTRACT, F is FIND
-//   F W  options, record                     writes: D with a DOM=
+//   F W  options, record                     writes: D for a new one, as with a DOM=, U in the place of one
 //   F -  options                             REMOVE
+//   F m  options, KNO=, number               goes so many records on, or back
 //   F K  options, KNO=                       a key (blank C P F L N), IND( (I) or RNO( (R)
 //   F p  number, text                        PRINT
 //   F M  number, mnemonic, text              MNEMONIC
 //   F d  number, key, + or -, value          DEFCTL, which needs a terminal
 //   F B  name, bytes                         a whole file, such as a picture
 //   f b, f n  number, item                   FIB(, FIN(
+//   f k  number                              what stands between its fields, its last key, whether it takes POSITION=, the
+//                                            keys' names
+//   f j  number, key, texts                  one text made of the values for the key's segments
 //   f @  number                              the cell's shape, column and line
 //   f f  number, which                       the names of fonts
 //   f w  number, text, width, font           the width of a text, then its height; f h: that alone
@@ -20,7 +26,11 @@
 // Number 0 in a question is the terminal.
 //
 // Options: the number; from level 10 on "*" with TIM= and SIZ= when there is one of them; K, I, # or a blank
-// for what names the record; a letter for what is done; the key; the index.
+// for what names the record; a letter for what is done; the key; the index. From level 14 on "+" stands there in any
+// case, with all that the channel and the statement have said: TIM= in hundredths or -1, SIZ=, for how many seconds
+// something busy is looked at (4 bytes each), what stands between fields, the key in force, whether reads heed locks,
+// whether an event reads whose program has the record in hand, whether the record stays locked, and of SELECT whether
+// the key begins its list and the one that ends it.
 //
 // The answers to R, W, - and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>
@@ -44,6 +54,7 @@ namespace {
 
 constexpr int kFirstNumber = 20000;  // programs that are called meanwhile have those below
 constexpr int kLook = 2;             // at something busy, each so many hundredths of a second
+constexpr int kMostSeconds = 9999;   // for that
 
 Channel& ChannelOf(RemoteCall& call) {
   Channel* channel = FindChannel(call.in, call.fields.Short());
@@ -51,11 +62,26 @@ Channel& ChannelOf(RemoteCall& call) {
   return *channel;
 }
 
+int TakeSeparator(FieldReader& fields) {
+  return std::clamp(fields.Short(), -1, 255);
+}
+
+// What the other end has to know of a file to use it as one of its own.
+void AppendFacts(FieldWriter& fields, const Channel& channel) {
+  fields.Short(channel.separator);
+  fields.Short(channel.highestKey);
+  fields.Byte(channel.kind.takesPosition);
+  for (const std::string& name : channel.keyNames) fields.Text(name);
+}
+
 void Open(RemoteCall& call) {
   Interpreter& in = call.in;
   const char mode = static_cast<char>(call.fields.Byte());
   const int size = call.fields.Short();
   const std::string_view name = call.fields.Text(), options = call.fields.Text();
+  const bool isExact = !call.fields.AtEnd();
+  const int recordSize = call.fields.Short(), separator = TakeSeparator(call.fields);
+  if (recordSize < 0) Fail(Error::Range);
   OpenMode how{.readOnly = mode == 'I' || mode == '*',
                .forLoad = mode == '*',
                .exclusive = mode == 'L' || mode == 'P',
@@ -63,13 +89,14 @@ void Open(RemoteCall& call) {
                .links = Links::kRefused};
   const AllowedFile file =
       call.permissions.File(in, name, how.readOnly ? Permissions::kRead : Permissions::kWrite);
-  if (file.readOnly && how.purge) Fail(Error::Access);
-  how.readOnly |= file.readOnly;
+  const bool isReadOnly = file.readOnly || (file.recordsOnly && recordSize);
+  if (isReadOnly && how.purge) Fail(Error::Access);
+  how.readOnly |= isReadOnly;
   const Request request{.number = LowestFreeNumber(in, kFirstNumber),
                         .statement = Token::Open,
-                        .separator = in.parameters[param::kFieldSeparator],
+                        .separator = isExact ? separator : in.parameters[param::kFieldSeparator],
                         .size = size == 1 ? -1 : size,
-                        .open = {.options = options}};
+                        .open = {.recordSize = recordSize, .options = options}};
   Channel& channel = OpenNamed(in, request, file.path, how);
   const std::optional<Error> refused = Protected(in, [&] {
     if (how.purge) channel.Purge(request);
@@ -83,7 +110,9 @@ void Open(RemoteCall& call) {
   answer.Short(channel.number);
   answer.Short(std::min(channel.recordSize, UINT16_MAX));
   const auto& list = call.code == 'o' ? channel.ownList : channel.otherList;
-  if (call.code != 'O' && list) {
+  if (call.code == 'O') {
+    AppendFacts(answer, channel);
+  } else if (list) {
     answer.Short(0);
     answer.Rest(std::string_view(list->Code()).substr(2));  // without the number of a line
   }
@@ -107,6 +136,21 @@ struct Positioned {
   Answer answer = Answer::kDone;
 };
 
+void TakeTerms(FieldReader& fields, Request& request, Channel& channel) {
+  request.timeLimit = std::max(fields.Long(), -1);
+  request.size = fields.Long();
+  request.busy.seconds = fields.Long();
+  request.separator = channel.separator = TakeSeparator(fields);
+  const int key = fields.Short();
+  if (key < 0 || key > channel.highestKey) Fail(Error::Key);
+  channel.defaultKey = key;
+  StateOf(channel.in).locksReads = fields.Byte();
+  channel.isVisitorsThere = fields.Byte();
+  request.keepLock = fields.Byte();
+  request.isBegin = fields.Byte();
+  request.lastKey = fields.Text();
+}
+
 Positioned ReadOptions(RemoteCall& call) {
   FieldReader& fields = call.fields;
   Request& request = CurrentRequest(call.in);
@@ -119,10 +163,12 @@ Positioned ReadOptions(RemoteCall& call) {
   char by = static_cast<char>(fields.Byte());
   if (by == '*') {
     request.timeLimit = std::max(fields.Long(), -1);
-    if (request.timeLimit >= 0) request.busy.seconds = request.timeLimit / 100;
     request.size = fields.Long();
-    by = static_cast<char>(fields.Byte());
+  } else if (by == '+') {
+    TakeTerms(fields, request, at.channel);
   }
+  if (by == '*' || by == '+') by = static_cast<char>(fields.Byte());
+  if (request.timeLimit >= 0) request.busy.seconds = request.timeLimit / 100;
   at.letter = static_cast<char>(fields.Byte());
   request.key = fields.Text();
   request.index = fields.Long();
@@ -159,14 +205,17 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
   Answer answer = Answer::kDone;
   std::optional<Error> failed;
   const Request& request = CurrentRequest(call.in);
+  bool& locksReads = StateOf(call.in).locksReads;
+  const bool before = locksReads;  // of the programs that are called here
   for (;;) {
     RemoteCall once = call;
     failed = Protected(call.in, [&] { answer = work(once); });
     call.answer = std::move(once.answer);
-    const int limit = request.busy.seconds * 1000;
+    const int limit = std::clamp(request.busy.seconds, 0, kMostSeconds) * 1000;
     if (failed != Error::Busy || SignalWaits() || !call.in.errors.attempt.MayWait(limit)) break;
     call.in.host->Wait(kLook);
   }
+  locksReads = before;
   const int status = failed                        ? static_cast<int>(*failed)
                      : answer == Answer::kEnd      ? static_cast<int>(Error::EndOfFile)
                      : answer == Answer::kNoRecord ? static_cast<int>(Error::NoRecord)
@@ -187,14 +236,28 @@ void Read(RemoteCall& asked) {
     std::string_view record;
     at.answer = ReadRecord(call.in, at.request, record);
     call.answer = record;
-    return at.answer;
+    const Request& request = at.request;
+    if (at.answer != Answer::kDone || request.lastKey.empty() || request.channel->HeedsLastKey())
+      return at.answer;
+    const std::string key = KeyInHand(call.in);
+    return request.channel->IsBeyond(request.keyNumber, key, request.lastKey) ? Answer::kEnd
+                                                                              : Answer::kDone;
+  });
+}
+
+void Move(RemoteCall& asked) {
+  AnswerWithStatus(asked, [&](RemoteCall& call) {
+    Positioned at = ReadOptions(call);
+    TakeKeyNumber(call, at);
+    at.channel.MoveBy(at.request, call.fields.Long());
+    return Answer::kDone;
   });
 }
 
 void Write(RemoteCall& asked) {
   AnswerWithStatus(asked, [&](RemoteCall& call) {
     Positioned at = ReadOptions(call);
-    at.request.statement = Token::Write;
+    at.request.statement = at.letter == 'U' ? Token::Update : Token::Write;
     if (at.letter == 'D') at.request.branch.missing = {0, Token::Next};
     GoThere(at);
     if (at.answer != Answer::kDone) return at.answer;
@@ -303,6 +366,21 @@ void DefineMnemonic(RemoteCall& call) {
   if (!text.empty()) channel.definitions[code].text = text;
 }
 
+void TellFacts(RemoteCall& call) {
+  FieldWriter answer(call.fields.level);
+  AppendFacts(answer, ChannelOf(call));
+  call.answer = std::move(answer.bytes);
+}
+
+void JoinKey(RemoteCall& call) {
+  Channel& channel = ChannelOf(call);
+  const int key = call.fields.Short();
+  if (key < 0 || key > channel.highestKey) Fail(Error::Key);
+  std::vector<std::string_view> parts;
+  while (!call.fields.AtEnd()) parts.push_back(call.fields.Text());
+  call.answer = channel.JoinKey(key, parts);
+}
+
 void Shape(RemoteCall& call) {
   const Channel& channel = AnyChannelOf(call);
   FieldWriter answer(call.fields.level);
@@ -344,6 +422,7 @@ void RegisterFileAnswers(Interpreter& in) {
   for (char code : {'O', 'o', '^'}) SetAnswer(in, 'F', code, Open);
   SetAnswer(in, 'F', 'C', [](RemoteCall& call) { CloseChannel(call.in, ChannelOf(call)); });
   SetAnswer(in, 'F', 'R', Read);
+  SetAnswer(in, 'F', 'm', Move);
   SetAnswer(in, 'F', 'W', Write);
   SetAnswer(in, 'F', '-', Remove);
   SetAnswer(in, 'F', 'K', Key);
@@ -353,6 +432,8 @@ void RegisterFileAnswers(Interpreter& in) {
   SetAnswer(in, 'F', 'M', DefineMnemonic);
   SetAnswer(in, 'F', 'd', DefineKey);
   SetAnswer(in, 'F', 'B', MakeWholeFile);
+  SetAnswer(in, 'f', 'k', TellFacts);
+  SetAnswer(in, 'f', 'j', JoinKey);
   SetAnswer(in, 'f', '@', Shape);
   SetAnswer(in, 'f', 'f', ListFonts);
   SetAnswer(in, 'f', 'w', Measure);

@@ -18,13 +18,9 @@ size_t LimitFor(int level) {
 
 }  // namespace
 
-void RemoteLink::CheckSize(const FieldWriter& fields) {
-  auto fits = [&] {
-    return fields.bytes.size() < LimitFor(level) && (level >= 10 || !fields.hasLongText);
-  };
-  if (fits()) return;
-  if (level == 0) AskLevel();
-  if (!fits()) Fail(Error::Length);
+void RemoteLink::CheckSize(const FieldWriter& fields) const {
+  if (fields.bytes.size() >= LimitFor(level) || (level < 10 && fields.hasLongText))
+    Fail(Error::Length);
 }
 
 std::string RemoteLink::Ask(char command, char code, const FieldWriter& fields) {
@@ -65,6 +61,7 @@ std::shared_ptr<RemoteLink> TakeLink(Interpreter& in, std::string_view& name) {
   for (const RemoteState::Named& one : state.named) {
     if (!EqualIgnoringCase(TrimRight(one.name), TrimRight(partner))) continue;
     name.remove_prefix(end + 1);
+    one.link->AskLevel();
     return one.link;
   }
   RaiseError(in, Error::RemoteLink);

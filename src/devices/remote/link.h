@@ -28,16 +28,17 @@ class RemoteLink {
   // ERR=: it comes with the next answer.
   void Tell(Interpreter& in, char command, char code, const FieldWriter& fields);
 
-  int level = 0;      // what the other end knows; 0 until it was asked
+  virtual void AskLevel() {}  // once, before the first file or call
+
+  int level = 0;      // what the other end knows
   int packsFrom = 0;  // bytes of a request from which on it may travel packed; 0: never
 
  protected:
   virtual std::string Exchange(char command, char code, std::string_view payload,
                                bool isAnswered) = 0;
-  virtual void AskLevel() {}
 
  private:
-  void CheckSize(const FieldWriter& fields);
+  void CheckSize(const FieldWriter& fields) const;
 
   int64_t untold_ = 0;  // bytes sent since the last answer
 };

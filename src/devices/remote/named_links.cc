@@ -26,6 +26,19 @@ class NamedLink : public RemoteLink {
 
   std::unique_ptr<Channel> TakeChannel() { return std::move(channel_); }
 
+  // Who refuses the question, as a user's library may, has level 0.
+  void AskLevel() override {
+    if (std::exchange(wasAsked_, true)) return;
+    std::string description;
+    try {
+      description = Exchange('*', ' ', {}, true);
+    } catch (const ValueError& refusal) {
+      if (refusal.error == Error::TerminalLost && !channel_->Is(kUserLibraryKind)) throw;
+    }
+    if (description.size() > kLevelInDescription)
+      level = std::max<int>(static_cast<int8_t>(description[kLevelInDescription]), 0);
+  }
+
  protected:
   // Every request is answered here, whatever it is.
   std::string Exchange(char command, char code, std::string_view payload, bool) override {
@@ -41,12 +54,6 @@ class NamedLink : public RemoteLink {
       if (closesFile) return {};
       FailAsLost();
     }
-  }
-
-  void AskLevel() override {
-    const std::string description = Exchange('*', ' ', {}, true);
-    if (description.size() > kLevelInDescription)
-      level = std::max<int>(static_cast<int8_t>(description[kLevelInDescription]), 0);
   }
 
  private:
@@ -111,6 +118,7 @@ class NamedLink : public RemoteLink {
   Interpreter& in_;
   const std::string name_;
   std::unique_ptr<Channel> channel_;
+  bool wasAsked_ = false;
   int interrupts_ = 0;  // while an answer is awaited
 };
 

@@ -10,7 +10,6 @@
 #include "channels/field_list.h"
 #include "channels/named_pictures.h"
 #include "channels/visits.h"
-#include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/waiting.h"
 #include "devices/remote/answers.h"
@@ -28,28 +27,9 @@ constexpr int kAnySize = 10240;  // of a record, where the program leaves it ope
 constexpr int kMostKeys = 50;
 constexpr int kLevelWithLimits = 10;
 
-// The field list of a file there. It becomes part of programs here, so it may hold names and layouts only.
-std::shared_ptr<StoredFieldList> ListFrom(std::string_view line) {
-  constexpr Token kAllowed[] = {
-      Token::NumberName,    Token::StringName,     Token::LitString,      Token::LitHex,
-      Token::LitInteger,    Token::Comma,          Token::Star,           Token::All,
-      Token::OpenSubscript, Token::CloseSubscript, Token::ColonSubscript, Token::VarSep,
-      Token::OptSep,        Token::OptSiz,         Token::FnBin,          Token::FnChr,
-      Token::FnDec,         Token::FnInt,          Token::FnLen,          Token::FnNum,
-      Token::FnSgn,         Token::FnStr};
-  constexpr size_t kHead = 3;  // its length, and the word IOLIST
-  if (line.ends_with('\xFF')) line.remove_suffix(1);
-  if (line.size() <= kHead) return nullptr;
-  const std::string_view items = line.substr(kHead);
-  const auto* at = reinterpret_cast<const uint8_t*>(items.data());
-  for (const uint8_t* end = at + items.size(); at < end; at = SkipToken(at, end))
-    if (std::ranges::find(kAllowed, TokenAt(at, end)) == std::end(kAllowed)) Fail(Error::FieldList);
-  return std::make_shared<StoredFieldList>(items);
-}
-
 class RemoteChannel : public Channel {
  public:
-  RemoteChannel(Interpreter& i, const Opening& opening, std::string_view name,
+  RemoteChannel(Interpreter& i, Opening& opening, std::string_view name,
                 std::shared_ptr<RemoteLink> link)
       : Channel(i, *opening.kind), link_(std::move(link)) {
     const int size = opening.request.size;
@@ -62,6 +42,10 @@ class RemoteChannel : public Channel {
     fields.Short(size == -1 ? 1 : size);
     fields.Text(name);
     fields.Text(opening.options);
+    if (IsExact()) {
+      fields.Short(opening.request.open.recordSize);
+      fields.Short(opening.separator);
+    }
     const OpenOptions::Layout layout = opening.request.open.layout;
     const bool wantsOwn = layout == OpenOptions::Layout::kOwn;
     const bool wantsOther = layout == OpenOptions::Layout::kOther;
@@ -79,35 +63,58 @@ class RemoteChannel : public Channel {
     if (size == -1) recordSize = kAnySize;
     bufferSize = recordSize;
     highestKey = kMostKeys;
-    if (wantsOwn) ownList = ListFrom(answer.Rest());
-    if (wantsOther) otherList = ListFrom(answer.Rest());
+    if (wantsOwn) ownList = ReadFieldList(answer.Rest());
+    if (wantsOther) otherList = ReadFieldList(answer.Rest());
+    if (!IsExact()) return;
+    // A list has no end that something could stand behind.
+    const bool hasList = wantsOwn || wantsOther;
+    const std::string facts =
+        hasList ? link_->Ask('f', 'k', OfThisFile()) : std::string(answer.Rest());
+    FieldReader fact(facts);
+    opening.separator = fact.Short();
+    highestKey = fact.Short();
+    takesPosition_ = fact.Byte();
+    while (!fact.AtEnd()) keyNames.emplace_back(fact.Text());
   }
 
   Answer Read(const Request& request, std::string_view& record) override {
-    // The other machine can't tell apart who asks here.
     const bool isExtract = request.statement == Token::Extract;
-    if (isExtract && IsHeldForProgram(*this) && held_ && held_->IsMeantBy(request))
+    if (request.position != 1 && !takesPosition_) Refuse(Error::FileType);
+    // The other machine can't tell apart who asks here, unless it is told.
+    if (!IsExact() && isExtract && IsHeldForProgram(*this) && held_ && held_->IsMeantBy(request))
       GiveUpWaiting(in);
     const Answer answer = Ask(request, record);
     held_.reset();
-    if (isExtract && answer == Answer::kDone)
-      held_ = Held{request.by, std::string(request.key), request.index};
+    if (isExtract && answer == Answer::kDone) Hold(request);
     return answer;
   }
   void ReleaseRecordLock() override { held_.reset(); }  // there the next operation does it
   bool HoldsRecord() const override { return held_.has_value(); }
 
   Answer Write(const Request& request, std::string_view record) override {
-    FieldWriter fields = Options(request, request.branch.missing ? 'D' : ' ');
+    const bool replaces = request.statement == Token::Update && IsExact();
+    const bool isNew = request.statement == Token::Insert || request.branch.missing;
+    FieldWriter fields = Options(request, replaces ? 'U' : isNew ? 'D' : ' ');
     fields.Text(record);
     answer_ = link_->Ask('F', 'W', fields);
-    return TakeStatus(record);
+    const Answer answer = TakeStatus(record);
+    if (request.keepLock && IsExact() && answer == Answer::kDone) Hold(request);
+    return answer;
   }
 
   Answer Remove(const Request& request) override {
     answer_ = link_->Ask('F', '-', Options(request, ' '));
     std::string_view rest;
     return TakeStatus(rest, true);
+  }
+
+  void MoveBy(const Request& request, int records) override {
+    FieldWriter fields = Options(request, ' ');
+    fields.Short(request.keyNumber);
+    fields.Long(records);
+    answer_ = link_->Ask('F', 'm', fields);
+    std::string_view rest;
+    TakeStatus(rest);
   }
 
   // The place travels with the next operation.
@@ -118,6 +125,14 @@ class RemoteChannel : public Channel {
     constexpr char kLetters[] = {'C', ' ', 'P', 'F', 'L', 'N'};  // in the order of KeyOf
     return AskForKey(request, kLetters[static_cast<int>(which)], key);
   }
+  std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override {
+    if (!IsExact()) return Channel::JoinKey(key, parts);
+    FieldWriter fields = OfThisFile();
+    fields.Short(key);
+    for (const std::string_view part : parts) fields.Text(part);
+    return joinedKey_ = link_->Ask('f', 'j', fields);
+  }
+  bool HeedsLastKey() const override { return IsExact(); }
   Answer Index(const Request& request, vlt::Number& index) override {
     return AskForNumber(request, 'I', index);
   }
@@ -193,6 +208,8 @@ class RemoteChannel : public Channel {
   bool IsOver(const RemoteLink& link) const { return link_.get() == &link; }
 
  private:
+  bool IsExact() const { return link_->level >= kExactLevel; }
+
   Answer Ask(const Request& request, std::string_view& record) {
     FieldWriter fields = Options(request, request.statement == Token::Extract ? 'E'
                                           : request.statement == Token::Find  ? 'F'
@@ -232,7 +249,19 @@ class RemoteChannel : public Channel {
   FieldWriter Options(const Request& request, char letter) const {
     FieldWriter fields = OfThisFile();
     const int limit = request.busy.isGiven ? request.busy.seconds * 100 : request.timeLimit;
-    if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
+    if (IsExact()) {
+      fields.Byte('+');
+      fields.Long(limit < 0 ? -1 : limit);
+      fields.Long(request.size);
+      fields.Long(request.busy.seconds);
+      fields.Short(separator);
+      fields.Short(defaultKey);
+      fields.Byte(ReadsHeedLocks(in));
+      fields.Byte(IsHeldForProgram(*this));
+      fields.Byte(request.keepLock);
+      fields.Byte(request.isBegin);
+      fields.Text(request.lastKey);
+    } else if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
       fields.Byte('*');
       fields.Long(limit < 0 ? -100 : limit);
       fields.Long(request.size);
@@ -259,7 +288,7 @@ class RemoteChannel : public Channel {
     if (status == -1) return Answer::kDone;
     if (status == static_cast<int>(Error::EndOfFile)) return Answer::kEnd;
     if (status == static_cast<int>(Error::NoRecord)) return Answer::kNoRecord;
-    if (status == static_cast<int>(Error::Busy) && !triesAgain) GiveUpWaiting(in);
+    if (status == static_cast<int>(Error::Busy) && (!triesAgain || IsExact())) GiveUpWaiting(in);
     RaiseError(in, status);
   }
 
@@ -305,9 +334,15 @@ class RemoteChannel : public Channel {
     }
   };
 
+  void Hold(const Request& request) {
+    held_ = Held{request.by, std::string(request.key), request.index};
+  }
+
   std::shared_ptr<RemoteLink> link_;
   int file_ = 0;  // its number there
+  bool takesPosition_ = false;
   std::optional<Held> held_;
+  std::string joinedKey_;
   std::string answer_;
   Printed printed_;
   std::map<uint16_t, std::string> told_;
@@ -360,6 +395,7 @@ constinit const ChannelKind kRemoteKind = {
         },
     .hasKeys = true,
     .countsRecords = true,
+    .takesPosition = true,
     .takesRecordSize = true,
     .takesNegativeIndex = true,
     .takesTimeLimit = true,
@@ -372,6 +408,7 @@ void GiveBack(Interpreter& in, Argument& argument, SentValue value) {
   if (value.isArray) {
     GiveArray(in, *source, std::move(value.array), false);
   } else if (value.kind == Kind::Text) {
+    if (!value.layout.empty()) DefineRecord(in, *source, value);
     Store(in, {source}, std::string_view(value.text));
   } else {
     Store(in, {source}, value.number);
@@ -395,16 +432,21 @@ void TellParameter(Interpreter& in, std::string_view name) {
 bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) {
   const std::shared_ptr<RemoteLink> link = TakeLink(in, program);
   if (!link) return false;
+  const bool isExact = link->level >= kExactLevel;
   FieldWriter fields = link->Fields();
   fields.Text(program);
+  if (isExact) DescribeArithmetic(fields, in.arithmetic);
   for (const Argument& argument : arguments) AppendArgument(fields, argument);
   std::string answer;
-  const std::optional<Error> failed = Protected(in, [&] { answer = link->Ask('$', 'C', fields); });
+  std::optional<Error> failed =
+      Protected(in, [&] { answer = link->Ask('$', isExact ? 'c' : 'C', fields); });
+  FieldReader values(answer);
+  if (isExact && !failed)
+    if (const int code = values.Long(); code >= 0) failed = static_cast<Error>(code);
   if (failed) {
     DontTryAgain(in, *failed);
     RaiseError(in, *failed);
   }
-  FieldReader values(answer);
   for (Argument& argument : arguments)
     if (!values.AtEnd()) GiveBack(in, argument, TakeValue(values));
   return true;

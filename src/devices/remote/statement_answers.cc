@@ -3,6 +3,8 @@
 //   $ E  text                            a statement. Those by which the system itself asks for files, keys and
 //                                        arrays are known by their words and need no trust
 //   $ C  program, then its arguments     CALL; all of them come back (call_values.h)
+//   $ c  program, how the caller calculates, then its arguments: the same from level 14 on. In front of the answer stands
+//        FF FF FF FF, or the number that EXIT has given or of an error, and nothing else
 //   $ I  command, three numbers          SHELL
 //   $ P  parameter, value                of those few that concern both ends
 #include <algorithm>
@@ -90,17 +92,40 @@ void Execute(RemoteCall& call) {
   RunStatement(in, text);
 }
 
+class ArithmeticAside {
+ public:
+  explicit ArithmeticAside(Interpreter& in) : in_(in), before_(in.arithmetic) {}
+  ~ArithmeticAside() { TakeArithmetic(in_, before_); }
+
+ private:
+  Interpreter& in_;
+  const ProgramArithmetic before_;
+};
+
 void CallProgram(RemoteCall& call) {
+  const bool isExact = call.code == 'c';
   const std::string program = call.permissions.Program(call.in, call.fields.Text());
+  const ArithmeticAside aside(call.in);
+  if (isExact) {
+    ProgramArithmetic callers;
+    DescribeArithmetic(call.fields, callers);
+    if (callers.precision > kMostPlaces) Fail(Error::Range);
+    TakeArithmetic(call.in, callers);
+  }
   std::deque<Variable> variables;  // each stays where it is
   Arguments arguments;
   while (!call.fields.AtEnd()) {
     SentValue value = TakeValue(call.fields);
     Variable& variable = variables.emplace_back(value.kind, "_");
     variable.number = value.number;
-    variable.text = std::move(value.text);
     variable.array = std::move(value.array);
     Argument& argument = arguments.emplace_back();
+    if (value.layout.empty()) {
+      variable.text = std::move(value.text);
+    } else {
+      DefineRecord(call.in, variable, value);
+      argument.text = std::move(value.text);
+    }
     argument.kind = value.kind;
     argument.isArray = value.isArray;
     argument.number = value.number;
@@ -113,10 +138,12 @@ void CallProgram(RemoteCall& call) {
   if (outcome.IsError()) {
     // Nobody else could take it back, and the next call would book the half of it.
     if (!wasInTransaction) Protected(call.in, [&] { RollBackAll(call.in); });
-    RaiseError(call.in, outcome.code);
+    if (!isExact) RaiseError(call.in, outcome.code);
   }
-  FieldWriter answer(call.fields.level);
-  for (size_t i = 0; i < variables.size(); ++i) AppendVariable(answer, variables[i], areArrays[i]);
+  FieldWriter answer(isExact ? kExactLevel : kFirstOwnLevel);
+  if (isExact) answer.Long(outcome.IsError() ? outcome.code : -1);
+  for (size_t i = 0; i < variables.size() && !outcome.IsError(); ++i)
+    AppendVariable(call.in, answer, variables[i], areArrays[i]);
   call.answer = std::move(answer.bytes);
 }
 
@@ -152,7 +179,7 @@ void RunStatement(Interpreter& in, std::string_view text) {
 
 void RegisterStatementAnswers(Interpreter& in) {
   SetAnswer(in, '$', 'E', Execute);
-  SetAnswer(in, '$', 'C', CallProgram);
+  for (char code : {'C', 'c'}) SetAnswer(in, '$', code, CallProgram);
   SetAnswer(in, '$', 'I', RunCommand);
   SetAnswer(in, '$', 'P', TakeParameter);
 }

@@ -18,7 +18,7 @@ AllowedFile PartnersFolder::Allow(const std::string& path, Use use) {
   if (use == kMake || use == kErase) Fail(Error::Access);
   const bool isInside = path == folder_ || path.starts_with(folder_ + "/");
   if (!isInside) Fail(Error::Access);
-  return {path, !IsKeyed(path)};
+  return {path, !IsKeyed(path), true};
 }
 
 // A file that stands for another program is followed as CALL does it, and that one is looked at, too.

@@ -90,7 +90,7 @@ void RemoteView::AwaitsKey() {
 }
 
 void RemoteView::PromptReads(bool on) {
-  if (link_->level < kOwnLevel) return;
+  if (link_->level < kFirstOwnLevel) return;
   FieldWriter fields = link_->Fields();
   fields.Short(on);
   link_->Note('e', 'p', fields);

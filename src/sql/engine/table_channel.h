@@ -41,7 +41,7 @@ class TableChannel : public SqlChannel {
   Answer Index(const Request& request, vlt::Number& index) override;
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
-  bool IsBeyond(int, std::string_view, std::string_view) const override { return false; }
+  bool HeedsLastKey() const override { return true; }
   size_t LongestKey(const Request& request) const override;
 
   bool TryTakeAlone() override;

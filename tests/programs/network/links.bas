@@ -15,6 +15,13 @@ CALL "[rpc:HQ]fails"; PRINT ERR                             ! =>  42
 CALL "[rpc:HQ]double",N; PRINT ERR                          ! =>  36
 CALL "[rpc:XY]double",N; PRINT ERR                          ! =>  68
 CALL "[rpc:HQ]../links.bas"; PRINT ERR                      ! =>  61
+! They know the fields of a record, calculate as their caller does, and leave with any number.
+DIM CUST$:"NO:C(4),DISCOUNT:N(5)",R$:IOLIST A$,PARTS{ALL}; CUST.NO$="C1"; CUST.DISCOUNT=20; DIM R.PARTS[2]; R.PARTS[1]=4
+PRECISION 4; CALL "[rpc:HQ]discount",CUST$,R$,ORDER$; PRECISION 2
+PRINT CUST.NO$,CUST.DISCOUNT,R.PARTS[2],ORDER.NO$,ORDER.SUM ! => C1   16 8New   3.3333
+CALL "[rpc:HQ]discount",ERR=LEFT
+LEFT: PRINT ERR                                             ! =>  36
+CALL "[rpc:HQ]fails;LATE"; PRINT ERR                        ! =>  300
 ! One that fails in the middle of a transaction has changed nothing, and holds nothing. The next one books its own.
 KEYED "public/stock",5,0,-60,OPT="1"; OPEN (4)"public/stock"; WRITE (4,KEY="nut")50
 CALL "[rpc:HQ]sell","nut",30,0; PRINT ERR                   ! =>  40
@@ -39,7 +46,9 @@ EXTRACT (1,KEY="EUR",ERR=*NEXT)RATE; PRINT RATE             ! =>  1.0825
 WRITE (1,KEY="CHF")0.955; SHELL WAIT "timeout -s KILL 1 $VLT_BUILD/vltwin vanishes"
 EXTRACT (1,KEY="CHF",TIM=9,ERR=*NEXT)RATE; PRINT RATE       ! =>  0.955
 REMOVE (1,KEY="CHF")
-! What a partner could run he may not write.
+! What a partner could run he may not write, nor the bytes of a file that has records.
+OPEN (3,RECORD_SIZE=8)"[rpc:HQ]rates"; READ (3)A$; PRINT LEN(A$); WRITE (3)"text"; PRINT ERR; CLOSE (3) ! =>  8
+! =>  13
 DIM V[0]; V=1; OPEN (2)"[rpc:HQ]colours.txt"
 READ (2,ERR=MEND)A$,V[V]; READ (2)B$; PRINT A$,B$           ! => redgreen
 READ (2,END=LAST)A$; PRINT "more"

@@ -36,7 +36,7 @@ class ShopChannel : public Channel {
     return Answer::kDone;
   }
   // The last key is a condition of the search, in the order of the database.
-  bool IsBeyond(int, std::string_view, std::string_view) const override { return false; }
+  bool HeedsLastKey() const override { return true; }
 
  private:
   bool isAtEnd_ = false;
