@@ -1,1 +1,0 @@
-OPEN (1)"t.bas"; PRINT "runs"

@@ -1,6 +1,0 @@
-SERIAL "out"; OPEN LOCK (1)"out"; PRINT (1)"written"
-PRINT "ready"; X=FNWAITS
-DEF FNWAITS
-PERFORM "waits"
-RETURN 1
-END_DEF

@@ -1,2 +1,0 @@
-PRINT ARG(1),LEN(ARG(1))
-MSGBOX "Größe?"

@@ -1,1 +1,0 @@
-ACCEPT A$; PRINT A$
