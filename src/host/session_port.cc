@@ -1,5 +1,7 @@
 #include "host/session_port.h"
 
+#include <algorithm>
+
 #include "base/encoding.h"
 #include "channels/channels.h"
 #include "core/waiting.h"
@@ -108,13 +110,26 @@ bool Session::Port::IsServiceDue() {
   return true;
 }
 
-// What events print meanwhile is to be seen meanwhile.
+// What events print meanwhile is to be seen meanwhile. Nobody knows how long a longer wait takes: what was written is
+// safe by then. Who is served again at once pays nothing for that.
 bool Session::Port::WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) {
+  constexpr int kMoment = 10;
   const auto isShownAndDone = [&] {
     TerminalOf(session_.in_).Flush();
     return done();
   };
-  const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
+  const auto waitOn = [&](int longest) {
+    return HostPort::WaitFor(isShownAndDone, longest, Asked(what));
+  };
+  const int64_t begin = session_.wait_.Now();
+  const bool isLong = hundredths < 0 || hundredths > kMoment;
+  bool isDone = waitOn(isLong ? kMoment : hundredths);
+  if (isLong && !isDone && !SignalWaits()) {
+    session_.in_.channels->Flush();
+    const int64_t waited = (session_.wait_.Now() - begin) / 10;
+    isDone = waitOn(hundredths < 0 ? hundredths
+                                   : static_cast<int>(std::max<int64_t>(hundredths - waited, 0)));
+  }
   glances_ = kMostGlances;  // others may have changed anything: the next look is at everything
   session_.in_.Request(0);
   return isDone;
