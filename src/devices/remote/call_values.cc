@@ -6,6 +6,8 @@
 #include "base/tagged_field.h"
 #include "channels/record_template.h"
 #include "core/code.h"
+#include "core/compiler.h"
+#include "core/lister.h"
 
 namespace vlt {
 namespace {
@@ -73,24 +75,29 @@ bool HasNamesOnly(std::string_view items) {
   return true;
 }
 
-bool IsLine(std::string_view layout) {
-  return layout.ends_with('\xFF');
-}
-
 std::string_view ItemsOfLine(std::string_view line) {
-  if (IsLine(line)) line.remove_suffix(1);
+  if (line.ends_with('\xFF')) line.remove_suffix(1);
   return line.substr(std::min(kListHead, line.size()));
 }
 
+constexpr std::string_view kList = "IOLIST ";
+
 // A list that does more than name fields would be refused: its text alone goes.
-void AppendText(FieldWriter& fields, std::string_view text, const Variable* record) {
+std::string LayoutOf(Interpreter& in, const Variable& record) {
+  std::string layout = TemplateText(record);
+  if (!layout.ends_with('\xFF')) return layout;
+  return HasNamesOnly(ItemsOfLine(layout)) ? ListLine(*in.lexicon, {}, layout) : std::string();
+}
+
+void AppendText(Interpreter& in, FieldWriter& fields, std::string_view text,
+                const Variable* record) {
   const bool isKnown = record && (record->flags & kTemplated) && fields.level >= kExactLevel;
-  const std::string layout = isKnown ? TemplateText(*record) : std::string();
-  const bool goes = !layout.empty() && (!IsLine(layout) || HasNamesOnly(ItemsOfLine(layout)));
-  fields.Byte(goes ? 'R' : 'S');
+  const std::string layout = isKnown ? LayoutOf(in, *record) : std::string();
+  fields.Byte(layout.empty() ? 'S' : 'R');
   fields.Text(text);
-  if (goes) fields.Text(layout);
-  if (!goes || !IsLine(layout)) return;
+  if (layout.empty()) return;
+  fields.Text(layout);
+  if (!layout.starts_with(kList)) return;
   const std::vector<Variable*>& all = record->record->layout->fields;
   fields.Short(all.size());
   for (const Variable* field : all) fields.Text(ArrayText(field->array.get(), field->kind));
@@ -118,21 +125,29 @@ void AppendVariable(Interpreter& in, FieldWriter& fields, Variable& variable, bo
   if (isArray) return AppendArray(fields, variable.kind, variable.array.get());
   if (variable.kind == Kind::Number) return AppendNumber(fields, variable.number);
   const bool isRecord = variable.flags & kTemplated;
-  AppendText(fields, isRecord ? JoinRecord(in, variable) : variable.text, &variable);
+  AppendText(in, fields, isRecord ? JoinRecord(in, variable) : variable.text, &variable);
 }
 
-void AppendArgument(FieldWriter& fields, const Argument& argument) {
+void AppendArgument(Interpreter& in, FieldWriter& fields, const Argument& argument) {
   if (argument.isArray) {
     const Array* array = argument.source ? argument.source->array.get() : argument.array.get();
     return AppendArray(fields, argument.kind, array);
   }
   const Value value = argument.Get();
   if (argument.kind == Kind::Number) return AppendNumber(fields, value.number);
-  AppendText(fields, value.text, argument.source);
+  AppendText(in, fields, value.text, argument.source);
 }
 
 void DefineRecord(Interpreter& in, Variable& variable, const SentValue& value) {
-  DefineTemplate(in, variable, value.layout, false);
+  std::string layout = value.layout;
+  if (layout.starts_with(kList)) {
+    CompileResult list = CompileLine(in.lexicon.get(), {.keepCase = true}, layout);
+    if (list.error || !HasNamesOnly(ItemsOfLine(list.code))) Fail(Error::FieldList);
+    layout = std::move(list.code);
+  } else if (layout.ends_with('\xFF')) {  // code that nobody has looked at
+    Fail(Error::FieldList);
+  }
+  DefineTemplate(in, variable, std::move(layout), false);
   const std::vector<Variable*>& fields = variable.record->layout->fields;
   for (size_t i = 0; i < std::min(fields.size(), value.arrays.size()); ++i)
     if (!value.arrays[i].empty())
@@ -151,11 +166,9 @@ SentValue TakeValue(FieldReader& fields) {
   } else if (isText) {
     value.text = text;
     if (type == 'R') value.layout = fields.Text();
-    if (IsLine(value.layout)) {
-      if (!ReadFieldList(value.layout)) Fail(Error::FieldList);
+    if (value.layout.starts_with(kList))
       for (int left = fields.Short(); left > 0 && !fields.AtEnd(); --left)
         value.arrays.emplace_back(fields.Text());
-    }
   } else if (type != 'N' || !ParseNumber(kPlain, text, value.number)) {
     Fail(Error::ValueKind);
   }

@@ -2,8 +2,8 @@
 // letter and a text:
 //
 //   N S   a number in its plain form, a text
-//   R     a text and, as another one, the layout that takes it apart: that of DIM, or a list as a compiled line. Behind
-//         a line the number of its fields (2 bytes), and each as an array, which has its bounds; an empty text for others
+//   R     a text and, as another one, the layout that takes it apart: that of DIM, or an IOLIST as it is typed. Behind
+//         that the number of its fields (2 bytes), and each as an array, which has its bounds; an empty text for others
 //   n s   a whole array: fields that tell their kind (tagged_field.h): the number of its dimensions, the lowest
 //         index and the size of each, then all elements; nothing for one without any
 #pragma once
@@ -18,7 +18,7 @@ namespace vlt {
 std::shared_ptr<StoredFieldList> ReadFieldList(std::string_view line);
 
 // Layouts go to who has kExactLevel; others get the text.
-void AppendArgument(FieldWriter& fields, const Argument& argument);
+void AppendArgument(Interpreter& in, FieldWriter& fields, const Argument& argument);
 void AppendVariable(Interpreter& in, FieldWriter& fields, Variable& variable, bool isArray);
 
 // A value as it was sent, checked.

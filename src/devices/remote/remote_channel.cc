@@ -436,7 +436,7 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
   FieldWriter fields = link->Fields();
   fields.Text(program);
   if (isExact) DescribeArithmetic(fields, in.arithmetic);
-  for (const Argument& argument : arguments) AppendArgument(fields, argument);
+  for (const Argument& argument : arguments) AppendArgument(in, fields, argument);
   std::string answer;
   std::optional<Error> failed =
       Protected(in, [&] { answer = link->Ask('$', isExact ? 'c' : 'C', fields); });

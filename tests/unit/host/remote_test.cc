@@ -74,7 +74,7 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   std::mt19937 random(5);
   const std::string_view commands = "PPPPeNgni*+?BCTRbctrLlDdMGa|-s<>hnSYA$FFFFFFFffS. wHmO";
   // Without B, which waits half a second for each file that another request has open.
-  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^fwh  ";
+  const std::string_view codes = " $OoRWKpCLUM-@bnE=NFGSsh<*RRWR^fwh  mkjc";
   const std::string texts[] = {"x",  "a\x1b@2\x50\x20",      "SERIAL \"y\"",   "[\"A\",,B=2]",
                                "'*", std::string(3000, 'z'), "\x1bmn\x01\x04", "DIM _1$[3]"};
   int answered = 0;
@@ -90,6 +90,10 @@ TEST(RemoteLinks, AnswerAnyRequest) {
         frame.code = '$';
         for (int part : {6000, 1500, 3000, 900}) fields.Short(random() % part + 1);
       }
+    }
+    if (frame.command == 'F' && random() % 2 == 0) {  // with all that partners are told
+      fields.Short(20000 + random() % 3);
+      fields.Byte('+');
     }
     for (unsigned count = random() % 12; count > 0; --count) {
       switch (random() % 5) {
