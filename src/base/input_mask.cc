@@ -77,19 +77,24 @@ bool InputMask::Backspace(std::string& field, size_t& cursor) const {
   return Delete(field, cursor);
 }
 
-// A blank stands for an empty place, as in what Typed gives.
+// A blank leaves its place empty, and is kept where more follows.
 std::optional<std::string> InputMask::Put(std::string_view text, bool asShown) const {
   std::string field = EmptyField();
-  size_t place = 0;
+  size_t place = 0, end = 0;
   for (char c : text) {
     if (!asShown) place = NextTyped(place);
     if (place == places_.size()) return std::nullopt;
-    if (std::optional<char> accepted = Accept(place, c))
+    if (std::optional<char> accepted = Accept(place, c)) {
       field[place] = *accepted;
-    else if (c != (IsTyped(place) ? ' ' : places_[place].fixed))
+      end = place + 1;
+    } else if (c != (IsTyped(place) ? ' ' : places_[place].fixed)) {
       return std::nullopt;
+    } else if (IsTyped(place)) {
+      field[place] = ' ';
+    }
     ++place;
   }
+  std::fill(field.begin() + static_cast<std::ptrdiff_t>(end), field.end(), '\0');
   return field;
 }
 
@@ -108,11 +113,10 @@ std::optional<std::string> InputMask::FieldOf(std::string_view typed) const {
 }
 
 std::string InputMask::Typed(std::string_view field) const {
+  const std::string shown = Shown(field);
   std::string typed;
-  for (size_t i = 0; i < field.size(); ++i)
-    if (IsTyped(i)) typed += field[i];
-  typed.resize(typed.find_last_not_of('\0') + 1);
-  std::replace(typed.begin(), typed.end(), '\0', ' ');
+  for (size_t i = 0; i < TypedEnd(field); ++i)
+    if (IsTyped(i)) typed += shown[i];
   return typed;
 }
 

@@ -42,7 +42,10 @@ class InputMask {
   // when the mask refuses it.
   std::optional<std::string> Fill(std::string_view line) const;
 
-  // What a program gets, without the mask's own characters, and the way back.
+  // Behind the last typed place. What is shown from there on is only a hint.
+  static size_t TypedEnd(std::string_view field) { return field.find_last_not_of('\0') + 1; }
+
+  // What a program gets: all that is shown up to there, without the mask's own characters. And the way back.
   std::string Typed(std::string_view field) const;
   std::optional<std::string> FieldOf(std::string_view typed) const;
 

@@ -134,6 +134,49 @@ std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x) {
   return text;
 }
 
+bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at) {
+  const bool isWithin = at > 0 && at + 1 < text.size() && IsDigit(text[at - 1]) &&
+                        !IsDigit(text[at]) && IsDigit(text[at + 1]);
+  if (!isWithin || text[at] == a.point) return isWithin;
+  // A point may be written in another way. What parts thousands changes no number.
+  std::string with(text);
+  with[at + 1] = '1';
+  std::string without = with;
+  std::erase(without, text[at]);
+  Number x, y;
+  return ReadNumberField(a, with, x) && ReadNumberField(a, without, y) && Compare(a, x, y) != 0;
+}
+
+size_t JoinThousands(const Arithmetic& a, std::string& text, size_t cursor) {
+  const size_t first = text.find(a.thousands);
+  if (first == text.npos || HoldsPoint(a, text, first)) return cursor;
+  const auto before =
+      std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(cursor), a.thousands);
+  std::erase(text, a.thousands);
+  return cursor - static_cast<size_t>(before);
+}
+
+std::vector<int> PlacesToEdit(const Arithmetic& a, std::string_view shown,
+                              std::string_view edited) {
+  const int size = static_cast<int>(edited.size());
+  const size_t first = std::min(edited.find_first_of("0123456789"), edited.size());
+  const int point =
+      static_cast<int>(std::min(edited.find_first_not_of("0123456789", first), edited.size()));
+  int decimals = 0;
+  if (point < size && shown.find(a.point) != shown.npos)
+    for (char c : shown.substr(shown.rfind(a.point))) decimals += IsDigit(c);
+  std::vector<int> places(shown.size() + 1, size);
+  int behind = 0;  // digits
+  for (size_t at = shown.size(); at-- > 0;) {
+    behind += IsDigit(shown[at]);
+    const bool isWhole = behind > decimals || (behind == decimals && !IsDigit(shown[at]));
+    places[at] = isWhole ? std::max(static_cast<int>(first), point - (behind - decimals))
+                         : std::min(size, point + 1 + decimals - behind);
+  }
+  places[0] = 0;
+  return places;
+}
+
 bool StandsInNumberMask(std::string_view mask, size_t digits, char c) {
   auto isDigitPlace = [](char place) { return place == '#' || place == '0'; };
   for (char place : mask) {

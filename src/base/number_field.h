@@ -5,6 +5,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/number.h"
 
@@ -32,6 +33,17 @@ bool PartsDigits(const Arithmetic& a, std::string_view mask, char c);
 
 // A number as it is offered for editing: all of its digits, and at least the mask's decimals.
 std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x);
+
+// Whether a decimal point stands there, between two digits. It stays while people correct what is beside it: 1250.00
+// without it would be 125000.
+bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at);
+
+// For each place in a number as its mask shows it, the one behind the same digit in the text that is edited.
+std::vector<int> PlacesToEdit(const Arithmetic& a, std::string_view shown, std::string_view edited);
+
+// Takes out the separators of thousands, and gives the cursor's place in what is left. Whoever corrects a digit in their
+// midst would leave them where they part none.
+size_t JoinThousands(const Arithmetic& a, std::string& text, size_t cursor);
 
 // A text variable may have such a mask too, and keeps its leading zeros. Whether c is a character of
 // the mask itself that stands behind so many digits.

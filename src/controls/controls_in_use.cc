@@ -83,8 +83,10 @@ bool Controls::Take(const ui::Event& event) {
   if (control) control->Note(event);
   if (isKey) return TakeKey(control, event);
   if (!control) {
-    // A click beside the controls.
-    if (event.kind == ui::Event::kPress) focus_.Give(nullptr, MovedBy::kMouse);
+    // A click beside the controls leaves them only for a line that is being typed.
+    const std::optional<Point> cell =
+        event.kind == ui::Event::kPress ? terminal_.forms()->CellAt(event) : std::nullopt;
+    if (cell && terminal_.IsTypedAt(cell->x, cell->y)) focus_.Give(nullptr, MovedBy::kMouse);
     return false;
   }
   if (event.kind == ui::Event::kFocus) {
@@ -124,7 +126,8 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
     if (control && control == focus_.now()) control->LeaveByKey(key);
     return focus_.LeaveBy(KeyBytes(key.code, key.modifiers));
   }
-  if (key.modifiers & ui::kAlt && key.code < 0x80 && TakeLetter(static_cast<char>(key.code)))
+  if (key.modifiers & ui::kAlt && key.code < ui::kKeyBackspace &&
+      TakeLetter(static_cast<char>(key.code)))
     return true;
   if (!control) return false;
   if (key.code == ui::kKeyTab) {

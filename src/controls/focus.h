@@ -27,6 +27,8 @@ class FocusKeeper {
   FocusKeeper(Controls& controls, Terminal& terminal) : controls_(controls), terminal_(terminal) {}
 
   Control* now() const { return now_; }  // null: the terminal itself
+  // Somebody is there, or will be again as soon as the prompt has read.
+  bool IsIn(const Control& control) const { return now_ == &control || aside_ == &control; }
   void Give(Control* control, MovedBy by);
   void MoveOn(bool back);  // as Tab does
   // A window that opens above others takes the keyboard, and gives it back to the control that had it.

@@ -1,5 +1,6 @@
 #include "host/prompt.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/text.h"
@@ -80,18 +81,16 @@ std::string Prompt::Depth() const {
 }
 
 std::string Prompt::TakeCommand(LineInput input) {
-  switch (input.control) {
-    case kEditUp:
-    case kRecall:
-      Recall(input.text);
-      return "";
-    case kEditDown:
-      // The entry before the one that is shown; from the newest one on, an empty line.
-      next_ = next_ > 2 ? next_ - 2 : next_ == 2 ? history_.size() + 1 : history_.size();
-      Recall(input.text);
-      return "";
+  const bool isBack = input.control == kEditDown;
+  if (isBack || input.control == kEditUp || input.control == kRecall) {
+    if (next_ <= 1) unfinished_ = input.text;
+    // The entry before the one that is shown; from the newest one on, what was typed.
+    if (isBack) next_ = next_ > 2 ? next_ - 2 : next_ == 2 ? history_.size() + 1 : history_.size();
+    Recall();
+    return "";
   }
   next_ = 0;
+  unfinished_.clear();
   hasHeldBack_ = false;
   const bool isOurs =
       input.control == kRunKey || (input.control == kRepeatStep && input.text.empty());
@@ -112,17 +111,12 @@ std::string Prompt::TakeCommand(LineInput input) {
   return input.text;
 }
 
-// Puts an old command on the line to be edited, in place of what was typed.
-void Prompt::Recall(const std::string& typed) {
-  std::string text;
-  if (next_ == 0) {
-    next_ = 1;
-    text = typed;
-  }
-  bool exists = next_ <= history_.size();
-  if (exists) text = history_[next_ - 1];
+// Puts an old command on the line to be edited, or what somebody had begun before.
+void Prompt::Recall() {
+  next_ = std::max<size_t>(next_, 1);
+  const bool exists = next_ <= history_.size();
+  terminal().TypeAhead({exists ? history_[next_ - 1] : unfinished_, kEditGoOn});
   next_ = exists ? next_ + 1 : 1;
-  terminal().TypeAhead({text, kEditGoOn});
   terminal().Mnemonic(MnemonicCode("CR"));
   terminal().Mnemonic(MnemonicCode("CL"));
 }

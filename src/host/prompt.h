@@ -26,13 +26,14 @@ class Prompt {
   std::string Depth() const;
   bool MayLeave();
   bool HoldsBack();
-  void Recall(const std::string& typed);
+  void Recall();
   std::string TakeCommand(LineInput input);
 
   Interpreter& in_;
   std::deque<std::string> history_;  // newest first
   bool hasHeldBack_ = false;         // at the last Ctrl+D, and no command has come since
   size_t next_ = 0;                  // to be recalled, from 1 on; 0 when nothing is
+  std::string unfinished_;           // what was typed before somebody recalled one
 };
 
 }  // namespace vlt

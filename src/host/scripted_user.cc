@@ -204,12 +204,13 @@ void ScriptedUser::Mouse(std::string_view cell, int button, bool twice) {
 void ScriptedUser::At(ui::Event::Kind kind, std::string_view cell, int button, bool twice) {
   const auto [column, line] = TwoNumbers(cell);
   const Size size = view_.current().lettering().cell;
-  system_.Play({.kind = kind,
-                .source = view_.currentWhole().id(),
-                .code = button,
-                .x = column * size.width + size.width / 2,
-                .y = line * size.height + size.height / 2,
-                .twice = twice});
+  system_.Play(
+      {.kind = kind,
+       .source = view_.currentWhole().id(),
+       .code = button,
+       .x = column * size.width + (size.width - 1) / 2,  // in a text: in front of that letter
+       .y = line * size.height + size.height / 2,
+       .twice = twice});
 }
 
 }  // namespace vlt

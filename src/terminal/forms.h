@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "ui/controls.h"
@@ -50,6 +51,9 @@ class Forms {
     return ui::Pointer::kArrow;
   }
   virtual ui::System* system() { return nullptr; }  // null on a text terminal
+
+  // The cell of the screen on which somebody has clicked; nothing beside the text of the current window.
+  virtual std::optional<Point> CellAt(const ui::Event& /*click*/) const { return std::nullopt; }
 
   // Something was done in one of these views. False for a key that the program should get.
   std::function<bool(const ui::Event& event)> onEvent;

@@ -49,6 +49,16 @@ std::optional<Point> InputField::Cursor() const {
                w.place.line + w.area().line + cursor_.y};
 }
 
+bool InputField::Holds(Point cell) const {
+  const TextWindow& w = screen_.window();
+  if (!IsInWindow()) return false;
+  const Rectangle area = w.area();
+  const int column = cell.x - w.place.column - area.column;
+  const int line = cell.y - w.place.line - area.line - line_;
+  const int last = (column_ + static_cast<int>(drawn_)) / area.width;
+  return column >= (line == 0 ? column_ : 0) && column < area.width && line >= 0 && line <= last;
+}
+
 // A form has places for all that it shows: there a program prints where it has gone to.
 bool InputField::IsLastLine() const {
   const TextWindow& w = screen_.window();

@@ -27,6 +27,8 @@ class InputField {
   bool ComeBack();
   // Its place in the picture; nothing when it isn't shown.
   std::optional<Point> Cursor() const;
+  // Whether that place of the picture is on its line, or on one of them.
+  bool Holds(Point cell) const;
 
   int column() const { return column_; }
   int line() const { return line_; }

@@ -58,6 +58,11 @@ bool LineEditor::PartsDigits(char c) const {
   return (mask_ == Mask::kDigits && c == '-') || vlt::PartsDigits(arithmetic_, numberMask_, c);
 }
 
+bool LineEditor::HoldsPoint(size_t at) const {
+  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
+  return isNumber && vlt::HoldsPoint(arithmetic_, text_, at);
+}
+
 bool LineEditor::IsPassedOver(char c) const {
   if (mask_ != Mask::kDigits) return false;
   auto typed = std::string_view(text_).substr(0, cursor_);
@@ -66,7 +71,7 @@ bool LineEditor::IsPassedOver(char c) const {
 }
 
 bool LineEditor::Insert(char c) {
-  const bool adds = insertMode || cursor_ == text_.size();
+  const bool adds = insertMode || cursor_ == text_.size() || (IsDigit(c) && HoldsPoint(cursor_));
   if (adds && limit_ > 0 && text_.size() >= limit_) return false;
   if (mask_ != Mask::kNone) {
     std::string after = text_;
@@ -197,10 +202,11 @@ bool LineEditor::Edit(int code) {
       return true;
     case kEditBackspace:
       if (HasPlaces()) return Changes(places_->Backspace(text_, cursor_));
+      if (cursor_ > 1 && HoldsPoint(cursor_ - 1)) --cursor_;
       return cursor_ > 0 && Erase(cursor_ - 1, cursor_);
     case kEditDelete:
       if (HasPlaces()) return Changes(places_->Delete(text_, cursor_));
-      return cursor_ < text_.size() && Erase(cursor_, cursor_ + 1);
+      return cursor_ < text_.size() && !HoldsPoint(cursor_) && Erase(cursor_, cursor_ + 1);
     case kEditDeleteWord:
       return Erase(PreviousWord(), cursor_);
     case kEditDeleteToStart:

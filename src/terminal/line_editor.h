@@ -57,6 +57,7 @@ class LineEditor {
   bool MayBecome(std::string_view text, char typed) const;
   bool IsPassedOver(char c) const;
   bool PartsDigits(char c) const;
+  bool HoldsPoint(size_t at) const;
   RefusedKeys::Place Place() const {
     return {text_, static_cast<int>(cursor_), static_cast<int>(cursor_)};
   }

@@ -151,6 +151,7 @@ class Terminal {
   bool TakeInterrupt(bool isAsked);
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
   bool IsReading() const;
+  bool IsTypedAt(int column, int line) const;  // the line that somebody types stands there
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;
   int64_t TypedAheadSize() const;  // in bytes

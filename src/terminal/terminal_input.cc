@@ -109,6 +109,10 @@ bool Terminal::IsReading() const {
   return parts_->reading > 0;
 }
 
+bool Terminal::IsTypedAt(int column, int line) const {
+  return parts_->input->IsTypedAt({column, line});
+}
+
 LineInput Terminal::ReadLine(const LineRequest& request) {
   Reading reading(parts_->reading);
   return parts_->input->ReadLine(request);

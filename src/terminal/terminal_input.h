@@ -14,6 +14,7 @@ class Terminal::Input {
   virtual LineInput ReadLine(const LineRequest& request) = 0;
   virtual void EndLine() = 0;  // goes on behind the line on which somebody has typed
   virtual void MakeRoom() {}   // an event prints lines while somebody types
+  virtual bool IsTypedAt(Point /*cell*/) const { return false; }
   virtual std::optional<uint8_t> ReadKey(int timeLimit) = 0;
   // The line that is being read, or the next one, ends with this value.
   virtual void PutEvent(int value) = 0;

@@ -1,5 +1,6 @@
 // Buttons, fields and rows made of characters.
 #include <algorithm>
+#include <climits>
 
 #include "terminal/popup.h"
 #include "terminal/text_forms.h"
@@ -100,17 +101,22 @@ class TextField : public TextView<ui::FieldView> {
     text_ = text;
     Changed();
   }
-  void SetIdleText(std::string_view text) override {
+  void SetIdleText(std::string_view text, const std::vector<int>& places) override {
     idle_ = text;
+    idlePlaces_ = places;
     Changed();
   }
 
   bool Take(const Event& event) override {
     if (event.kind == Event::kPress && event.code != ui::kLeftButton) return Note(event);
     if (event.kind == Event::kPress) {
+      const int place = PlaceAt({event.x, event.y});  // in what was shown
       Note({.kind = Event::kFocus});
       const bool onArrow = look_.arrow && event.x == layer_.place.width - 1;
-      return !onArrow || Note({.kind = Event::kArrow});
+      if (onArrow) return Note({.kind = Event::kArrow});
+      text_.from = text_.to = std::min(place, static_cast<int>(text_.text.size()));
+      Changed();
+      return true;
     }
     if (event.kind == Event::kWheel) return Note(event);
     const bool onlyShows = OnlyShows();
@@ -131,34 +137,24 @@ class TextField : public TextView<ui::FieldView> {
     const size_t cursor = CursorLine(lines);
     const auto height = static_cast<size_t>(layer_.place.height);
     top_ = std::clamp(top_, cursor >= height ? cursor - height + 1 : 0, cursor);
+    const int typedEnd = rule_ && !ShowsIdleText() ? rule_->TypedEnd(text_) : INT_MAX;
     for (size_t row = 0; row < height; ++row) {
-      const bool there = top_ + row < lines.size();
-      const Line line = there ? lines[top_ + row] : Line();
       const int width = Width();
-      // A line that is wider than the field moves along with the cursor.
-      const int at = text_.to - line.from;
-      const bool isCursors = there && top_ + row == cursor;
-      const int left = isCursors && at >= width ? at - width + 1 : 0;
-      std::string shown =
-          text_.text.substr(static_cast<size_t>(std::min(line.from + left, line.to)),
-                            static_cast<size_t>(std::max(0, line.to - line.from - left)));
-      if (ShowsIdleText()) shown = idle_;
-      if (look_.secret) shown.assign(shown.size(), '*');
-      const int spare = std::max(0, width - static_cast<int>(shown.size()) - HasFocus());
-      const int indent = look_.align < 0 ? 0 : look_.align ? spare : spare / 2;
-      shown.insert(0, static_cast<size_t>(indent), ' ');
+      const auto [line, left, indent, part] = RowOf(lines, row);
+      const std::string shown = std::string(static_cast<size_t>(indent), ' ') + part;
       const bool isHint = text_.text.empty() && row == 0 && !HasFocus();
       Write(static_cast<int>(row), isHint ? look_.hint : shown, isHint ? look.With(kDim) : look, 0,
             width);
       if (look_.arrow) Write(static_cast<int>(row), "v", look, width);
-      if (isCursors) cursor_ = {onlyShows ? 0 : at - left + indent, static_cast<int>(row)};
-      if (!HasFocus()) continue;
+      if (top_ + row == cursor)
+        cursor_ = {onlyShows ? 0 : text_.to - line.from - left + indent, static_cast<int>(row)};
       const auto [marked, end] = std::minmax(text_.from, text_.to);
       for (int i = 0; i < width; ++i) {
         const int place = line.from + left + i - indent;
         Cell& cell = layer_.Row(static_cast<int>(row))[i];
-        if (place >= marked && place < std::min(end, line.to))
+        if (HasFocus() && place >= marked && place < std::min(end, line.to))
           cell.attributes = cell.attributes.With(kReverse);
+        if (place >= typedEnd && place < line.to) cell.attributes = cell.attributes.With(kDim);
       }
     }
   }
@@ -172,6 +168,38 @@ class TextField : public TextView<ui::FieldView> {
   bool ShowsIdleText() const {
     return !HasFocus() && !look_.severalLines && !idle_.empty() &&
            static_cast<int>(idle_.size()) <= Width();
+  }
+
+  // What stands in one row of the field: a part of that line, behind an indent.
+  struct Row {
+    Line line;
+    int left = 0, indent = 0;
+    std::string part;
+  };
+  Row RowOf(const std::vector<Line>& lines, size_t row) const {
+    const size_t number = top_ + row;
+    Row result{number < lines.size() ? lines[number] : Line()};
+    const Line line = result.line;
+    // A line that is wider than the field moves along with the cursor.
+    const int at = text_.to - line.from;
+    if (number == CursorLine(lines)) result.left = std::max(0, at - Width() + 1);
+    result.part =
+        text_.text.substr(static_cast<size_t>(std::min(line.from + result.left, line.to)),
+                          static_cast<size_t>(std::max(0, line.to - line.from - result.left)));
+    if (ShowsIdleText()) result.part = idle_;
+    if (look_.secret) result.part.assign(result.part.size(), '*');
+    const int spare = std::max(0, Width() - static_cast<int>(result.part.size()) - HasFocus());
+    result.indent = look_.align < 0 ? 0 : look_.align ? spare : spare / 2;
+    return result;
+  }
+  // Of the letter that is shown there, or behind the last one.
+  int PlaceAt(Point cell) const {
+    const std::vector<Line> lines = Lines();
+    const size_t last = lines.size() - 1;
+    const Row row =
+        RowOf(lines, std::min(static_cast<size_t>(cell.y), last - std::min(top_, last)));
+    const int at = std::clamp(cell.x - row.indent, 0, static_cast<int>(row.part.size()));
+    return ShowsIdleText() ? idlePlaces_[static_cast<size_t>(at)] : row.line.from + row.left + at;
   }
 
   std::vector<Line> Lines() const {
@@ -219,14 +247,19 @@ class TextField : public TextView<ui::FieldView> {
     Changed();
     Note({.kind = Event::kEdited});
   }
+  void Bell() {
+    if (forms_.bell) forms_.bell();
+  }
+  ui::TypingRule::Erasing Erase(bool back) {
+    return rule_ ? rule_->Erase(text_, back) : ui::TypingRule::kAsUsual;
+  }
   void Type(std::string_view typed) {
     if (look_.readOnly) return;
     const ui::FieldText before = text_;
     if (typed.size() == 1) text_ = WithPlaceOfKey();
     if (rule_ && !rule_->Type(text_, typed)) {
       text_ = before;
-      if (forms_.bell) forms_.bell();
-      return;
+      return Bell();
     }
     if (!rule_) Replace(typed);
     Edited();
@@ -320,6 +353,10 @@ class TextField : public TextView<ui::FieldView> {
       case ui::kKeyDelete:
         if (look_.readOnly) return true;
         if (key == ui::kKeyBackspace && rule_ && rule_->TakeBack(WithPlaceOfKey())) return true;
+        if (const auto done = Erase(key == ui::kKeyBackspace); done != ui::TypingRule::kAsUsual) {
+          done == ui::TypingRule::kErased ? Edited() : Bell();
+          return true;
+        }
         if (text_.from > text_.to) std::swap(text_.from, text_.to);
         if (text_.from == text_.to) {
           if (key == ui::kKeyBackspace) text_.from = std::max(0, text_.from - 1);
@@ -342,6 +379,7 @@ class TextField : public TextView<ui::FieldView> {
   const ui::TypingRule* rule_ = nullptr;
   ui::FieldText text_;
   std::string idle_;
+  std::vector<int> idlePlaces_;
   // Else typed letters take the place of others, until somebody presses Insert.
   bool inserts_ = false;
   size_t top_ = 0;

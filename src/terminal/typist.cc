@@ -41,6 +41,7 @@ class Terminal::Typist::TypedLine {
   }
   void MakeRoom() { field_.MakeRoom(); }
   std::optional<Point> Cursor() const { return field_.Cursor(); }
+  bool Holds(Point cell) const { return isShown_ && field_.Holds(cell); }
 
   LineInput Finish(LineInput::End end) {
     const std::string final = editor.Final();
@@ -229,6 +230,11 @@ void Terminal::Typist::EndLine() {
 
 void Terminal::Typist::MakeRoom() {
   if (typed_) typed_->MakeRoom();
+}
+
+// A program on another machine has the line there. Its cursor is seen here.
+bool Terminal::Typist::IsTypedAt(Point cell) const {
+  return typed_ ? typed_->Holds(cell) : cell.y == parts_.screen.cursorLine();
 }
 
 LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {

@@ -19,6 +19,7 @@ class Terminal::Typist : public Input {
   LineInput ReadLine(const LineRequest& request) override;
   void EndLine() override;
   void MakeRoom() override;
+  bool IsTypedAt(Point cell) const override;
   std::optional<uint8_t> ReadKey(int timeLimit) override;
   void PutEvent(int value) override { parts_.ring.PutControlEvent(value); }
   bool CopiesInForm() override;

@@ -84,6 +84,13 @@ class TypingRule {
   virtual bool Type(FieldText& field, std::string_view typed) const = 0;
   // Backspace. True when it takes back a key that did not fit, so that nothing changes.
   virtual bool TakeBack(const FieldText& /*field*/) const { return false; }
+  // Backspace or Delete. As usual: the field does it by itself. Refused: the bell rings.
+  enum Erasing { kAsUsual, kErased, kRefused };
+  virtual Erasing Erase(FieldText& /*field*/, bool /*back*/) const { return kAsUsual; }
+  // One step back, or on again. False where the field itself knows what it has held.
+  virtual bool Undo(FieldText& /*field*/, bool /*again*/) const { return false; }
+  // Where the text ends that somebody has typed. What is shown behind it is pale, as a hint is.
+  virtual int TypedEnd(const FieldText& field) const { return static_cast<int>(field.text.size()); }
 };
 
 struct FieldLook {
@@ -106,8 +113,9 @@ class FieldView : public ControlView {  // kEdited; keys that do not edit are no
   virtual void SetText(const FieldText& text) = 0;
   // The same as a step that people can undo.
   virtual void ChangeText(const FieldText& text) { SetText(text); }
-  // Shown in its place while the keyboard is elsewhere, if there is room for it.
-  virtual void SetIdleText(std::string_view) {}
+  // Shown in its place while the keyboard is elsewhere, if there is room for it. A click between two of its letters
+  // leads to the place in the text itself that has the same number.
+  virtual void SetIdleText(std::string_view /*text*/, const std::vector<int>& /*places*/) {}
 };
 
 // --- Rows: lists, list views and trees ---

@@ -51,6 +51,10 @@ class WindowForms : public Forms {
   ui::Pointer ButtonPointer(bool isEnabled, bool isLink) const override {
     return settings_.ButtonPointer(isEnabled, isLink);
   }
+  std::optional<Point> CellAt(const ui::Event& click) const override {
+    if (!view_.current().Has(click.source)) return std::nullopt;
+    return view_.current().CellAt({click.x, click.y});
+  }
   void FocusText(TextWindow& window) override {
     view_.PaneOf(window).pane().Change({.focused = ui::ViewState::kOn});
   }

@@ -212,7 +212,8 @@ void WindowView::ShowCaret(const Screen& screen) {
   if (!caret.IsEmpty() && std::exchange(caret_, inPort) != inPort)
     PortOf(windows_.back()).KeepInView(inPort);
   if (window.serial != current_ && current_ >= 0) currentFrame().Change({.focused = State::kOn});
-  const bool isControls = controlTakesFocus && controlTakesFocus();
+  // What is marked on the text is about to be copied.
+  const bool isControls = mark.IsEmpty() && controlTakesFocus && controlTakesFocus();
   if (!isControls) current().pane().Change({.focused = State::kOn});
 }
 

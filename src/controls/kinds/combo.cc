@@ -27,18 +27,23 @@ void Combo::Read(ListRequest& request) {
 // Where people can type a program can write any text.
 void Combo::Write(const ListRequest& request) {
   before_.reset();
+  const ui::FieldText before = loadedOver_ ? *loadedOver_ : EditedText();
+  loadedOver_.reset();
   if (!isEditable_ || request.value) {
     List::Write(request);
   } else {
     ChooseTyped(Trimmed(*request.text));
     SetEditedText({std::string(Trimmed(*request.text))});
   }
+  if (isEditable_ && owner_.focus().IsIn(*this)) SetEditedText(Rewritten(before, edited_.text));
 }
 
 void Combo::Load(ListRequest& request) {
   before_.reset();
   List::Load(request);
-  if (!request.item) SetEditedText({});
+  if (request.item) return;
+  if (!loadedOver_) loadedOver_ = EditedText();
+  SetEditedText({});
 }
 
 void Combo::Choose(int item, bool on) {
@@ -137,6 +142,7 @@ bool Combo::Close() {
 }
 
 void Combo::FocusGained(bool marks) {
+  loadedOver_.reset();
   if (isEditable_ && marks)
     SetEditedText({EditedText().text, 0, static_cast<int>(edited_.text.size())});
 }
@@ -160,6 +166,7 @@ void Combo::ChooseTyped(std::string_view text) {
 }
 
 void Combo::Typed() {
+  loadedOver_.reset();
   ChooseTyped(EditedText().text);
   Changed();
   if (reportsAll) before_.reset();

@@ -47,6 +47,8 @@ class Combo : public List, private ui::TypingRule {
 
   const bool drops_, isEditable_;
   mutable ui::FieldText edited_;  // what the line shows
+  // What somebody had there when the program loaded another list: it will write a text next.
+  std::optional<ui::FieldText> loadedOver_;
   std::unique_ptr<ui::FieldView> field_;
   struct Before {
     int chosen;

@@ -1,9 +1,11 @@
 #include "controls/kinds/date_choice.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
 #include "base/calendar.h"
+#include "base/characters.h"
 #include "builtins/state.h"
 #include "controls/kinds/settings_text.h"
 #include "terminal/forms.h"
@@ -101,7 +103,14 @@ int DateChoice::DateInField() const {
                  ? ParseDateMask(text, format)
                  : ParseFormattedDate(text, format, DateNames(*owner_.interpreter));
   const int year = date / 10000;
-  if (date && year < 100) date += (year < kPivot ? 2000 : 1900) * 10000;
+  constexpr auto kOfDayAndMonth = 4;
+  const std::string typed = field_.Text();
+  const bool isWithoutYear =
+      year == 0 && std::count_if(typed.begin(), typed.end(), IsDigit) <= kOfDayAndMonth;
+  if (date && isWithoutYear)
+    date += SplitDayNumber(Today(*owner_.interpreter->builtins)).year * 10000;
+  else if (date && year < 100)
+    date += (year < kPivot ? 2000 : 1900) * 10000;
   const int month = date / 100 % 100, day = date % 100;
   const bool isThere =
       month >= 1 && month <= 12 && day >= 1 && day <= DaysInMonth(date / 10000, month);

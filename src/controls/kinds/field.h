@@ -3,9 +3,9 @@
 
 #include <optional>
 
-#include "base/input_mask.h"
 #include "base/typed_text.h"
 #include "controls/kinds/list_control.h"
+#include "controls/kinds/masked_text.h"
 
 namespace vlt::gui {
 
@@ -66,21 +66,25 @@ class Field : public ListControl, private ui::TypingRule {
   void ShowState() override;
   bool Type(ui::FieldText& field, std::string_view typed) const override;
   bool TakeBack(const ui::FieldText& field) const override;
+  Erasing Erase(ui::FieldText& field, bool back) const override;
+  bool Undo(ui::FieldText& field, bool again) const override;
+  int TypedEnd(const ui::FieldText& field) const override;
   void Complete();
 
  private:
   bool TakesTyped(ui::FieldText& field, std::string_view typed) const;
-  bool TypeThroughMask(ui::FieldText& field, std::string_view typed) const;
+  Erasing EraseDigit(ui::FieldText& field, bool back) const;
+  void PlaceDigit(ui::FieldText& field, std::string_view typed) const;
+  void Rewrite(std::string text, bool wasEmpty);
+  void Rewrite(Number x);
+  ui::FieldText Entered(std::string text) const;
   void ShowText();
   void ShowIdle();
   std::string WithImpliedPoint(std::string text) const;
   void SetAttributes(std::string_view sections);
-  void KeepMask(const ui::FieldText& before);
 
   std::string format_;
-  std::optional<InputMask> mask_;
-  // Of the mask, with zeros in its empty places: typing changes them.
-  mutable std::string contents_;
+  mutable std::optional<MaskedText> mask_;  // typing changes it
   mutable RefusedKeys refused_;
   bool isNumber_ = false;
   mutable ui::FieldText edited_;  // what it shows; lines end with a line feed

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/characters.h"
 #include "base/number_field.h"
 #include "base/number_text.h"
 #include "base/typed_text.h"
@@ -68,7 +69,7 @@ void Field::SetFormat(std::string_view format) {
   const std::string text = format_.empty() ? edited_.text : Text();
   const bool isNumber = format.find('#') != format.npos;
   if (isNumber && format.size() > kLongestNumber) Fail(Error::Length);
-  std::optional<InputMask> mask;
+  std::optional<MaskedText> mask;
   if (!isNumber && !format.empty()) mask.emplace(format);
   isNumber_ = isNumber;
   mask_ = std::move(mask);
@@ -80,31 +81,50 @@ void Field::SetFormat(std::string_view format) {
 // --- For the program ---
 
 std::string Field::Text() const {
-  if (mask_) return mask_->Typed(contents_);
+  if (mask_) return mask_->Typed();
   std::string text = edited_.text;
   std::replace(text.begin(), text.end(), '\n', separator);
   return std::string(Trimmed(text));
 }
 
 void Field::SetText(std::string_view written) {
+  const bool wasEmpty = TypedEnd(EditedText()) == 0;
   std::string text(Trimmed(written));
   if (mask_) {
-    std::optional<std::string> contents = text.empty() ? mask_->EmptyField() : mask_->FieldOf(text);
-    if (!contents) Fail(Error::Mask);
-    contents_ = std::move(*contents);
-    text = mask_->Shown(contents_);
+    if (!mask_->Set(text)) Fail(Error::Mask);
+    text = mask_->Shown();
   } else if (isNumber_) {
     Number x;
     const std::string nothing = {
         '0', ' ', '+', '-', '(', ')', '%', owner_.arithmetic->point, owner_.arithmetic->thousands};
     const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
     if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
-    text = isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, x);
+    if (!isEmpty) return Rewrite(x);
+    text.clear();
   } else {
     std::replace(text.begin(), text.end(), separator, '\n');
   }
-  edited_ = {std::move(text)};
+  Rewrite(std::move(text), wasEmpty);
+}
+
+void Field::Rewrite(std::string text, bool wasEmpty) {
+  if (!owner_.focus().IsIn(*this))
+    edited_ = {std::move(text)};
+  else
+    edited_ = wasEmpty ? Entered(std::move(text)) : Rewritten(EditedText(), std::move(text));
+  if (edited_.from == edited_.to)
+    edited_.from = edited_.to = std::min(edited_.to, TypedEnd(edited_));
   ShowText();
+}
+
+// A program may read and write the number at each key: it stays as it is being typed, for "1." is no 1.00 yet.
+void Field::Rewrite(Number x) {
+  const ui::FieldText& now = EditedText();
+  Number typed;
+  const bool isBeingTyped = owner_.focus().IsIn(*this) && now.from == now.to &&
+                            ReadNumberField(*owner_.arithmetic, now.text, typed) &&
+                            Compare(*owner_.arithmetic, typed, x) == 0;
+  if (!isBeingTyped) Rewrite(NumberToEdit(*owner_.arithmetic, format_, x), now.text.empty());
 }
 
 void Field::Read(ListRequest& request) {
@@ -114,9 +134,7 @@ void Field::Read(ListRequest& request) {
 void Field::Write(const ListRequest& request) {
   if (!request.value) return SetText(*request.text);
   if (!isNumber_) return SetText(NumberToText(*owner_.arithmetic, {}, *request.value));
-  const bool isEmpty = request.value->IsZero();
-  edited_ = {isEmpty ? "" : NumberToEdit(*owner_.arithmetic, format_, *request.value)};
-  ShowText();
+  request.value->IsZero() ? SetText("") : Rewrite(*request.value);
 }
 
 std::optional<Number> Field::ReadNumber() const {
@@ -183,11 +201,7 @@ const ui::FieldText& Field::EditedText() const {
 
 void Field::SetEditedText(const ui::FieldText& text) {
   edited_ = text;
-  if (mask_ && text.text != mask_->Shown(contents_)) {  // what does not fit changes nothing
-    contents_ = mask_->Fill(text.text).value_or(contents_);
-    const int end = static_cast<int>(contents_.size());
-    edited_ = {mask_->Shown(contents_), std::min(text.from, end), std::min(text.to, end)};
-  }
+  if (mask_) mask_->Fill(edited_);
   ShowText();
 }
 
@@ -195,8 +209,10 @@ void Field::Replace(std::string_view typed) {
   ui::FieldText text = EditedText();
   const int from = std::min(text.from, text.to), to = std::max(text.from, text.to);
   if (typed.empty()) {
-    text.text.erase(static_cast<size_t>(from), static_cast<size_t>(to - from));
-    text.from = text.to = from;
+    if (Erase(text, false) == kAsUsual) {
+      text.text.erase(static_cast<size_t>(from), static_cast<size_t>(to - from));
+      text.from = text.to = from;
+    }
   } else if (!Type(text, typed)) {
     return owner_.terminal().view().Bell();
   }
@@ -226,23 +242,32 @@ void Field::ShowText() {
 
 // Who types has the plain number. A secret one is never written out.
 void Field::ShowIdle() {
-  if (view_ && !format_.empty() && !mask_)
-    view_->SetIdleText(IsSecret() ? ""
-                                  : ShownByMask(*owner_.arithmetic, format_, EditedText().text));
+  if (!view_ || format_.empty() || mask_) return;
+  const std::string& text = EditedText().text;
+  const std::string shown = IsSecret() ? "" : ShownByMask(*owner_.arithmetic, format_, text);
+  view_->SetIdleText(shown, PlacesToEdit(*owner_.arithmetic, shown, text));
+}
+
+// As somebody finds it who comes by a key: what he types takes its place.
+ui::FieldText Field::Entered(std::string text) const {
+  ui::FieldText entered{std::move(text)};
+  if (HasOption('E'))
+    entered.from = entered.to = TypedEnd(entered);
+  else if (!HasSeveralLines())
+    entered.to = static_cast<int>(entered.text.size());
+  return entered;
 }
 
 void Field::FocusGained(bool marks) {
   refused_ = {};
+  if (mask_) mask_->ForgetSteps();
   hasFocusSize_ = widthWithFocus || heightWithFocus;
   if (hasFocusSize_ && view_) {
     Place();
     view_->Change({.onTop = ui::ViewState::kOn});
   }
   if (!marks || (HasSeveralLines() && !HasOption('E'))) return;
-  const int end = static_cast<int>(EditedText().text.size());
-  edited_.from = HasOption('E') ? end : 0;
-  edited_.to = end;
-  if (mask_) edited_.from = edited_.to = 0;
+  edited_ = Entered(EditedText().text);
   ShowText();
 }
 
@@ -291,7 +316,7 @@ void Field::Complete() {
   const bool isEmpty = text.find_first_of("0123456789") == text.npos;  // a sign alone is no number
   if (isNumber_ && isEmpty) edited_ = {};
   if (isNumber_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
-    edited_ = {NumberToEdit(*owner_.arithmetic, format_, x)};
+    edited_ = Rewritten(edited_, NumberToEdit(*owner_.arithmetic, format_, x));
   if (isNumber_ || HasOption('T')) ShowText();
 }
 
@@ -299,22 +324,6 @@ void Field::ReportChange() {
   Complete();
   if (offers_ && isChanged_ && !IsSecret()) offers_->entries.Keep(*owner_.interpreter, Text());
   ListControl::ReportChange();
-}
-
-bool Field::TypeThroughMask(ui::FieldText& field, std::string_view typed) const {
-  std::string contents = contents_;
-  const int size = static_cast<int>(contents.size());
-  const int from = std::min({field.from, field.to, size});
-  std::fill(contents.begin() + from,
-            contents.begin() + std::min(std::max(field.from, field.to), size), '\0');
-  auto cursor = static_cast<size_t>(from);
-  for (char c : typed)
-    if (!mask_->Type(contents, cursor, c)) return false;
-  SpareRecord(contents, contents_, owner_.separator);
-  contents_ = std::move(contents);
-  field.text = mask_->Shown(contents_);
-  field.from = field.to = static_cast<int>(cursor);
-  return true;
 }
 
 bool Field::Type(ui::FieldText& field, std::string_view typed) const {
@@ -334,39 +343,63 @@ bool Field::TakeBack(const ui::FieldText& field) const {
   return refused_.TakeBack({field.text, field.from, field.to});
 }
 
+bool Field::Undo(ui::FieldText& field, bool again) const {
+  if (mask_) mask_->Undo(field, again);
+  return mask_.has_value();
+}
+
+int Field::TypedEnd(const ui::FieldText& field) const {
+  return mask_ ? mask_->TypedEnd() : static_cast<int>(field.text.size());
+}
+
+ui::TypingRule::Erasing Field::Erase(ui::FieldText& field, bool back) const {
+  if (mask_) return mask_->Erase(field, back) ? kErased : kRefused;
+  const bool isOne = field.from == field.to && field.to != (back ? 0 : TypedEnd(field));
+  return isNumber_ && isOne ? EraseDigit(field, back) : kAsUsual;
+}
+
+// A point between two digits stays, unless somebody marks it: Backspace behind it takes the digit in front of it.
+ui::TypingRule::Erasing Field::EraseDigit(ui::FieldText& field, bool back) const {
+  const Arithmetic& a = *owner_.arithmetic;
+  const size_t at = static_cast<size_t>(field.to) - back;
+  const bool isPoint = HoldsPoint(a, field.text, at);
+  if (isPoint && !back) return kRefused;
+  const bool isSeparator = !isPoint && field.text[at] == a.thousands;
+  std::string text = field.text;
+  const size_t digit = JoinThousands(a, text, at - isPoint);
+  if (!isPoint && text == field.text) return kAsUsual;
+  if (!isSeparator) text.erase(digit, 1);
+  field = {std::move(text), static_cast<int>(digit), static_cast<int>(digit)};
+  return kErased;
+}
+
+// What is typed into the midst of a number goes there without the separators that somebody has typed before. Where
+// letters take the place of others, a digit on the point goes in front of it.
+void Field::PlaceDigit(ui::FieldText& field, std::string_view typed) const {
+  const Arithmetic& a = *owner_.arithmetic;
+  const int from = std::min(field.from, field.to);
+  int to = std::max(field.from, field.to);
+  const bool isOnPoint = to - from == 1 && !typed.empty() && IsDigit(typed[0]) &&
+                         HoldsPoint(a, field.text, static_cast<size_t>(from));
+  if (isOnPoint) to = from;
+  if (from == static_cast<int>(field.text.size())) return;
+  std::string text = field.text;
+  field.to = static_cast<int>(JoinThousands(a, text, static_cast<size_t>(to)));
+  field.from = static_cast<int>(JoinThousands(a, field.text, static_cast<size_t>(from)));
+}
+
 bool Field::TakesTyped(ui::FieldText& field, std::string_view typed) const {
   const std::string text = AsTyped(makesCapitals ? MapBytes(typed, kUpperCase) : typed,
                                    HasSeveralLines(), owner_.separator);
-  if (mask_) return TypeThroughMask(field, text);
+  if (mask_) return mask_->Type(field, text, owner_.separator);
   ui::FieldText next = field;
+  if (isNumber_) PlaceDigit(next, text);
   if (!PutTyped(next, text, limit)) return false;
   const bool fits = !isNumber_ || FitsNumberMask(*owner_.arithmetic, format_,
                                                  WithImpliedPoint(next.text), Typing::kGoesOn);
   if (!fits) return false;
   field = std::move(next);
   return true;
-}
-
-// What was deleted leaves an empty place in a mask, and its own characters stay.
-void Field::KeepMask(const ui::FieldText& before) {
-  const int size = static_cast<int>(contents_.size());
-  const int lost =
-      std::min(static_cast<int>(before.text.size()) - static_cast<int>(edited_.text.size()), size);
-  if (lost <= 0) {
-    if (edited_.text != mask_->Shown(contents_))  // somebody has undone what was typed
-      contents_ = mask_->Fill(edited_.text).value_or(contents_);
-    return;
-  }
-  int from = std::clamp(edited_.to, 0, size - lost);
-  if (lost == 1 && before.from == before.to && before.to == from + 1) {  // Backspace
-    auto cursor = static_cast<size_t>(before.to);
-    mask_->Backspace(contents_, cursor);
-    from = static_cast<int>(cursor);
-  } else {
-    std::fill_n(contents_.begin() + from, lost, '\0');
-  }
-  edited_ = {mask_->Shown(contents_), from, from};
-  ShowText();
 }
 
 void Field::TakeOffer() {
@@ -389,7 +422,10 @@ bool Field::Take(const ui::Event& event) {
   if ((offers_ && offers_->Take(event)) || (dates_ && dates_->Take(event))) return true;
   if (event.kind == ui::Event::kEdited) {
     const ui::FieldText before = std::exchange(edited_, view_->Text());
-    if (mask_) KeepMask(before);
+    if (mask_ && edited_.text != mask_->Shown()) {
+      mask_->Follow(edited_);
+      ShowText();
+    }
     const bool emptied = before.text.empty() != edited_.text.empty();
     const bool isFull = limit && edited_.text.size() >= static_cast<size_t>(limit);
     isChanged_ = true;

@@ -33,11 +33,14 @@ class LetterSearch {
     const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
     const int from = std::max(0, current + !goesOn);
     found_ = current;
-    for (int i = 0; i < rows; ++i) {
-      const int row = (from + i) % rows;
-      const std::string label = labelOf(row);
-      if (isWindow ? BeginsIgnoringCase(label, wanted) : label.starts_with(wanted))
-        return found_ = row;
+    // On a text terminal one that has the letter as it was typed comes first.
+    for (const bool isExact : {!isWindow, false}) {
+      for (int i = 0; i < rows; ++i) {
+        const int row = (from + i) % rows;
+        const std::string label = labelOf(row);
+        if (isExact ? label.starts_with(wanted) : BeginsIgnoringCase(label, wanted))
+          return found_ = row;
+      }
     }
     return -1;
   }

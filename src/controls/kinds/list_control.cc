@@ -17,6 +17,13 @@ bool PutTyped(ui::FieldText& field, std::string_view typed, int limit) {
   return true;
 }
 
+ui::FieldText Rewritten(const ui::FieldText& before, std::string text) {
+  const int old = static_cast<int>(before.text.size()), end = static_cast<int>(text.size());
+  const int cursor = before.to < old ? std::min(before.to, end) : end;
+  const bool wasMarked = std::abs(before.to - before.from) == old;
+  return {std::move(text), wasMarked ? 0 : cursor, wasMarked ? end : cursor};
+}
+
 ListControl::ListControl(Controls& owner, const ControlKind& k, const ListRequest& request)
     : Control(owner, k, request),
       separator(request.separator.value_or(owner.separator)),

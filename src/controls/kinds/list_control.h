@@ -14,6 +14,10 @@ enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2, kCopied 
 // 0: there is none.
 bool PutTyped(ui::FieldText& field, std::string_view typed, int limit);
 
+// What a program writes into a field where somebody is. What was marked is marked again, and so is all that comes into
+// an empty one: what he types takes its place. Else the cursor stays behind as many letters, or at the end.
+ui::FieldText Rewritten(const ui::FieldText& before, std::string text);
+
 class ListControl : public Control {
  public:
   ListControl(Controls& owner, const ControlKind& kind, const ListRequest& request);

@@ -137,6 +137,7 @@ class RuledEdit : public Edit {
  public:
   using Edit::Edit;
   const TypingRule* rule = nullptr;
+  std::function<void()> onEdited;
 
  protected:
   bool focusNextPrevChild(bool) override { return false; }
@@ -149,7 +150,7 @@ class RuledEdit : public Edit {
       Take("\n");
     } else if (rule && !control && !event->text().isEmpty() && event->text()[0].isPrint()) {
       Type(event->text());
-    } else if (rule && event->key() == Qt::Key_Backspace && rule->TakeBack(Read(*this))) {
+    } else if (rule && !this->isReadOnly() && (Erases(*event) || Undoes(*event))) {
       event->accept();
     } else {
       Edit::keyPressEvent(event);
@@ -170,6 +171,33 @@ class RuledEdit : public Edit {
   }
 
  private:
+  // False where the widget does it by itself.
+  bool Erases(const QKeyEvent& event) {
+    const bool back = event.key() == Qt::Key_Backspace;
+    const bool one = back ? !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
+                          : event.matches(QKeySequence::Delete);
+    if (!one) return false;
+    FieldText text = Read(*this);
+    if (back && rule->TakeBack(text)) return true;
+    const TypingRule::Erasing done = rule->Erase(text, back);
+    if (done == TypingRule::kRefused) QApplication::beep();
+    if (done == TypingRule::kErased) Put(text);
+    return done != TypingRule::kAsUsual;
+  }
+  bool Undoes(const QKeyEvent& event) {
+    const bool again = event.matches(QKeySequence::Redo);
+    FieldText text = Read(*this);
+    if (!(again || event.matches(QKeySequence::Undo)) || !rule->Undo(text, again)) return false;
+    Put(text);
+    return true;
+  }
+  // Two texts may look the same and mean different ones.
+  void Put(const FieldText& text) {
+    const bool looksTheSame = Read(*this).text == text.text;
+    Change(*this, text);
+    if (looksTheSame) onEdited();
+  }
+
   void Type(const QString& letter) {
     bool lost = false;
     const std::string typed = FromQt(letter, &lost);
@@ -178,7 +206,7 @@ class RuledEdit : public Edit {
   void Take(std::string_view typed) {
     FieldText text = Read(*this);
     if (!this->isReadOnly() && rule->Type(text, typed))
-      Change(*this, text);
+      Put(text);
     else
       QApplication::beep();
   }
@@ -203,6 +231,20 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
   }
 
   QString idle;  // in place of its text, while the keyboard is elsewhere
+  std::vector<int> idlePlaces;
+
+  // What stands behind it is pale.
+  void ShowTypedEnd() {
+    const int size = static_cast<int>(text().size()),
+              end = rule ? rule->TypedEnd(Read(*this)) : size;
+    if (end >= size && !isPartlyPale_) return;
+    isPartlyPale_ = end < size;
+    QTextCharFormat pale;
+    pale.setForeground(palette().brush(QPalette::PlaceholderText));
+    QInputMethodEvent look(
+        "", {{QInputMethodEvent::TextFormat, end - cursorPosition(), size - end, pale}});
+    RuledEdit::inputMethodEvent(&look);
+  }
 
   bool isInCell = false;  // of a table, which has the frame and shows its texts at the same place
 
@@ -225,13 +267,24 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     RuledEdit::changeEvent(event);
     if (event->type() == QEvent::FontChange && !cells().isEmpty()) Fit();
   }
+  void focusInEvent(QFocusEvent* event) override {
+    isClickedAtRest_ = event->reason() == Qt::MouseFocusReason && HasRoomForIdle();
+    RuledEdit::focusInEvent(event);
+  }
   void mousePressEvent(QMouseEvent* event) override {
     // Where nobody can type the whole line is the button.
     const bool onButton = isReadOnly() || event->position().x() >= width() - ArrowWidth();
-    if (!onArrow || !onButton) return RuledEdit::mousePressEvent(event);
-    onArrow();
+    if (onArrow && onButton) return onArrow();
+    if (!isClickedAtRest_) return RuledEdit::mousePressEvent(event);
+    pressedAt_ = PlaceInIdle(event->position().x());
+    setCursorPosition(pressedAt_);
+  }
+  void mouseMoveEvent(QMouseEvent* event) override {
+    if (!isClickedAtRest_) return RuledEdit::mouseMoveEvent(event);
+    setSelection(pressedAt_, PlaceInIdle(event->position().x()) - pressedAt_);
   }
   void mouseReleaseEvent(QMouseEvent* event) override {
+    isClickedAtRest_ = false;
     if (!rule || event->button() != Qt::MiddleButton) return RuledEdit::mouseReleaseEvent(event);
     deselect();
     Paste(QApplication::clipboard()->text(QClipboard::Selection));
@@ -243,18 +296,13 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     event->acceptProposedAction();
   }
   void paintEvent(QPaintEvent* event) override {
-    const QMargins margins = textMargins();
-    const QRect room =
-        rect().adjusted(margins.left() + kOwnMargin, 0, -margins.right() - kOwnMargin, 0);
-    const bool isIdle =
-        !hasFocus() && !idle.isEmpty() && fontMetrics().horizontalAdvance(idle) <= room.width();
+    const bool isIdle = !hasFocus() && HasRoomForIdle();
     if (!isIdle) RuledEdit::paintEvent(event);
     QPainter painter(this);
     if (isIdle) {
       painter.fillRect(rect(), palette().brush(QPalette::Base));
       painter.setPen(palette().color(QPalette::Text));
-      painter.drawText(
-          room, static_cast<int>(alignment() & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter, idle);
+      painter.drawText(Room(), IdleAlignment(), idle);
     }
     if (onArrow) {
       QStyleOption arrow;
@@ -268,12 +316,36 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
   }
 
  private:
+  QRect Room() const {
+    const QMargins margins = textMargins();
+    return rect().adjusted(margins.left() + kOwnMargin, 0, -margins.right() - kOwnMargin, 0);
+  }
+  int IdleAlignment() const {
+    return static_cast<int>(alignment() & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter;
+  }
+  bool HasRoomForIdle() const {
+    return !idle.isEmpty() && fontMetrics().horizontalAdvance(idle) <= Room().width();
+  }
+  // The place in the text behind the letter that somebody has seen there.
+  int PlaceInIdle(double x) const {
+    const QFontMetrics& font = fontMetrics();
+    x -= font.boundingRect(Room(), IdleAlignment(), idle).left();
+    int at = 0;
+    const auto end = [&](int letters) { return font.horizontalAdvance(idle, letters); };
+    while (at < idle.size() && 2 * x > end(at) + end(at + 1)) ++at;
+    return idlePlaces[static_cast<size_t>(at)];
+  }
+
   int ArrowWidth() const {
     constexpr int kLeast = 16;
     return std::max(kLeast, fontMetrics().height() * 3 / 4);
   }
 
   static constexpr int kOwnMargin = 2;  // of every such line
+  // The keyboard has come by a click on the idle text. Until the button is released that is what people see and mean.
+  bool isClickedAtRest_ = false;
+  int pressedAt_ = 0;
+  bool isPartlyPale_ = false;
 };
 
 // Lines of a text as far from one another as those of the window.
@@ -451,9 +523,10 @@ class QtField : public QtControl<FieldView, QWidget> {
     if (line_) line_->rule = rule;
   }
   FieldText Text() const override { return several_ ? Read(*several_) : Read(*line_); }
-  void SetIdleText(std::string_view text) override {
+  void SetIdleText(std::string_view text, const std::vector<int>& places) override {
     if (!line_) return;
     line_->idle = ToQt(text);
+    line_->idlePlaces = places;
     line_->update();
   }
   void SetText(const FieldText& text) override {
@@ -461,11 +534,13 @@ class QtField : public QtControl<FieldView, QWidget> {
     if (line_ && text.text.size() > kUsual) line_->setMaxLength(INT_MAX);
     isSetting_ = true;
     several_ ? Write(*several_, text) : Write(*line_, text);
+    if (line_) line_->ShowTypedEnd();
     isSetting_ = false;
   }
   void ChangeText(const FieldText& text) override {
     isSetting_ = true;
     several_ ? vlt::ui::qt::Change(*several_, text) : vlt::ui::qt::Change(*line_, text);
+    if (line_) line_->ShowTypedEnd();
     isSetting_ = false;
   }
 
@@ -479,9 +554,12 @@ class QtField : public QtControl<FieldView, QWidget> {
 
   template <typename Edit>
   void Listen(Edit& edit) {
-    QObject::connect(&edit, &Edit::textChanged, [this] {
-      if (!isSetting_) Note({.kind = Event::kEdited});
-    });
+    edit.onEdited = [this] {
+      if (isSetting_) return;
+      if (line_) line_->ShowTypedEnd();
+      Note({.kind = Event::kEdited});
+    };
+    QObject::connect(&edit, &Edit::textChanged, edit.onEdited);
   }
 
   // One line and several are different widgets.

@@ -124,7 +124,7 @@ class FakeField : public FakeView<ui::FieldView> {
   void SetRule(const ui::TypingRule* rule) override { view_.rule = rule; }
   ui::FieldText Text() const override { return view_.text; }
   void SetText(const ui::FieldText& text) override { view_.text = text; }
-  void SetIdleText(std::string_view text) override { view_.idle = text; }
+  void SetIdleText(std::string_view text, const std::vector<int>&) override { view_.idle = text; }
 };
 
 class FakeRows : public FakeView<ui::RowsView> {

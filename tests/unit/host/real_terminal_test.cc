@@ -192,11 +192,12 @@ std::string Customer(const std::string& number) {
 TEST_F(RealTerminal, HasControlsWithKeysOfTheirOwn) {
   std::ofstream("keys.bas")
       << "PRINT 'CS',\n"
-         "LIST_BOX 10,@(0,1,12,5); LIST_BOX LOAD 10,\"apple|banana|berry|\"\n"
+         "LIST_BOX 10,@(0,1,12,5); LIST_BOX LOAD 10,\"apple|banana|berry|Damson|\"\n"
          "LIST_BOX WRITE 10,2; MULTI_LINE 20,@(0,8,10,3); SET_FOCUS 10\n"
          "MULTI_LINE WRITE 20,\"aaaa bbbb cccc\"\n"
          "OBTAIN @(0,15),K$; LIST_BOX READ 10,A$; PRINT @(0,15),CTL,A$,\n"
          "OBTAIN @(0,16),K$; LIST_BOX READ 10,A$; PRINT @(0,16),CTL,A$,\n"
+         "OBTAIN @(0,14),K$; LIST_BOX READ 10,A$; PRINT @(0,14),CTL,A$,\n"
          "DEFCTL $09$=9; OBTAIN @(0,17),K$; SET_FOCUS READ N; PRINT @(0,17),CTL,N,\n"
          "BUTTON 30,@(0,-1,8,1)=\"&Help\"; OBTAIN @(0,18),K$; PRINT @(0,18),CTL,\n"
          "MULTI_LINE 40,@(40,1,12,1); MULTI_LINE WRITE 40,\"one\"\n"
@@ -208,6 +209,8 @@ TEST_F(RealTerminal, HasControlsWithKeysOfTheirOwn) {
   Await("10berry");
   Type("b Enter");
   Await("10banana");
+  Type("d Enter");  // no item begins with a small one
+  Await("10Damson");
   Type("Tab");
   Await(" 9 10");
   Type("M-h");  // what stands on the bar of a window has only its letter here
@@ -955,8 +958,12 @@ TEST_F(RealTerminal, RemembersCommands) {
   Await("->PRINT 1+1\n 2\n->PRINT 1+1");
   Type("BSpace 5 Enter");
   Await("->PRINT 1+5\n 6\n->");
-  // Whatever was typed makes way.
+  // Whatever was typed makes way, and comes back.
   Type("LI Up");
+  Await("->PRINT 1+5\n 6\n->PRINT 1+5\n");
+  Type("Down");
+  Await("->PRINT 1+5\n 6\n->LI\n");
+  Type("Up");
   Await("->PRINT 1+5\n 6\n->PRINT 1+5\n");
   Type("Enter QUIT Enter");
   Await("->QUIT\nended");

@@ -85,10 +85,24 @@ TEST_F(TextFormsTest, AFieldIsEditedAndLeavesTheRestToTheProgram) {
   EXPECT_EQ(Line(1) + Line(2) + Line(3), "  aaaa  bbbb  cccc");
 }
 
+TEST_F(TextFormsTest, WhatNobodyHasTypedIsPale) {
+  struct TwoTyped : ui::TypingRule {
+    bool Type(ui::FieldText&, std::string_view) const override { return false; }
+    int TypedEnd(const ui::FieldText&) const override { return 2; }
+  } rule;
+  std::unique_ptr<ui::FieldView> field = maker->NewField({0, 1, 8, 1});
+  field->SetRule(&rule);
+  field->SetText({"15/00", 0, 0});
+  Show(*field);
+  EXPECT_EQ(Line(1), "15/00");
+  for (int i = 0; i < 8; ++i)
+    EXPECT_EQ(screen.Row(1)[i].attributes.Has(kDim), i >= 2 && i < 5) << i;
+}
+
 TEST_F(TextFormsTest, AFieldHasAnotherTextAtRestWhereThatHasRoom) {
   std::unique_ptr<ui::FieldView> field = maker->NewField({0, 1, 8, 1});
   field->SetText({"1234.50", 0, 0});
-  field->SetIdleText("1,234.50");
+  field->SetIdleText("1,234.50", {0, 1, 1, 2, 3, 4, 5, 6, 7});
   Show(*field);
   EXPECT_EQ(Line(1), "1,234.50");
   Show(*field, true);

@@ -1,0 +1,535 @@
+// People who correct what stands in a field: the same keys and clicks change the same digits in a window and on a text
+// terminal.
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "core/command_mode.h"
+#include "core/cursor.h"
+#include "core/source.h"
+#include "host/scripted_user.h"
+#include "host/session.h"
+#include "host/window_terminal.h"
+#include "long_run.h"
+#include "project_files.h"
+#include "terminal/input_ring.h"
+#include "terminal/key_definitions.h"
+#include "terminal/screen.h"
+#include "terminal/text_forms.h"
+#include "terminal/ui_keys.h"
+#include "window/window_view.h"
+#include "window/window_wait.h"
+
+namespace vlt {
+namespace {
+
+using Steps = std::vector<std::string>;  // those of ScriptedUser
+
+// Somebody at a form, and the program that has made it.
+class Clerk {
+ public:
+  virtual ~Clerk() = default;
+
+  void Run(const std::string& line) {
+    const int failed = Try(line);
+    EXPECT_EQ(failed, 0) << line;
+  }
+  // The number of what went wrong; 0 when nothing did.
+  int Try(const std::string& line) {
+    Interpreter& in = session->interpreter();
+    std::optional<Error> caught;  // instead of a message
+    auto* const before = std::exchange(in.errors.caught, &caught);
+    const std::optional<Error> failed = TryCommand(in, line);
+    in.errors.caught = before;
+    return static_cast<int>(failed ? *failed : caught.value_or(Error{}));
+  }
+  std::string Text(const std::string& expression) {
+    CompileResult compiled = CompileSource(session->interpreter(), "? " + expression);
+    Line line(std::move(compiled.code), session->interpreter().level->program.get());
+    Cursor c(session->interpreter(), line, line.FirstToken());
+    c.Take();
+    return std::string(c.Text());
+  }
+  std::string Read(int field) {
+    Run("MULTI_LINE READ " + std::to_string(field) + ",A$");
+    return Text("A$");
+  }
+  // What the program hears meanwhile is of no interest.
+  virtual void Do(const Steps& steps) = 0;
+  virtual bool IsAtWindow() const = 0;
+
+ protected:
+  static StartOptions Options() {
+    return ReadCommandLine(
+        {"-L:" + BuiltPath("library"), "-C:" + testing::TempDir() + "clerk.ini"});
+  }
+  void Begin(WaitPoint& wait) {
+    session = std::make_unique<Session>(Options(), wait, *terminal);
+    EXPECT_TRUE(session->Begin());
+  }
+  void End() {  // while there is something to wait at
+    session->End();
+    session = nullptr;
+    terminal = nullptr;
+  }
+  void Listen() {
+    while (Try("OBTAIN @(0,24),K$") == 0) {
+    }
+  }
+
+  std::unique_ptr<Terminal> terminal;
+  std::unique_ptr<Session> session;
+};
+
+class ClerkAtTerminal : public Clerk {
+ public:
+  ClerkAtTerminal() {
+    terminal = Terminal::OpenHidden(wait_);
+    auto owned = std::make_unique<TextForms>(terminal->screen(), terminal->ring());
+    forms_ = owned.get();
+    terminal->SetForms(std::move(owned));
+    Begin(wait_);
+  }
+  ~ClerkAtTerminal() override { End(); }
+  bool IsAtWindow() const override { return false; }
+
+  void Do(const Steps& steps) override {
+    for (const std::string& step : steps) {
+      const std::string rest = step.substr(step.find(' ') + 1);
+      if (step.starts_with("type")) {
+        for (char c : rest) Take({c});
+      } else if (step.starts_with("click")) {
+        const size_t comma = rest.find(',');
+        terminal->ring().mouse.column = std::stoi(rest);
+        terminal->ring().mouse.line = std::stoi(rest.substr(comma + 1));
+        Take({'\0', '\xFF', kLeftButton});
+        Take({'\0', '\xFF', static_cast<char>(kLeftButton | kReleased)});
+      } else {
+        Take(KeyOf(rest));
+      }
+      Listen();
+    }
+  }
+
+ private:
+  static std::string KeyOf(std::string_view name) {
+    static constexpr std::pair<std::string_view, int> kNames[] = {
+        {"Home", ui::kKeyHome},   {"End", ui::kKeyEnd},       {"Left", ui::kKeyLeft},
+        {"Tab", ui::kKeyTab},     {"Right", ui::kKeyRight},   {"Backspace", ui::kKeyBackspace},
+        {"Enter", ui::kKeyEnter}, {"Delete", ui::kKeyDelete}, {"Insert", ui::kKeyInsert}};
+    const bool shift = name.starts_with("Shift+");
+    if (shift) name.remove_prefix(6);
+    for (const auto& [known, code] : kNames)
+      if (known == name) return KeyBytes(code, shift ? ui::kShift : 0);
+    ADD_FAILURE() << name;
+    return {};
+  }
+  void Take(const std::string& key) {
+    if (!forms_->TakeKey(key) && !IsMouseEvent(key)) terminal->ring().Put(key);
+  }
+
+  WaitPoint wait_;
+  TextForms* forms_;
+};
+
+// With the widgets of the desktop, on a platform without a display.
+class ClerkAtWindow : public Clerk {
+ public:
+  ClerkAtWindow() {
+    terminal = OpenWindowTerminal(wait_, System(), Options());
+    Begin(wait_);
+  }
+  ~ClerkAtWindow() override { End(); }
+  bool IsAtWindow() const override { return true; }
+
+  void Do(const Steps& steps) override {
+    std::string script;
+    for (const std::string& step : steps) script += step + '\n';
+    ScriptedUser user(System(), static_cast<WindowView&>(terminal->view()), *terminal, script);
+    wait_.onIdle = [&user] { return user.PlayNext(), true; };
+    Listen();
+    wait_.onIdle = nullptr;
+    terminal->ring().ended = false;
+  }
+
+ private:
+  static ui::System& System() {
+    static ui::System* const system = [] {
+      setenv("QT_QPA_PLATFORM", "offscreen", 1);
+      void* const library = dlopen(BuiltPath("libvltui.so").c_str(), RTLD_NOW);
+      if (!library) throw std::runtime_error(dlerror());
+      std::string reason;
+      return reinterpret_cast<ui::OpenSystem>(dlsym(library, ui::kOpenSystemName))(&reason);
+    }();
+    return *system;
+  }
+  WindowWait wait_{System()};
+};
+
+// 102 is what he corrects. Its text begins in column 1 of line 3, and he comes from 101.
+class CorrectionsTest : public testing::TestWithParam<bool> {
+ protected:
+  CorrectionsTest() {
+    if (GetParam())
+      clerk = std::make_unique<ClerkAtWindow>();
+    else
+      clerk = std::make_unique<ClerkAtTerminal>();
+    unlink("corrected");
+    clerk->Run("KEYED \"corrected\",4,0,-100; OPEN (1)\"corrected\"; F=102");
+  }
+  void MakeForm(const std::string& format, const std::string& options = "") {
+    clerk->Run("MULTI_LINE 101,@(1,1,20,1); MULTI_LINE 102,@(1,3,20,1),FORMAT=\"" + format +
+               "\",OPT=\"" + options + "\"");
+  }
+  // What the program reads, its file keeps and the field has, which is to be the same.
+  std::string Leave() {
+    clerk->Do({"key Tab"});
+    clerk->Run("MULTI_LINE READ 102,A$; WRITE (1,KEY=\"1\")A$; READ (1,KEY=\"1\")B$; C$=F'Value$");
+    const std::string read = clerk->Text("A$");
+    EXPECT_EQ(clerk->Text("B$"), read);
+    EXPECT_EQ(clerk->Text("C$"), read);
+    clerk->Run("MULTI_LINE REMOVE 101; MULTI_LINE REMOVE 102");
+    return read;
+  }
+
+  std::unique_ptr<Clerk> clerk;
+};
+INSTANTIATE_TEST_SUITE_P(Terminals, CorrectionsTest, testing::Bool(),
+                         [](const auto& of) { return std::string(of.param ? "Window" : "Text"); });
+
+std::string Joined(const Steps& steps) {
+  std::string all;
+  for (const std::string& step : steps) all += step + "; ";
+  return all;
+}
+
+TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
+  constexpr const char *kAmount = "#,###,##0.00", *kDate = "00/00/0000", *kNumber = "00000";
+  constexpr const char* kBack = "key Backspace";
+  const std::string left = "key Left", right = "key Right";
+  struct Case {
+    const char *format, *options, *value;
+    Steps steps;
+    const char* stored;
+    bool needsWindow = false;
+  };
+  const Case cases[] = {
+      // A click on 1,250.00 or 250.00
+      {kAmount, "", "1250", {"click 6,3", kBack, "type 5"}, "1255.00"},
+      {kAmount, "", "1250", {"click 7,3", kBack, "type 5"}, "1255.00"},
+      {kAmount, "", "1250", {"drag 3,3 6,3", "type 300"}, "1300.00", true},
+      {kAmount, "R", "250", {"click 18,3", kBack, "type 5"}, "255.00"},
+      // The point of a number
+      {kAmount, "", "1250", {"key End", left, left, left, kBack, "type 5"}, "1255.00"},
+      {"##0.00", "", "812.2", {"key End", left, left, kBack, "type 3"}, "813.20"},
+      {kAmount, "", "1250", {"key End", left, left, left, "key Delete", "type 5"}, "12505.00"},
+      {kAmount, "", "12.5", {"key Home", right, right, "key Shift+Right", "key Delete"}, "1250.00"},
+      {kAmount, "", "", {"type 1,250.00", left, left, left, kBack}, "125.00"},
+      // Masks of digits
+      {kDate, "", "15022027", {"key Home", right, right, kBack}, "10022027"},
+      {kDate,
+       "",
+       "15022027",
+       {"key Home", right, right, right, right, right, right, kBack, "type 3"},
+       "15032027"},
+      {kDate, "", "", {"type 15", "key Ctrl+z", "key Ctrl+z"}, "", true},
+      {kDate, "", "", {"type 15", "key Ctrl+z", "key Ctrl+z", "key Ctrl+y"}, "1", true},
+      {kDate, "", "15022027", {"key End", kBack}, "1502202"},
+      {kDate, "", "15", {"click 9,3", "type 022027"}, "15022027"},
+      {kDate, "", "15", {"key End", "type 022027"}, "15022027"},
+      {kNumber, "", "12345", {"type 77"}, "77"},
+      {kNumber, "E", "12", {"type 77"}, "1277"},
+  };
+  for (const Case& c : cases) {
+    if (c.needsWindow && !clerk->IsAtWindow()) continue;
+    const bool byMouse = !c.steps[0].starts_with("key") && !c.steps[0].starts_with("type");
+    MakeForm(c.format, c.options);
+    clerk->Run("MULTI_LINE WRITE 102,\"" + std::string(c.value) + "\"; SET_FOCUS " +
+               (byMouse ? "101" : "102"));
+    clerk->Do(c.steps);
+    EXPECT_EQ(Leave(), c.stored) << c.format << " " << c.value << ": " << Joined(c.steps);
+  }
+}
+
+// --- At random ---
+
+// What must stand in a field, of which it knows no more than what people see.
+class Model {
+ public:
+  Model(std::string format, std::string value, bool overwrites)
+      : format_(std::move(format)),
+        isNumber_(format_.find('#') != format_.npos),
+        isMask_(!isNumber_ && !format_.empty()),
+        overwrites_(overwrites) {
+    if (isNumber_) room_ = RoomIn(format_);
+    if (isMask_) text = std::string(format_.size(), '\0');
+    for (size_t at = 0, i = 0; isMask_ && i < value.size(); ++at)
+      if (IsPlace(at)) text[at] = value[i++];
+    if (!isMask_) text = std::move(value);
+    first_ = text;
+    Mark(0, Size());
+  }
+
+  std::string text;  // of a mask: zeros where nothing was typed
+  int from = 0, to = 0;
+  int Size() const { return static_cast<int>(text.size()); }
+  bool IsMarked() const { return from != to; }
+  bool IsNumber() const { return isNumber_; }
+  bool IsMask() const { return isMask_; }
+  void Mark(int begin, int end) { from = begin, to = end; }
+
+  // False where the field would refuse it.
+  bool Type(char c) {
+    const Model before = *this;
+    const auto [begin, end] = std::minmax({from, to});
+    if (isMask_) {
+      Empty(begin, end);
+      // Behind the last one that is typed there are only pale places.
+      size_t at = std::min(static_cast<size_t>(begin), text.find_last_not_of('\0') + 1);
+      while (at < text.size() && !IsPlace(at)) ++at;
+      const bool fits =
+          at < text.size() && (format_[at] == 'X' || (format_[at] == '0') == (c <= '9'));
+      if (!fits) return *this = before, false;
+      text[at] = c;
+      for (++at; at < text.size() && !IsPlace(at);) ++at;
+      Mark(static_cast<int>(at), static_cast<int>(at));
+      steps_.emplace_back(before.text, end);
+      return true;
+    }
+    int replaced = end - begin;
+    if (!replaced && overwrites_ && end < Size()) replaced = 1;
+    if (replaced == 1 && c != '.' && IsPoint(begin)) replaced = 0;
+    text.replace(static_cast<size_t>(begin), static_cast<size_t>(replaced), 1, c);
+    Mark(begin + 1, begin + 1);
+    if (isNumber_ && !Fits()) return *this = before, false;
+    return true;
+  }
+  void Erase(bool back) {
+    int begin = std::min(from, to), end = std::max(from, to);
+    const bool isOne = begin == end;
+    if (isOne && back) do {
+        --begin;
+      } while (isMask_ && begin >= 0 && !IsPlace(static_cast<size_t>(begin)));
+    if (isOne) end = begin + 1;
+    if (begin < 0 || end > Size()) return;
+    if (isMask_) {
+      if (isOne && !IsPlace(static_cast<size_t>(begin))) return;
+      steps_.emplace_back(text, std::max(from, to));
+      Empty(begin, end);
+    } else {
+      if (isOne && IsPoint(begin)) {
+        if (!back) return;
+        --begin, --end;
+      }
+      text.erase(static_cast<size_t>(begin), static_cast<size_t>(end - begin));
+    }
+    Mark(begin, begin);
+  }
+  // Ctrl+Z: one step through a mask; of other texts all that was done, behind enough of them.
+  void Undo() {
+    if (!isMask_) {
+      text = first_;
+    } else if (!steps_.empty()) {
+      text = steps_.back().first;
+      from = to = steps_.back().second;
+      steps_.pop_back();
+    }
+  }
+
+  std::string Stored() const {
+    if (isMask_) {
+      std::string typed;
+      for (size_t i = 0; i < text.find_last_not_of('\0') + 1; ++i)
+        if (IsPlace(i)) typed += text[i] ? text[i] : format_[i] == '0' ? '0' : ' ';
+      return typed;
+    }
+    if (!isNumber_) return text;
+    std::string digits = text;
+    const bool isNegative = digits.starts_with('-');
+    digits.erase(0, isNegative);
+    if (digits.find_first_of("0123456789") == digits.npos) return "";
+    const size_t point = std::min(digits.find('.'), digits.size());
+    std::string whole = digits.substr(0, point),
+                rest = digits.substr(std::min(point + 1, digits.size()));
+    whole.erase(0, std::min(whole.find_first_not_of('0'), whole.size()));
+    rest.resize(static_cast<size_t>(room_.decimals), '0');
+    const bool isZero = (whole + rest).find_first_not_of('0') == std::string::npos;
+    return (isNegative && !isZero ? "-" : "") + (whole.empty() ? "0" : whole) +
+           (rest.empty() ? "" : "." + rest);
+  }
+
+ private:
+  bool IsPlace(size_t at) const {
+    return format_[at] == '0' || format_[at] == 'A' || format_[at] == 'X';
+  }
+  bool IsPoint(int at) const {
+    const auto isDigit = [this](int i) {
+      return i >= 0 && i < Size() && text[static_cast<size_t>(i)] >= '0';
+    };
+    return isNumber_ && text[static_cast<size_t>(at)] == '.' && isDigit(at - 1) && isDigit(at + 1);
+  }
+  void Empty(int begin, int end) {
+    for (int i = begin; i < end; ++i) text[static_cast<size_t>(i)] = '\0';
+  }
+  bool Fits() const {
+    const std::string digits = text.substr(text.starts_with('-'));
+    const size_t point = std::min(digits.find('.'), digits.size());
+    if (digits.find_first_not_of("0123456789.") != digits.npos ||
+        digits.find('.', point + 1) != digits.npos)
+      return false;
+    const size_t first = std::min(digits.find_first_not_of('0'), point);
+    const size_t decimals = digits.size() - std::min(point + 1, digits.size());
+    return point - first <= static_cast<size_t>(room_.whole) &&
+           decimals <= static_cast<size_t>(room_.decimals) &&
+           (room_.decimals || point == digits.size());
+  }
+
+  std::string format_;
+  MaskRoom room_;
+  bool isNumber_, isMask_, overwrites_;
+  std::string first_;
+  std::vector<std::pair<std::string, int>> steps_;
+};
+
+TEST_P(CorrectionsTest, AtRandom) {
+  constexpr const char* kFormats[] = {"#,###,##0.00",
+                                      "##0.00",
+                                      "######0.00-",
+                                      "(##,##0.00)",
+                                      "$##,##0.00",
+                                      "##,##0",
+                                      "##0",
+                                      "0000#.00",
+                                      "##0.0",
+                                      "-##0.00",
+                                      "##,##0.00CR",
+                                      "#####.##",  // numbers
+                                      "00000",
+                                      "00/00/00",
+                                      "00/00/0000",
+                                      "(000) 000-0000",
+                                      "AA-0000",
+                                      "XXXX",
+                                      "00.00.0000",
+                                      "A000",
+                                      "",
+                                      ""};
+  std::mt19937 random(11);
+  const auto below = [&](int most) {
+    return static_cast<int>(random() % static_cast<unsigned>(most));
+  };
+  const bool isWindow = clerk->IsAtWindow();
+  const int rounds = IsLongRun() ? 10000 : 150;
+  for (int round = 0; round < rounds && !HasFailure(); ++round) {
+    const std::string format = kFormats[below(std::size(kFormats))];
+    const bool isNumber = format.find('#') != format.npos;
+    std::string value;
+    if (isNumber) {
+      const MaskRoom room = RoomIn(format);
+      for (int i = below(std::min(room.whole, 6) + 1); i > 0; --i)
+        value += static_cast<char>('1' + below(9));
+      if (!value.empty() && room.minus && !below(4)) value.insert(0, "-");
+      const char decimal =
+          static_cast<char>(format.ends_with('#') ? '1' + below(9) : '0' + below(10));
+      if (!value.empty() && room.decimals)
+        value += "." + std::string(static_cast<size_t>(room.decimals), decimal);
+    } else if (below(4)) {
+      for (char c : format.empty() ? "Meier" : format)
+        if (c == '0' || c == 'A' || c == 'X' || format.empty())
+          value +=
+              c == '0' ? static_cast<char>('1' + below(9)) : static_cast<char>('A' + below(26));
+    }
+    Model model(format, value, !isWindow);
+    const std::string options = isNumber && !below(3) ? "R" : "";
+    MakeForm(format, options);
+    const std::string write = "MULTI_LINE WRITE 102,\"" + value + "\"";
+    Steps steps;
+    const auto column = [&](int letter, int size) {  // of the place in front of that letter
+      return std::to_string((options.empty() ? 1 : 21 - size) + letter) + ",3";
+    };
+    switch (below(3)) {
+      case 0:
+        clerk->Run(write + "; SET_FOCUS 102");
+        break;
+      case 1:
+        clerk->Run("SET_FOCUS 102; " + write);
+        break;
+      default: {  // by a click on what is shown at rest
+        clerk->Run(write + "; SET_FOCUS 101");
+        std::string shown = clerk->Text(isNumber && !value.empty()
+                                            ? "STR(" + value + ":\"" + format + "\")"
+                                            : "\"" + std::string(model.text.size(), 'x') + "\"");
+        if (isNumber) shown = std::string(TrimLeft(TrimRight(shown)));
+        const int size = static_cast<int>(shown.size());
+        int at = below(size + 1), place = at;
+        if (isNumber) {  // behind the same digit, counted from the right
+          const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+          while (at < size && (at == 0 || !isDigit(shown[static_cast<size_t>(at) - 1]))) ++at;
+          place = model.Size();
+          auto right = at < size ? std::count_if(shown.begin() + at, shown.end(), isDigit) : 0;
+          const int first = model.text.starts_with('-');
+          for (; right > 0 && place > first; --place)
+            right -= isDigit(model.text[static_cast<size_t>(place) - 1]);
+          if (place > 0 && model.text[static_cast<size_t>(place) - 1] == '.') --place;
+        }
+        if (at == size && !options.empty()) {  // there the field ends
+          steps.push_back("key Tab");
+        } else {
+          steps.push_back("click " + column(at, size));
+          model.Mark(place, place);
+        }
+      }
+    }
+    for (int i = below(9); i > 0; --i) {
+      const int act = below(12);
+      const Model before = model;
+      if (act < 4) {
+        const char c = format.find('0') != format.npos || isNumber
+                           ? static_cast<char>('0' + below(10))
+                           : static_cast<char>('A' + below(26));
+        const char typed = isNumber && !below(6) ? '.'
+                           : format.starts_with("A") && below(2)
+                               ? static_cast<char>('A' + below(26))
+                               : c;
+        if (model.Type(typed)) steps.push_back(std::string("type ") + typed);
+      } else if (act < 6) {
+        model.Erase(true);
+        steps.push_back("key Backspace");
+      } else if (act == 6) {
+        model.Erase(false);
+        steps.push_back("key Delete");
+      } else if (act == 7) {
+        const bool isHome = below(2);
+        const int end = model.Size();
+        model.Mark(isHome ? 0 : end, isHome ? 0 : end);
+        steps.push_back(isHome ? "key Home" : "key End");
+      } else if (act == 8 && isWindow && model.IsMask()) {
+        model.Undo();
+        steps.push_back("key Ctrl+z");
+      } else if (act == 9 && isWindow && !model.IsMask()) {
+        model.Undo();
+        model.Mark(0, 0);
+        steps.insert(steps.end(), 20, "key Ctrl+z");
+        steps.push_back("key Home");
+      } else if (act == 10 && options.empty()) {
+        const int at = below(model.Size() + 1);
+        model.Mark(at, at);
+        steps.push_back("click " + column(at, 0));
+      } else if (!model.IsMarked() || (model.from < model.to && act == 11)) {
+        const bool marks = below(2) || model.IsMarked();
+        const int way = below(2) && !model.IsMarked() ? -1 : 1;
+        const int next = std::clamp(model.to + way, 0, model.Size());
+        model.Mark(marks ? model.from : next, next);
+        steps.push_back(std::string("key ") + (marks ? "Shift+" : "") +
+                        (way > 0 ? "Right" : "Left"));
+      }
+    }
+    clerk->Do(steps);
+    EXPECT_EQ(Leave(), model.Stored())
+        << round << ": " << format << " \"" << value << "\" " << options << ": " << Joined(steps);
+  }
+}
+
+}  // namespace
+}  // namespace vlt
