@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/encoding.h"
 #include "base/text.h"
@@ -56,6 +57,10 @@ bool Rows::IsSame(size_t row, const Rows& other, size_t otherRow) const {
 void Rows::AddValue(const Value& value) {
   if (value && value->form == Content::Form::kUtf8) return AddUtf8(value->text);
   AddCell(value ? std::optional<std::string_view>(value->text) : std::nullopt);
+}
+
+void Rows::AddBits(std::string_view bytes) {
+  AddCell(std::to_string(ReadBigField(bytes)));
 }
 
 void Rows::AddUtf8(std::string_view text) {

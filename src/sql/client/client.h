@@ -55,6 +55,15 @@ class Statement {
   std::vector<Placed> values_;
 };
 
+// What a database puts into the column of a new row by itself. Database::filled has these numbers.
+enum class Filling : uint8_t {
+  kNone = 0,
+  kMissing = 1,     // a number, where the row has none: 0 is one
+  kZero = 2,        // the same where it has 0
+  kAnyNumber = 3,   // the same, and it takes none from outside
+  kCalculated = 4,  // whatever the row has
+};
+
 struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
@@ -65,6 +74,7 @@ struct ColumnFacts {
   bool takesNull = true;
   int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
   bool isSingle = false;  // a binary fraction of single precision
+  bool isBits = false;    // a number that MariaDB has as its bytes
   bool isMoment = false;  // a day with its time, where the driver tells
 
   // Of a file, where each value has a type of its own
@@ -105,7 +115,8 @@ class Rows {
     if (text) bytes_ += *text;
     EndCell(bytes_.size() - (text ? text->size() : 0), !text, isLossy);
   }
-  void AddUtf8(std::string_view text);  // as the database has it
+  void AddUtf8(std::string_view text);   // as the database has it
+  void AddBits(std::string_view bytes);  // of a number
   void AddValue(const Value& value);
   // The same for who writes the value to the end of Bytes(): it begins there.
   std::string& Bytes() { return bytes_; }
@@ -172,12 +183,13 @@ class Rows {
 // What a failure means for the program.
 enum class Trouble : uint8_t {
   kOther,
-  kDuplicate,  // a row with that key, or another value that may stand only once
-  kBusy,       // somebody else holds what is needed, or the time for it is over
-  kUndone,     // the database has taken back the whole transaction
-  kLost,       // the connection is gone
-  kNoValue,    // a new row lacks one that must be there
-  kOutdated,   // somebody has changed the table since the statement was prepared
+  kDuplicate,    // a row with that key, or another value that may stand only once
+  kBusy,         // somebody else holds what is needed, or the time for it is over
+  kUndone,       // the database has taken back the whole transaction
+  kLost,         // the connection is gone
+  kNoValue,      // a new row lacks one that must be there
+  kOutdated,     // somebody has changed the table since the statement was prepared
+  kNoSuchValue,  // no row can have that
 };
 
 struct Failure {

@@ -53,6 +53,9 @@ Trouble PostgresTrouble(std::string_view state, int number, std::string_view tex
   if (state == "25P02") return Trouble::kUndone;
   // Its words are in the server's own language. Whatever else has this state fails once more.
   if (state == "0A000") return Trouble::kOutdated;
+  // Too large a number, what is none, and days that don't exist
+  constexpr std::string_view kNoSuchValues[] = {"22003", "22P02", "22007", "22008"};
+  if (std::ranges::count(kNoSuchValues, state)) return Trouble::kNoSuchValue;
   return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
 }
 
@@ -115,9 +118,17 @@ constexpr Database kMariaDb = {
     .implied =
         "SELECT column_name,IF(data_type REGEXP 'char|text|blob|binary','''''',"
         "data_type='enum') FROM information_schema.columns WHERE is_nullable='NO' "
-        "AND column_default IS NULL AND extra='' AND table_name=",
+        "AND column_default IS NULL AND extra='' AND table_name=?",
+    .filled =
+        "SELECT column_name,IF(extra LIKE '%auto_increment%',2,4) "
+        "FROM information_schema.columns WHERE (extra LIKE '%auto_increment%' "
+        "OR generation_expression<>'') AND table_name=?",
+    .lastNumber = "LAST_INSERT_ID()",
+    .keepsZero = "SET STATEMENT sql_mode=CONCAT(@@sql_mode,',NO_AUTO_VALUE_ON_ZERO') FOR ",
+    .emptyRow = " () VALUES ()",
     .wholeSingle = "+0e0",
     .countsChanged = true,
+    .givesBits = true,
     .hasCatalogs = true,
     .schemasAreCatalogs = true,
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
@@ -133,8 +144,21 @@ constexpr Database kMariaDb = {
 constexpr Database MySql() {
   Database mysql = kMariaDb;
   mysql.name = "MySQL";
+  mysql.keepsZero = {};
   return mysql;
 }
+
+// A number of its own is that of the row, where its key has no index beside the table.
+constexpr std::string_view kFilledBySqlite =
+    "SELECT c.name,CASE WHEN c.hidden THEN 4 WHEN t.sql LIKE '%autoincrement%' THEN 2 ELSE 1 END "
+    "FROM sqlite_master t JOIN pragma_table_xinfo(t.name) c WHERE t.type='table' AND "
+    "(c.hidden IN (2,3) OR (c.pk AND NOT EXISTS "
+    "(SELECT 1 FROM pragma_index_list(t.name) WHERE origin='pk'))) AND t.name=? COLLATE NOCASE";
+constexpr std::string_view kFilledByPostgres =
+    "SELECT attname,CASE WHEN attgenerated<>'' THEN 4 WHEN attidentity='a' THEN 3 ELSE 2 END "
+    "FROM pg_attribute LEFT JOIN pg_attrdef ON adrelid=attrelid AND adnum=attnum "
+    "WHERE (attgenerated<>'' OR attidentity<>'' OR pg_get_expr(adbin,adrelid) LIKE 'nextval(%') "
+    "AND attrelid=CAST(? AS regclass)";
 
 constexpr Database kDatabases[] = {
     {.name = "SQLite",
@@ -142,11 +166,13 @@ constexpr Database kDatabases[] = {
      .bytesBegin = "x'",
      .bytesEnd = "'",
      .begin = "BEGIN IMMEDIATE",
+     .filled = kFilledBySqlite,
+     .lastNumber = "last_insert_rowid()",
      .literalBegin = "NULLIF(QUOTE(",
      .literalEnd = "),'NULL')",
      .hasRowLocks = false,
      .isFile = true,
-     .declaredTypes = "PRAGMA table_info(",
+     .declaredTypes = "PRAGMA table_xinfo(",
      .place = "PRAGMA database_list",
      .connectWith = "Timeout=1;StepAPI=1",
      .writeUtf8 = WriteForSqlite,
@@ -158,6 +184,8 @@ constexpr Database kDatabases[] = {
      .bytesBegin = "E'\\\\x",
      .bytesEnd = "'",
      .extract = " FOR NO KEY UPDATE",
+     .filled = kFilledByPostgres,
+     .returning = " RETURNING ",
      .wholeDay = "::varchar(30) AS \"as text\"",  // else ORDER BY would mean the text
      .wholeMoment = "::timestamp::varchar(40) AS \"as text\"",
      .sortsNullLast = true,
@@ -247,16 +275,20 @@ bool IsPlain(char c) {
 
 }  // namespace
 
-ColumnFacts::Type TypeDeclaredAs(std::string_view words) {
+std::optional<ColumnFacts::Type> TypeDeclaredAs(std::string_view words) {
   using Type = ColumnFacts::Type;
+  constexpr std::pair<std::string_view, Type> kWords[] = {
+      {"CHAR", Type::kText},    {"TEXT", Type::kText},    {"CLOB", Type::kText},
+      {"BLOB", Type::kBytes},   {"BINARY", Type::kBytes}, {"TIME", Type::kTime},
+      {"DATE", Type::kDate},    {"INT", Type::kNumber},   {"REAL", Type::kNumber},
+      {"FLOA", Type::kNumber},  {"DOUB", Type::kNumber},  {"DEC", Type::kNumber},
+      {"NUM", Type::kNumber},   {"BOOL", Type::kNumber},  {"BIT", Type::kNumber},
+      {"MONEY", Type::kNumber},
+  };
   const std::string type = MapBytes(words, kUpperCase);
-  const auto has = [&type](std::string_view word) { return type.find(word) != type.npos; };
-  return has("CHAR") || has("TEXT") || has("CLOB") ? Type::kText
-         : has("BLOB") || has("BINARY")            ? Type::kBytes
-         : has("TIME")                             ? Type::kTime
-         : has("DATE")                             ? Type::kDate
-         : type.empty()                            ? Type::kText
-                                                   : Type::kNumber;
+  for (const auto& [word, meaning] : kWords)
+    if (type.find(word) != type.npos) return meaning;
+  return std::nullopt;
 }
 
 std::string FoldName(std::string_view name, const Database& database) {

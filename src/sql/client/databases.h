@@ -1,6 +1,7 @@
 // How the databases differ: one row for each.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -36,9 +37,15 @@ struct Database {
   std::string_view remainders;
   int remains = 0;  // that number, for tables that know no transactions
 
-  // Asks for the columns of a table that must have a value and have no default, each with what older servers would give
-  // it. The name of the table stands behind it.
+  // Questions about the columns of the table that "?" stands for. Those that must have a value and have no default, each
+  // with what older servers would give it:
   std::string_view implied;
+  // and those that the database fills, each with its Filling.
+  std::string_view filled;
+  std::string_view returning;   // behind an INSERT: it gives the columns that are named then
+  std::string_view lastNumber;  // that a new row has got, where it doesn't
+  std::string_view keepsZero;   // in front of an INSERT: 0 is no wish for the next number
+  std::string_view emptyRow = " DEFAULT VALUES";
 
   std::string_view substring = "SUBSTR(";
   // Behind a column of single precision, which else comes with fewer digits than it has. Behind days and moments,
@@ -50,6 +57,7 @@ struct Database {
   bool hasRowLocks = true;
   bool countsChanged = false;     // an UPDATE leaves out the rows that it finds as they are to be
   int unknownSize = 0;            // what its driver says of texts without a limit
+  bool givesBits = false;         // see ColumnFacts
   bool hasExactIntegers = false;  // no column of that type holds anything else
   bool givesBlocks = false;       // its driver gives several rows at once, as others only say
   bool hasCatalogs = false;       // several databases behind one connection
@@ -73,8 +81,8 @@ struct Database {
   Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
 };
 
-// Of a column in a file, by the words that it was declared with.
-ColumnFacts::Type TypeDeclaredAs(std::string_view words);
+// Of a column in a file, by the words that it was declared with. Some are invented, and mean no more than none.
+std::optional<ColumnFacts::Type> TypeDeclaredAs(std::string_view words);
 
 // As the database keeps a name that stands in a statement without quotes.
 std::string FoldName(std::string_view name, const Database& database);

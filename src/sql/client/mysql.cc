@@ -137,6 +137,7 @@ Type TypeOf(const MYSQL_FIELD& field) {
     case MYSQL_TYPE_INT24:
     case MYSQL_TYPE_YEAR:
     case MYSQL_TYPE_NEWDECIMAL:
+    case MYSQL_TYPE_BIT:
       return Type::kNumber;
     case MYSQL_TYPE_DATE:
     case MYSQL_TYPE_NEWDATE:
@@ -166,6 +167,7 @@ std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsi
       --facts.signAndPoint;
     }
     facts.isSingle = field->type == MYSQL_TYPE_FLOAT;
+    facts.isBits = field->type == MYSQL_TYPE_BIT;
     facts.takesNull = !(field->flags & NOT_NULL_FLAG);
     columns->push_back(std::move(facts));
   }
@@ -173,7 +175,10 @@ std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsi
 }
 
 void AddCell(Rows& rows, size_t column, std::string_view value) {
-  rows.Columns()[column].type == Type::kText ? rows.AddUtf8(value) : rows.AddCell(value);
+  const ColumnFacts& facts = rows.Columns()[column];
+  facts.type == Type::kText ? rows.AddUtf8(value)
+  : facts.isBits            ? rows.AddBits(value)
+                            : rows.AddCell(value);
 }
 
 // A statement that the server has prepared, with room for a row of its answer.
@@ -444,7 +449,8 @@ class Connection : public Client {
       prepared.cells.resize(count);
       for (size_t i = 0; i < count; ++i) {
         Prepared::Cell& cell = prepared.cells[i];
-        const bool isBytes = (*prepared.columns)[i].type == Type::kBytes;
+        const ColumnFacts& facts = (*prepared.columns)[i];
+        const bool isBytes = facts.type == Type::kBytes || facts.isBits;
         MYSQL_BIND bind{};
         bind.buffer_type = isBytes ? MYSQL_TYPE_BLOB : MYSQL_TYPE_STRING;
         bind.buffer = cell.text.data();

@@ -38,7 +38,9 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
     if (column == facts.end()) continue;
     std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
     if (type == kCopied) type = TypeInCopy(session, table, column->name);
-    column->type = TypeDeclaredAs(type);
+    const std::optional<Type> declared = TypeDeclaredAs(type);
+    if (!declared) type.clear();
+    column->type = declared.value_or(Type::kText);
     column->mayHaveDays = type == kCopied;
     column->hasNoType = column->isLiteral = type.empty();
     column->isFraction = column->type == Type::kNumber && type.find("INT") == type.npos;
@@ -73,6 +75,18 @@ bool FindInOtherLetters(Session& session, Options& options) {
   return false;
 }
 
+// How else a schema is named. Empty for a name without one.
+std::string AdviceOnSchema(const std::string& table, const Database& database,
+                           const Prefix& prefix) {
+  const size_t point = table.find('.');
+  if (point == table.npos) return "";
+  const std::string schema = table.substr(0, point), name = table.substr(point + 1);
+  return ". The schema stands apart: " + (prefix.namesDatabase ? schema + ';' + name
+                                          : database.schemasAreCatalogs
+                                              ? name + ";DB=" + schema
+                                              : name + ";SCHEMA=" + schema);
+}
+
 // What the table has. The name in the options becomes the one that the database knows.
 std::vector<ColumnFacts> Describe(Session& session, Options& options, const Prefix& prefix) {
   for (;;) {
@@ -80,9 +94,10 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     Rows answer;
     try {
       session.Run(Statement("SELECT * FROM " + table + " WHERE 1=0"), answer);
-    } catch (const Failure&) {
+    } catch (Failure& failure) {
       if (!options.tableIsExact && session.IsUsable() && FindInOtherLetters(session, options))
         continue;
+      failure.text += AdviceOnSchema(options.table, session.Kind(), prefix);
       throw;
     }
     std::vector<ColumnFacts> facts = answer.Columns();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/error.h"
 #include "base/text.h"
@@ -211,6 +212,11 @@ std::string Conversion::NumberIn(std::string_view text) const {
 Value Conversion::ToValue(const Column& column, std::string_view text, Bound bound) const {
   if (column.form == Form::kPacked) return UnpackNumber(text, column.decimals);
   const bool isBytes = column.facts.type == Type::kBytes || column.form == Form::kHex;
+  if (column.facts.isBits) {  // programs may have the bytes, too
+    const std::string_view plain = TrimLeft(TrimRight(text));
+    const bool isNumber = plain.empty() || !NumberIn(plain).empty();
+    if (!isNumber && plain.size() <= sizeof(uint64_t)) return std::to_string(ReadBigField(plain));
+  }
   if (!isBytes) {
     text = TrimRight(text, '\0');
     if (!options_.writesEmptyTexts || column.facts.type != Type::kText) text = TrimRight(text);
@@ -291,6 +297,8 @@ std::string Conversion::Excess(const Column& column, const Value& value) const {
 bool Conversion::IsAsGiven(const Column& column, std::string_view field,
                            std::optional<std::string_view> value, char separator) const {
   const std::string given = FieldText(column, value, separator);
+  if (column.IsFilledUp()) return field == given || field == WithoutFilling(given);
+  if (column.form == Form::kHex) return TrimRight(field, '\0') == TrimRight(given, '\0');
   if (column.IsBinary()) return field == given;
   // " A" is another one than "A".
   const bool isText = column.facts.type == Type::kText;
@@ -308,6 +316,12 @@ bool Conversion::IsAsGiven(const Column& column, std::string_view field,
   const std::string written = NumberIn(text);
   return !written.empty() && ParseNumber(plain, written, number) &&
          ParseNumber(plain, NumberIn(before), was) && Compare(Arithmetic(), number, was) == 0;
+}
+
+bool Conversion::IsZero(const Column& column, std::string_view field) const {
+  if (!column.IsNumber()) return false;
+  const Value number = ToValue(column, field);
+  return number && number->text.find_first_not_of("+-.0") == std::string::npos;
 }
 
 bool Conversion::ShowsAll(const Column& column, std::string_view value, char separator) const {

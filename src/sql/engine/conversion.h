@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "base/number.h"
+#include "base/text.h"
 #include "sql/client/databases.h"
 #include "sql/engine/options.h"
 
@@ -30,6 +31,8 @@ struct Column {
   bool IsBinary() const {
     return form != Form::kUsual || (hasLength && facts.type == ColumnFacts::Type::kBytes);
   }
+  // There bytes are filled up that are fewer.
+  bool IsFilledUp() const { return IsBinary() && form == Form::kUsual; }
   bool hasLength = false;  // given in the layout
 };
 
@@ -82,6 +85,7 @@ class Conversion {
   // The field shows what the value shows there, or did before '!D' was switched.
   bool IsAsGiven(const Column& column, std::string_view field,
                  std::optional<std::string_view> value, char separator) const;
+  bool IsZero(const Column& column, std::string_view field) const;
   // The field has all that the value has.
   bool ShowsAll(const Column& column, std::string_view value, char separator) const;
 
@@ -102,6 +106,11 @@ class Conversion {
   const Prefix& prefix_;
   const Arithmetic& arithmetic_;
 };
+
+// Records fill bytes up with zeros, and lists of fields with blanks.
+inline std::string_view WithoutFilling(std::string_view bytes) {
+  return TrimRight(bytes, bytes.ends_with('\0') ? '\0' : ' ');
+}
 
 // They would end the field.
 void HideSeparators(std::string& record, size_t begin, char separator);

@@ -70,10 +70,9 @@ Layout::Layout(const Options& options, const std::vector<ColumnFacts>& facts,
   FindWidths();
 }
 
-// A text that others have written into a file, which knows no widths, stands whole in a field of its own.
+// A text stands whole in a field of its own: files know no widths, and drivers tell wrong ones of some types.
 void Layout::FindWidths() {
   for (Column& column : columns_) column.most = column.length;
-  if (!database_.isFile) return;
   const Field* before = nullptr;
   std::vector<bool> isShared(columns_.size());
   for (const Field& field : fields_) {

@@ -13,6 +13,7 @@
 // and between them "," or, within a field, "+". Columns that share a field have a fixed length there.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -56,8 +57,8 @@ class Layout {
   // Records may be of several types, counted from 0: each has fields of its own.
   int Types() const { return std::max<int>(static_cast<int>(patterns_.size()), 1); }
   int TypeOf(const Rows& rows, size_t row, char separator) const;
-  // Source text of an IOLIST with a variable for each column.
-  std::string FieldList(int type) const;
+  // Source text of an IOLIST with a variable for each column. `isWord`: a number's variable can't be called so.
+  std::string FieldList(int type, const std::function<bool(const std::string&)>& isWord) const;
   int RecordSize() const;
 
   void AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const;

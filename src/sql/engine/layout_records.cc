@@ -71,7 +71,8 @@ std::string FormatOf(const Column& column, bool isLast) {
 
 }  // namespace
 
-std::string Layout::FieldList(int type) const {
+std::string Layout::FieldList(int type,
+                              const std::function<bool(const std::string&)>& isWord) const {
   std::string list;
   bool isShared = false;
   for (const Field& field : fields_) {
@@ -82,7 +83,9 @@ std::string Layout::FieldList(int type) const {
       continue;
     }
     const Column& column = columns_[field.column];
-    list += VariableName(column);
+    const std::string name = VariableName(column);
+    list += name;
+    if (!name.ends_with('$') && isWord(name)) list += '_';
     if (field.isFixed || isShared || column.IsBinary()) list += FormatOf(column, !field.isFixed);
     isShared = field.isFixed;
   }
@@ -142,7 +145,7 @@ void Layout::AddRecord(std::string& record, const Rows& rows, size_t row, char s
     const size_t begin = record.size();
     record += text;
     if (!column.IsBinary()) HideSeparators(record, begin, separator);
-    if (field.isFixed && text.size() < length)
+    if ((field.isFixed || column.IsBinary()) && text.size() < length)
       record.insert(column.IsNumber() ? begin : record.size(), length - text.size(),
                     column.IsBinary() ? '\0' : ' ');
     if (!field.isFixed) record += separator;
@@ -185,8 +188,10 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
     if (field.type >= 0 && field.type != type) continue;
     if (record.empty()) break;
     const std::string_view text = TakeField(field, record, separator);
-    if (field.column != kLiteral && std::ranges::count(found, field.column, &Found::column) == 0)
-      found.push_back({field.column, text});
+    if (field.column == kLiteral || std::ranges::count(found, field.column, &Found::column))
+      continue;
+    const bool isFilledUp = columns_[field.column].IsFilledUp();
+    found.push_back({field.column, isFilledUp ? WithoutFilling(text) : text});
   }
   // What has no column would be lost without a word.
   const char nothing[] = {separator, '\0', ' '};

@@ -81,6 +81,7 @@ class Position {
     holder_ = session.HoldAside(select, row);
   }
   bool HasHolder() const { return holder_ != nullptr; }
+  Session& Holder() const { return *holder_; }
   // By that connection.
   void RunChange(const Statement& statement, Rows& rows, const Statement* oneRow);
   void Release(Session& session);  // what was written becomes final

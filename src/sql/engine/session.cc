@@ -19,6 +19,25 @@ bool NeedsServing(Interpreter& in) {
   return IsRedirected(in) || EnvironmentValue("VLTTERM") == "window";
 }
 
+constexpr int kIdleFor = 10000;  // milliseconds
+
+void DropIdle(Interpreter& in) {
+  State& state = *in.sqlState;
+  const int64_t since = Ticks() - kIdleFor;
+  std::erase_if(state.idle, [since](const IdleSession& one) { return one.since <= since; });
+  bool isAny = !state.idle.empty();
+  for (const auto& known : state.sessions)
+    if (const SessionPtr session = known.lock()) isAny |= session->KeepsSpare(since);
+  if (!isAny) in.host->StopTimer(std::exchange(state.idleTimer, 0));
+}
+
+// Among the idle ones of the state, or those beside another session.
+void KeepIdle(Interpreter& in, std::vector<IdleSession>& idle, SessionPtr session) {
+  idle.push_back({std::move(session), Ticks()});
+  int& timer = in.sqlState->idleTimer;
+  if (!timer) timer = in.host->StartTimer(kIdleFor, [&in] { DropIdle(in); });
+}
+
 std::unique_ptr<Client> ConnectAside(Interpreter& in, const Session::Connect& connect) {
   auto made = std::make_shared<std::unique_ptr<Client>>();
   if (!in.host->waitPoint().RunAside([made, connect] { *made = connect(); }, WaitPoint::kForever))
@@ -234,8 +253,8 @@ void Session::End(Client::Turn how) {
 SessionPtr Session::HoldAside(const Statement& select, Rows& row) {
   for (;;) {
     const bool isNew = spare_.empty();
-    if (isNew) spare_.push_back(std::make_shared<Session>(in_, connect_));
-    const SessionPtr aside = std::move(spare_.back());
+    if (isNew) spare_.push_back({std::make_shared<Session>(in_, connect_), 0});
+    const SessionPtr aside = std::move(spare_.back().session);
     spare_.pop_back();
     std::optional<Failure> failed;
     try {
@@ -254,7 +273,12 @@ SessionPtr Session::HoldAside(const Statement& select, Rows& row) {
 
 void Session::EndAside(const SessionPtr& aside, Client::Turn how) {
   aside->End(how);
-  if (aside->IsUsable()) spare_.push_back(aside);
+  if (aside->IsUsable()) KeepIdle(in_, spare_, aside);
+}
+
+bool Session::KeepsSpare(int64_t since) {
+  std::erase_if(spare_, [since](const IdleSession& one) { return one.since <= since; });
+  return !spare_.empty();
 }
 
 SessionPtr OpenSession(Interpreter& in, const std::string& name, const std::string& login,
@@ -277,27 +301,12 @@ SessionPtr OpenSession(Interpreter& in, const std::string& name, const std::stri
   return session;
 }
 
-namespace {
-
-constexpr int kIdleFor = 10000;  // milliseconds
-
-void DropIdle(Interpreter& in) {
-  State& state = *in.sqlState;
-  const int64_t now = Ticks();
-  std::erase_if(state.idle, [now](const IdleSession& one) { return now - one.since >= kIdleFor; });
-  if (state.idle.empty()) in.host->StopTimer(std::exchange(state.idleTimer, 0));
-}
-
-}  // namespace
-
 // What lies in a file takes no time to connect, and the file may be erased.
 void LeaveSession(Interpreter& in, SessionPtr session) {
   if (!session || session.use_count() > 1) return;
   session->GiveUpOwnTransaction();
   if (session->name.empty() || !session->IsUsable() || session->Kind().isFile) return;
-  State& state = *in.sqlState;
-  state.idle.push_back({std::move(session), Ticks()});
-  if (!state.idleTimer) state.idleTimer = in.host->StartTimer(kIdleFor, [&in] { DropIdle(in); });
+  KeepIdle(in, in.sqlState->idle, std::move(session));
 }
 
 void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {

@@ -15,6 +15,12 @@
 
 namespace vlt::sql {
 
+// A server takes long to connect, and programs open a table for one record: what nobody uses is kept for some seconds.
+struct IdleSession {
+  std::shared_ptr<class Session> session;
+  int64_t since;
+};
+
 // One connection for all channels with the same login.
 class Session {
  public:
@@ -65,6 +71,7 @@ class Session {
   // next: most programs hold one or two records at a time, and servers have few connections to give.
   std::shared_ptr<Session> HoldAside(const Statement& select, Rows& row);
   void EndAside(const std::shared_ptr<Session>& aside, Client::Turn how);
+  bool KeepsSpare(int64_t since);  // drops those that nobody has used since then
 
   // Of the database and of who has logged in; a connection without a name is its channel's own.
   std::string name, login;
@@ -79,7 +86,7 @@ class Session {
   const Connect connect_;
   std::unique_ptr<Client> client_;
   std::string place_;
-  std::vector<std::shared_ptr<Session>> spare_;  // connections that hold nothing
+  std::vector<IdleSession> spare_;  // connections that hold nothing
   std::atomic<bool> isRunning_ = false;
   bool hasChanges_ = false;
   bool isUndone_ = false;  // the database has taken the changes back; RESTORE makes that known
@@ -88,12 +95,6 @@ class Session {
   enum class Tables : uint8_t { kFree, kLocked, kToBeFree } tables_ = Tables::kFree;
 };
 using SessionPtr = std::shared_ptr<Session>;
-
-// A server takes long to connect, and programs open a table for one record.
-struct IdleSession {
-  SessionPtr session;
-  int64_t since;
-};
 
 // What SYSTEM_INFO tells of the tables opened by [oci], from 200 on.
 enum class Counter : uint8_t {
@@ -114,7 +115,7 @@ class RecordCache;
 
 struct State {
   std::vector<std::weak_ptr<Session>> sessions;
-  std::vector<IdleSession> idle;  // for some seconds behind their last channels
+  std::vector<IdleSession> idle;  // behind their last channels
   int idleTimer = 0;
   // They live on until the transaction ends, also without a channel.
   std::vector<SessionPtr> changed;

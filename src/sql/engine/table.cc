@@ -1,6 +1,7 @@
 #include "sql/engine/table.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/characters.h"
 #include "base/text.h"
@@ -123,6 +124,12 @@ void Table::Limit(Statement& s, size_t rows) const {
 
 // A value of a column's own, as it is to stand there.
 void Table::AddValue(Statement& s, const Column& column, const Value& value) const {
+  if (column.facts.isBits && value && !IsBehindAll(value)) {
+    s += "CAST(";
+    s.Add(value, ValueKind::kText);
+    s += " AS UNSIGNED)";
+    return;
+  }
   if (!column.facts.isLiteral || !value || IsBehindAll(value))
     return s.Add(value, layout_.Values().KindOf(column));
   const Literal literal = ReadLiteral(value->text);
@@ -408,30 +415,37 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
   return s;
 }
 
-Statement Table::Insert(const std::vector<Layout::Part>& parts,
-                        const std::vector<Implied>& implied) const {
-  std::string names, values;
+Statement Table::LastNumbered(const Column& column) const {
+  Statement s = Select(0);
+  return ((s += " WHERE " + column.quoted) += " = ") += database_.lastNumber;
+}
+
+Statement Table::Insert(const std::vector<Layout::Part>& parts, const std::vector<Implied>& implied,
+                        bool givesRow, bool keepsZero) const {
+  std::vector<const Implied*> others;
   for (const Implied& one : implied) {
     const auto isIt = [&](const Layout::Part& part) {
       return layout_.Columns()[part.column].name == one.name;
     };
-    if (std::ranges::any_of(parts, isIt)) continue;
-    names += ", " + one.quoted;
-    values += "," + one.value;
+    if (std::ranges::none_of(parts, isIt)) others.push_back(&one);
   }
-  Statement s("INSERT INTO " + name_);
+  Statement s(keepsZero ? database_.keepsZero : "");
+  (s += "INSERT INTO ") += name_;
   const char* before = " ( ";
   for (const Layout::Part& part : parts) {
     (s += before) += layout_.Columns()[part.column].quoted;
     before = ", ";
   }
-  s += names;
+  for (const Implied* one : others) (s += std::exchange(before, ", ")) += one->quoted;
   before = " ) VALUES (";
   for (const Layout::Part& part : parts) {
     AddValue(s += before, layout_.Columns()[part.column], part.value);
     before = ",";
   }
-  return (s += values) += ")";
+  for (const Implied* one : others) (s += std::exchange(before, ",")) += one->value;
+  const bool isEmpty = parts.empty() && others.empty();
+  s += isEmpty ? database_.emptyRow : ")";
+  return givesRow && !database_.returning.empty() ? (s += database_.returning) += columns_ : s;
 }
 
 Statement Table::Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const {

@@ -72,8 +72,11 @@ class Table {
   struct Implied {
     std::string name, quoted, value;
   };
-  Statement Insert(const std::vector<Layout::Part>& parts,
-                   const std::vector<Implied>& implied) const;
+  // `givesRow`: as it stands in the table then, where the database can do that.
+  Statement Insert(const std::vector<Layout::Part>& parts, const std::vector<Implied>& implied,
+                   bool givesRow, bool keepsZero) const;
+  // The row that has just got a number there.
+  Statement LastNumbered(const Column& column) const;
   Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
   Statement Remove(const Place& firstKey) const;
   Statement Purge() const;

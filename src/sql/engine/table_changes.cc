@@ -6,9 +6,18 @@
 
 #include "base/text.h"
 #include "core/waiting.h"
+#include "sql/client/literal.h"
+#include "sql/engine/packed.h"
 #include "sql/engine/table_channel.h"
 
 namespace vlt::sql {
+namespace {
+
+bool IsNumbered(Filling filling) {
+  return filling >= Filling::kMissing && filling <= Filling::kAnyNumber;
+}
+
+}  // namespace
 
 TableChannel::Row TableChannel::InHand() const {
   if (!position_.HasRecord()) return {};
@@ -67,7 +76,62 @@ bool TableChannel::MayBeMore(const Layout::Found& field) const {
          field.text.find('?') != field.text.npos;
 }
 
-// Adds what the record has of the first key.
+// Of a list of fields: there a number without a value shows as 0.
+bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
+  const sql::Column& column = Rows().Columns()[field.column];
+  const std::optional<std::string_view> value = row.At(field.column);
+  return (isZeroNothing_ && !value && Rows().Values().IsZero(column, field.text)) ||
+         Rows().Values().IsAsGiven(column, field.text, value, SeparatorOf(separator));
+}
+
+sql::Rows TableChannel::AskOfColumns(std::string_view question) {
+  const Database& kind = session_->Kind();
+  const size_t at = question.find('?');
+  Statement ask(question.substr(0, at));
+  ask.Add(kind.folding == Folding::kNone ? options_.table
+                                         : Table::NameFor(options_, kind, driver_.prefix),
+          ValueKind::kText);
+  ask += question.substr(at + 1);
+  if (kind.schemasAreCatalogs && options_.schema.empty())
+    ask += " AND table_schema=DATABASE()";
+  else if (kind.schemasAreCatalogs)
+    (ask += " AND table_schema=").Add(options_.schema, ValueKind::kText);
+  sql::Rows answer;
+  session_->Run(ask, answer);
+  return answer;
+}
+
+void TableChannel::FindFilled() {
+  if (!filled_.empty()) return;
+  std::vector<Filling> filled(columns_->size());
+  Guarded(in, [&] {
+    if (session_->Kind().filled.empty()) return;
+    try {
+      const sql::Rows answer = AskOfColumns(session_->Kind().filled);
+      for (size_t row = 0; row < answer.Count(); ++row) {
+        const auto column = std::ranges::find(*columns_, answer.Text(row, 0), &ColumnFacts::name);
+        if (column != columns_->end())
+          filled[column - columns_->begin()] = static_cast<Filling>(ToInt(answer.Text(row, 1)));
+      }
+    } catch (const Failure& failure) {
+      // Not everybody may ask that, and that the server is lost shows by the change.
+      if (failure.trouble != Trouble::kOther && session_->IsUsable()) throw;
+    }
+  });
+  filled_ = std::move(filled);
+}
+
+// Whatever the record has there: a new row gets it from the database, and others keep it.
+bool TableChannel::IsFilled(const Layout::Found& field) const {
+  const Filling filling = filled_[field.column];
+  if (filling == Filling::kNone || filling == Filling::kCalculated)
+    return filling != Filling::kNone;
+  const sql::Column& column = Rows().Columns()[field.column];
+  const bool isMissing = !column.IsBinary() && TrimRight(field.text).empty();
+  return isMissing || (filling != Filling::kMissing && Rows().Values().IsZero(column, field.text));
+}
+
+// Adds what the record has of the first key. Nothing stands for a number that the database is to give.
 void TableChannel::CompleteKey(const Fields& fields, Place& key) {
   if (!HasKeys()) return;
   const Row hand = InHand();
@@ -77,8 +141,10 @@ void TableChannel::CompleteKey(const Fields& fields, Place& key) {
     auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
     if (field == fields.end())
       key.push_back(Rows().Values().BlankPart(column));
-    else if (hand.rows && hand.At(field->column) && IsAsGiven(*field, hand))
+    else if (hand.rows && (hand.At(field->column) || column.IsNumber()) && IsAsGiven(*field, hand))
       key.push_back(hand.Whole(field->column));
+    else if (IsFilled(*field) && filled_[field->column] != Filling::kCalculated)
+      key.emplace_back();
     else
       key.push_back(AsStored(column, Rows().Values().ToKeyValue(column, field->text)));
   }
@@ -89,12 +155,40 @@ void TableChannel::NeedRoom(size_t column, const Value& value) const {
   if (!excess.empty()) RaiseFailure(in, {Trouble::kOther, excess, ""});
 }
 
+// Who adds a line to a text has only what the record shows of it: the rest would be lost. Pictures often begin alike.
+void TableChannel::NeedWhole(const Layout::Found& field, const Row& row) const {
+  constexpr size_t kSome = 40;  // characters that a wholly new text doesn't have
+  const sql::Column& column = Rows().Columns()[field.column];
+  const auto value = row.rows ? row.At(field.column) : std::nullopt;
+  if (!value || column.IsNumber() || column.facts.IsDate() || column.form != Column::Form::kUsual)
+    return;
+  const std::string shown = Rows().Values().FieldText(column, value, SeparatorOf(separator));
+  const std::string whole = column.facts.isLiteral ? ReadLiteral(*value).text : std::string(*value);
+  const size_t size = TrimRight(whole).size();
+  if (shown.empty() || size <= shown.size()) return;
+  const std::string_view start = std::string_view(shown).substr(0, kSome),
+                         end = std::string_view(shown).substr(shown.size() - start.size());
+  const bool hasStart =
+      column.facts.type == ColumnFacts::Type::kText && field.text.find(start) != field.text.npos;
+  if (!hasStart && field.text.find(end) == field.text.npos) return;
+  const std::string most = std::to_string(shown.size()), all = std::to_string(size);
+  RaiseFailure(in, {Trouble::kOther,
+                    "The record shows " + most + " of the " + all + " characters that " +
+                        column.name + " has: the rest would be lost. " +
+                        (column.most < Rows().Values().TextMax() ? "REC=" + column.name + ":" + all
+                                                                 : "TEXTMAX=" + all) +
+                        " shows them all",
+                    ""});
+}
+
 TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key,
                                           const Row& row) const {
   const auto& segments = HasKeys() ? table_.Order(0) : std::vector<Key::Segment>();
   Parts parts;
   auto addKey = [&](size_t i) {
     const size_t column = segments[i].column;
+    const Filling filling = filled_[column];
+    if (filling == Filling::kCalculated || (filling != Filling::kNone && !key[i])) return;
     const bool isSame = row.rows && row.Whole(column) == key[i];
     if (!isSame) NeedRoom(column, key[i]);
     parts.push_back({column, key[i], isSame});
@@ -107,13 +201,16 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
       addKey(static_cast<size_t>(segment - segments.begin()));
       continue;
     }
+    if (IsFilled(field)) continue;
     const sql::Column& column = Rows().Columns()[field.column];
     const bool isAsGiven = row.rows && IsAsGiven(field, row);
     const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
     const auto before = row.rows ? row.At(field.column) : std::nullopt;
+    const bool isKnown = old || (isAsGiven && column.IsNumber());
     const Value value =
-        old ? row.Whole(field.column) : Rows().Values().Changed(column, field.text, before);
-    if (!old) NeedRoom(field.column, value);
+        isKnown ? row.Whole(field.column) : Rows().Values().Changed(column, field.text, before);
+    if (!isKnown) NeedRoom(field.column, value);
+    if (!isAsGiven) NeedWhole(field, row);
     const bool isMore = old && (row.rows->IsLossy(row.at, field.column) ||
                                 !Rows().Values().ShowsAll(column, *old, SeparatorOf(separator)));
     parts.push_back({field.column, value, isMore || (isAsGiven && row.isNow && (old || !value))});
@@ -149,12 +246,13 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   const bool mustExist = request.statement == Token::Update;
   verb_ = mustExist ? "UPDATE" : request.statement == Token::Insert ? "INSERT" : "WRITE";
   if (mustExist) NeedKey();
+  isZeroNothing_ = !request.wholeRecord;
   Place key = ApartKey(request);
   const Fields fields = Rows().Fields(record, SeparatorOf(separator));
   if (fields.empty() && !keyIsApart) Refuse(Error::Length);
+  FindFilled();
   CompleteKey(fields, key);
-  if (!HasKeys())  // then none can be changed
-    return Insert(PartsOf(fields, key, {})) ? Answer::kDone : Answer::kNoRecord;
+  if (!HasKeys()) return Store(fields, key, request);
   Answer answer{};
   Undisturbed(key, [&] { answer = Store(fields, key, request); });
   if (answer != Answer::kDone || !request.keepLock) return answer;
@@ -168,7 +266,7 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
 Answer TableChannel::Store(const Fields& fields, const Place& key, const Request& request) {
   const bool mustBeNew = request.branch.missing || request.statement == Token::Insert;
   const bool mustExist = request.statement == Token::Update;
-  const Row hand = InHand();
+  const Row hand = HasKeys() ? InHand() : Row();  // else none can be changed
   const Row row = hand.rows && position_.Of(0) == key ? hand : Row();
   if (mustExist || (row.rows && !mustBeNew)) {
     if (Replace(fields, key, row)) return Answer::kDone;
@@ -177,12 +275,22 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
       RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
   }
   const Parts parts = PartsOf(fields, key, row);
-  if (Insert(parts)) {
-    Written(parts, row);
+  // A row that brings such a number can't be a new one.
+  const bool isNumbered = HasKeys() && std::ranges::any_of(parts, [this](const Layout::Part& part) {
+                            return filled_[part.column] == Filling::kAnyNumber;
+                          });
+  if (isNumbered && mustBeNew && IsThere(key)) return Answer::kNoRecord;
+  if (isNumbered && !mustBeNew && Replace(fields, key, {})) return Answer::kDone;
+  sql::Rows made;
+  const std::optional<Failure> duplicate = Insert(parts, key, made);
+  if (!duplicate) {
+    if (HasKeys()) Written(parts, row, made);
     return Answer::kDone;
   }
   // When not the first key stands there already, but another value that may stand only once, there is none.
-  return !mustBeNew && Replace(fields, key, {}) ? Answer::kDone : Answer::kNoRecord;
+  if (!mustBeNew && HasKeys() && Replace(fields, key, {})) return Answer::kDone;
+  in.errors.texts.NoteLibrary(Error::NoRecord, duplicate->text);
+  return Answer::kNoRecord;
 }
 
 // To some databases "z001" and "Z001" are the same, or "BAR" and "BÄR": the row that they find may be another record.
@@ -215,57 +323,73 @@ bool TableChannel::Replace(const Fields& fields, const Place& key, Row row) {
   const Parts parts = PartsOf(fields, key, row);
   if (!Update(parts, key)) return false;
   row.isNow = row.isNow || found.Count() > 0;
-  Written(parts, row);
+  Written(parts, row, {});
   return true;
+}
+
+bool TableChannel::IsThere(const Place& key) {
+  sql::Rows row;
+  Guarded(in, [&] { session_->Run(table_.WithFirstKey(key), row); });
+  return row.Count() > 0;
 }
 
 bool TableChannel::Update(const Parts& parts, const Place& key) {
   Parts changed = parts;
   // The row must still be there, whatever is written.
-  if (std::ranges::all_of(changed, &Layout::Part::isKept))
-    changed.push_back({table_.Order(0)[0].column, key[0]});
+  const size_t first = table_.Order(0)[0].column;
+  if (std::ranges::all_of(changed, &Layout::Part::isKept)) {
+    if (filled_[first] >= Filling::kAnyNumber) return IsThere(key);
+    changed.push_back({first, key[0]});
+  }
   sql::Rows done;
   ChangeOne(table_.Update(changed, key), key, done);
   Count(Counter::kUpdates);
-  if (done.changed != 0 || !session_->Kind().countsChanged) return done.changed != 0;
-  Guarded(in, [&] { session_->Run(table_.WithFirstKey(key), done); });
-  return done.Count() > 0;
+  return done.changed != 0 || (session_->Kind().countsChanged && IsThere(key));
 }
 
-// False for a duplicate.
-bool TableChannel::Insert(const Parts& parts) {
-  bool isNew = true;
+// Gives what the database says of a duplicate. `row`: as it stands there, when the database has filled in what belongs
+// to a key: all keys go on from there.
+std::optional<Failure> TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) {
+  const auto isMissing = [&parts](size_t column) {
+    return std::ranges::count(parts, column, &Layout::Part::column) == 0;
+  };
+  bool isPartial = false;
+  for (size_t i = 0; i < Rows().Keys().size(); ++i)
+    isPartial |= std::ranges::any_of(table_.Order(i), isMissing, &Key::Segment::column);
+  const bool keepsZero = std::ranges::any_of(parts, [this](const Layout::Part& part) {
+    return filled_[part.column] == Filling::kZero && part.value == "0";
+  });
+  std::optional<Failure> duplicate;
   Guarded(in, [&] {
-    sql::Rows done;
     for (;;) {
       try {
-        RunChange(Note(table_.Insert(parts, implied_)), done);
-        return;
+        RunChange(Note(table_.Insert(parts, implied_, isPartial, keepsZero)), row);
+        break;
       } catch (const Failure& failure) {
         if (failure.trouble == Trouble::kNoValue && FindImplied()) continue;
         if (failure.trouble != Trouble::kDuplicate) throw;
-        isNew = false;
+        duplicate = failure;
         return;
       }
     }
+    if (!isPartial || row.Count() > 0) return;
+    size_t numbered = 0;
+    while (numbered < filled_.size() && !(IsNumbered(filled_[numbered]) && isMissing(numbered)))
+      ++numbered;
+    Session& writer = position_.HasHolder() ? position_.Holder() : *session_;
+    writer.Run(numbered < filled_.size() ? table_.LastNumbered(Rows().Columns()[numbered])
+                                         : table_.WithFirstKey(key),
+               row);
   });
-  if (isNew) Count(Counter::kInserts);
-  return isNew;
+  if (!duplicate) Count(Counter::kInserts);
+  return duplicate;
 }
 
 // Columns that must have a value, and have no default: REC= may leave them out. Servers that aren't strict give them one.
 bool TableChannel::FindImplied() {
   const Database& kind = session_->Kind();
   if (!implied_.empty() || kind.implied.empty()) return false;
-  Statement ask(kind.implied);
-  ask.Add(options_.table, ValueKind::kText);
-  ask += " AND table_schema=";
-  if (options_.schema.empty())
-    ask += "DATABASE()";
-  else
-    ask.Add(options_.schema, ValueKind::kText);
-  sql::Rows answer;
-  session_->Run(ask, answer);
+  const sql::Rows answer = AskOfColumns(kind.implied);
   for (size_t row = 0; row < answer.Count(); ++row) {
     const std::string name = answer.Text(row, 0);
     implied_.push_back(
@@ -274,8 +398,13 @@ bool TableChannel::FindImplied() {
   return !implied_.empty();
 }
 
-// The channel stands at the record that was written. `before`: what the row had.
-void TableChannel::Written(const Parts& parts, const Row& before) {
+// The channel stands at the record that was written. `before`: what the row had; `now`: has, if the database was asked.
+void TableChannel::Written(const Parts& parts, const Row& before, const sql::Rows& now) {
+  if (now.Count() == 1) {
+    position_.Take(now, 0, state_->changes);
+    NewPage();
+    return;
+  }
   sql::Rows row;
   row.SetColumns(columns_);
   for (size_t i = 0; i < columns_->size(); ++i) {

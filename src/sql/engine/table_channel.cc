@@ -78,7 +78,9 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
   keyIsApart = options.keyIsApart;
   for (const auto& key : layout.Keys()) keyNames.push_back(key.name);
   for (int type = 0; type < layout.Types(); ++type)
-    lists_.push_back(CompileList(in, layout.FieldList(type)));
+    lists_.push_back(CompileList(in, layout.FieldList(type, [this](const std::string& name) {
+      return CompileSource(in, "LET " + name + "=0").error.has_value();
+    })));
   fieldList = ownList = lists_[0];
   if (HasKeys()) cache_ = CacheFor(*state_, options, driver, opening.forLoad, session_->Place());
 
@@ -237,9 +239,19 @@ Answer TableChannel::FoundAgain(std::string_view& record) {
 // blank part of a key looks for; an empty text is the next best.
 void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
   Count(Counter::kSelects);
-  Run(table_.WithKey(key, values, Table::Blank::kNoValue), row);
-  if (row.Count() == 0 && table_.HasBlank(key, values))
-    Run(table_.WithKey(key, values, Table::Blank::kAny), row);
+  const auto find = [&](Table::Blank blank) {
+    const Statement& sent = Note(table_.WithKey(key, values, blank));
+    Guarded(in, [&] {
+      try {
+        session_->Run(sent, row);
+      } catch (const Failure& failure) {
+        if (failure.trouble != Trouble::kNoSuchValue) throw;
+        row.Clear();
+      }
+    });
+  };
+  find(Table::Blank::kNoValue);
+  if (row.Count() == 0 && table_.HasBlank(key, values)) find(Table::Blank::kAny);
 }
 
 // The first row that is not in front of a key.

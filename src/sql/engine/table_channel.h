@@ -123,23 +123,25 @@ class TableChannel : public SqlChannel {
   void RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow = nullptr);
   void ChangeOne(const Statement& statement, const Place& key, sql::Rows& rows);
   bool HasPrimaryKey(bool mustKnow = false);
+  sql::Rows AskOfColumns(std::string_view question);
+  void FindFilled();
+  bool IsFilled(const Layout::Found& field) const;
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
   void CompleteKey(const Fields& fields, Place& key);
   void NeedRoom(size_t column, const Value& value) const;
+  void NeedWhole(const Layout::Found& field, const Row& row) const;
   Parts PartsOf(const Fields& fields, const Place& key, const Row& row) const;
-  bool IsAsGiven(const Layout::Found& field, const Row& row) const {
-    return Rows().Values().IsAsGiven(Rows().Columns()[field.column], field.text,
-                                     row.At(field.column), SeparatorOf(separator));
-  }
+  bool IsAsGiven(const Layout::Found& field, const Row& row) const;
   bool MayBeMore(const Layout::Found& field) const;
   bool IsMeant(const Place& key, const Row& row) const;
   bool Update(const Parts& parts, const Place& key);
-  bool Insert(const Parts& parts);
+  bool IsThere(const Place& key);
+  std::optional<Failure> Insert(const Parts& parts, const Place& key, sql::Rows& row);
   bool FindImplied();
   bool Replace(const Fields& fields, const Place& key, Row row);
   Answer Store(const Fields& fields, const Place& key, const Request& request);
-  void Written(const Parts& parts, const Row& before);
+  void Written(const Parts& parts, const Row& before, const sql::Rows& now);
 
   const Table table_;
   const std::shared_ptr<const sql::Rows::ColumnList> columns_;
@@ -174,6 +176,8 @@ class TableChannel : public SqlChannel {
 
   std::string record_, keyText_;
   std::vector<Table::Implied> implied_;  // for new rows, once the server has asked for them
+  std::vector<Filling> filled_;          // by column, from the first WRITE on
+  bool isZeroNothing_ = false;           // in the record of this WRITE
   bool hasPrimaryKey_ = false;
   int looks_ = 0;        // for a second row with the key of one that is to be changed
   uint64_t& changedAt_;  // the last change of the table by this program

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstring>
 
+#include "base/text.h"
 #include "platform/signals.h"
 #include "sql/client/literal.h"
 
@@ -58,9 +59,9 @@ void AddWide(Rows& rows, const SQLWCHAR* wide, size_t count) {
 // By its own type: a text may stand in a column for numbers, where the database takes it.
 SQLSMALLINT Prepared::FormOf(const ColumnFacts& column) const {
   const Type type = TypeOf(column.exactType);
-  return type == Type::kText && !link_.IsUtf8() ? SQL_C_WCHAR
-         : type == Type::kBytes                 ? SQL_C_BINARY
-                                                : SQL_C_CHAR;
+  return type == Type::kText && !link_.IsUtf8()  ? SQL_C_WCHAR
+         : type == Type::kBytes || column.isBits ? SQL_C_BINARY
+                                                 : SQL_C_CHAR;
 }
 
 void Prepared::Execute(const Statement& statement, Rows& rows, SQLUSMALLINT bound) {
@@ -142,10 +143,11 @@ void Prepared::FindType(ColumnFacts& column, size_t number) {
   const std::string type = Attribute(number, SQL_DESC_TYPE_NAME);
   const std::string table = Attribute(number, SQL_DESC_BASE_TABLE_NAME);
   column.isCalculated = table.empty();
-  if (column.type == Type::kText && TypeDeclaredAs(type) == Type::kNumber)
+  const std::optional<Type> declared = TypeDeclaredAs(type);
+  if (column.type == Type::kText && declared == Type::kNumber)
     column.type = Type::kNumber;
-  else if (type == "varchar")
-    column.hasNoType = table.empty() || HasUntyped(table);
+  else if (!declared || type == "varchar")
+    column.hasNoType = !declared || table.empty() || HasUntyped(table);
 }
 
 // Where such a column has another name in the answer, nobody can tell which of the table's it is.
@@ -179,7 +181,8 @@ void Prepared::Bind() {
     const ColumnFacts& column = (*columns_)[i];
     BoundColumn& bound = bound_[i];
     BoundCell& cell = cells_[i];
-    if (column.type == Type::kBytes || column.size < 1 || column.size > int64_t{BoundCell::kMost})
+    if (column.type == Type::kBytes || column.isBits || column.size < 1 ||
+        column.size > int64_t{BoundCell::kMost})
       continue;
     bound.form = link_.Kind().hasExactIntegers && IsInteger(column.exactType) ? SQL_C_SBIGINT
                                                                               : FormOf(column);
@@ -211,6 +214,13 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
   facts.takesNull = takesNull != SQL_NO_NULLS;
   facts.exactType = type;
   facts.isSingle = type == SQL_REAL;
+  const auto isCalledBit = [&] {
+    const std::string called = Attribute(static_cast<size_t>(number) - 1, SQL_DESC_TYPE_NAME);
+    return EqualIgnoringCase(called, "bit");
+  };
+  facts.isBits =
+      link_.Kind().givesBits && (type == SQL_BIT || (type == SQL_BINARY && isCalledBit()));
+  if (facts.isBits) facts.type = Type::kNumber;
   facts.isMoment = type == SQL_TYPE_TIMESTAMP || type == SQL_TIMESTAMP;
   return facts;
 }
@@ -297,6 +307,11 @@ void Prepared::Take(size_t column, Rows& rows) {
     else
       (isUtf8 ? utf8 : rows.Bytes()).append(reinterpret_cast<const char*>(buffer.data()), size);
     if (isWhole) break;
+  }
+  if (facts.isBits) {
+    const std::string bytes = rows.Bytes().substr(begin);
+    rows.Bytes().resize(begin);
+    return rows.AddBits(bytes);
   }
   if (as == SQL_C_WCHAR)
     AddWide(rows, wide.data(), wide.size());

@@ -1,0 +1,47 @@
+! What other software calls its columns, and which types it gives them.
+! databases: sqlite postgresql mariadb mysql
+SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()")V$; Q$=$22$; IF POS("Maria"=V$) THEN Q$="`"
+
+! Numbers that are called like words of the language
+WRITE RECORD (9)"create table words(id integer primary key, "+REPLACE("`to` integer, `and` integer, `err` integer, `rnd` integer, `key` integer)","`",Q$)
+OPEN (1)D$+"words;KEY=id"; ID=1; TO_=2; AND_=3; ERR_=4; RND_=5; KEY=6; WRITE (1); TO_=0; ERR_=0; READ (1,KEY="1"); PRINT TO_,AND_,ERR_,RND_,KEY  ! =>  2 3 4 5 6
+
+! The database says why it refuses a new row, and how a schema is named.
+WRITE RECORD (9)"create table codes(id integer primary key, code varchar(4) unique)"
+OPEN (2)D$+"codes;KEY=id"; WRITE (2)1,"A"; WRITE (2)2,"A"; PRINT ERR,POS("code"=MSG(-1))>0  ! =>  11 1
+OPEN (3)D$+"sales.codes"; IF POS("[mysql]"=D$) THEN A$="sales;codes" ELSE IF Q$="`" THEN A$="codes;DB=sales" ELSE A$="codes;SCHEMA=sales"
+PRINT ERR,POS(A$=MSG(-1))>0                      ! =>  12 1
+
+! A text of which the record shows a part gets no longer, and another one can stand in its place.
+WRITE RECORD (9)"create table notes(id integer primary key, note text)"; WRITE RECORD (9)"insert into notes values(1,'"+DIM(5000,"a long text, ")+"')"
+OPEN (4)D$+"notes;KEY=id"; READ (4,KEY="1")I,N$; WRITE (4)I,N$+"more"; PRINT ERR,POS("TEXTMAX=5000"=MSG(-1))>0,; WRITE (4)I,"Today: "+N$; PRINT ERR  ! =>  15 1 15
+OPEN (5)D$+"notes;KEY=id;TEXTMAX=9000"; READ (5,KEY="1")I,N$; WRITE (5)I,N$+"more"; READ (9,KEY="select length(note) from notes")L; WRITE (4)I,"new"; READ (4,KEY="1")I,N$; PRINT L,N$  ! =>  5004new
+
+! What only one of them has
+IF Q$="`" THEN GOSUB BITS ELSE IF V$="" THEN GOSUB INVENTED ELSE GOSUB KEYS
+IF FOUND$=WANTED$ THEN PRINT "found" ELSE PRINT FOUND$  ! => found
+QUIT
+
+! A key that no row can have, also in the midst of a transaction, and texts that are longer than the driver says
+KEYS: WRITE RECORD (9)"create table keys(id integer primary key, uid uuid, flags bit(8), took interval(0))"
+WRITE RECORD (9)"insert into keys values(1,null,b'10101010','1 year 2 mons 3 days 04:05:06')"
+OPEN (6)D$+"keys;KEY=id;KEY=uid"; TRANSACTION BEGIN; WRITE (6)2
+READ (6,KEY="4006381333931",DOM=*PROCEED); FOUND$=STR(ERR); FIND (6,KEY="1.5",DOM=*PROCEED); FOUND$=FOUND$+STR(ERR)
+EXTRACT (6,KEY="99999999999",DOM=*PROCEED); FOUND$=FOUND$+STR(ERR); READ (6,KEY="x",KNO=1,DOM=*PROCEED); FOUND$=FOUND$+STR(ERR)
+TRANSACTION SAVE; READ (6,KEY="1",KNO=0); FOUND$=FOUND$+FLAGS$+TOOK$+FIN(6,"NUMREC"); WANTED$="11111111101010101 year 2 mons 3 days 04:05:062"
+RETURN
+
+! Yes and no are numbers, whether a program has them so or as bytes.
+BITS: WRITE RECORD (9)"create table flags(id integer primary key, f bit(1), g bit(12))"
+OPEN (6)D$+"flags;KEY=id;KEY=f,id"; WRITE (6)1,1,2730; WRITE (6)2,$00$,$0102$; WRITE (6)3,$01$; READ (6,KEY="1")I,F,G; WRITE (6)I,F,G+1
+SELECT I,F,G FROM 6,KNO=1 BEGIN ""
+FOUND$=FOUND$+STR(I)+STR(F)+STR(G)+" "
+NEXT RECORD
+READ (9,KEY="select f,g,bin(g) from flags where id=1")F,G,B$; FOUND$=FOUND$+STR(F)+STR(G)+B$; WANTED$="20258 112731 310 12731101010101011"
+RETURN
+
+! These types mean nothing: what stands there is a number or a text.
+INVENTED: WRITE RECORD (9)"create table things(id uuid primary key, name string, data json, price money)"
+OPEN (6)D$+"things;KEY=id"; WRITE (6)"a0-1","Miller","[1]",12.5; WRITE (6)"12","7","{}",1
+READ (6,KEY="a0-1"); FOUND$=ID$+NAME$+DATA$+STR(PRICE); READ (6,KEY="12"); FOUND$=FOUND$+ID$+NAME$+DATA$; WANTED$="a0-1Miller[1]12.5127{}"
+RETURN
