@@ -17,6 +17,7 @@ import tempfile
 import threading
 import time
 
+os.environ["PATH"] += ":/usr/sbin"  # where mariadbd is; ordinary users have only /usr/bin in it
 unpacked = str(pathlib.Path(__file__).resolve().parent.parent / "build/servers")
 postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin") or glob.glob(unpacked + "/usr/lib/postgresql/*/bin"))[-1:]
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}

@@ -13,7 +13,8 @@ packages=(g++ cmake ninja-build ccache mold zlib1g-dev libssl-dev libexpat1-dev 
 # tests' peers and databases.
 case " ${targets[*]} " in *" all "* | *" vltui "*) packages+=(qt6-base-dev qt6-tools-dev libgdk-pixbuf-2.0-0) ;; esac
 case " ${targets[*]} " in *" all "*)
-  packages+=(openssl curl jq libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql libxml2)
+  packages+=(openssl curl jq libsqliteodbc odbc-mariadb mariadb-server-core mariadb-client-core odbc-postgresql)
+  packages+=(openssh-client btrfs-progs librsvg2-common)
   packages+=(qpdf poppler-utils)  # tests look at PDF files
   [ -d /run/systemd/system ] || packages+=(cups-daemon openssh-server)  # see unpack_servers
   packages+=(dbus-daemon python3-dbus python3-gi python3-dbusmock python3-openpyxl) ;;  # and use components
@@ -42,14 +43,18 @@ quietly() {
 # The tests need programs of three servers. Installed, these would start now and with every boot: their packages are
 # only unpacked, into build/servers. Without systemd nothing starts, and sshd wants the account that its package makes.
 unpack_servers() {
-  local names=() folder package
+  local names=() folder package libraries
   if [ ! -d /usr/lib/postgresql ]; then
     package=$(LC_ALL=C apt-cache depends postgresql | sed -n 's/.*Depends: \(postgresql-[0-9]*\)$/\1/p')
     names+=("$package" "${package/-/-client-}")
   fi
-  [ -x /usr/sbin/sshd ] || names+=(openssh-server libwrap0)
-  [ -x /usr/sbin/cupsd ] || names+=(cups-daemon libpaper1)
+  [ -x /usr/sbin/sshd ] || names+=(openssh-server)
+  [ -x /usr/sbin/cupsd ] || names+=(cups-daemon)
   [ ${#names[@]} -gt 0 ] || return 0
+  # Libraries start nothing. Each release has names of its own for them.
+  libraries=$(LC_ALL=C apt-cache depends "${names[@]}" | sed -n 's/^ *\(Pre\)\?Depends: \(lib[^ ]*\)$/\2/p' | grep -v llvm | sort -u)
+  $as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+    -o DPkg::Lock::Timeout=600 $libraries || return
   folder=$(mktemp -d)
   # By the same way as those that are installed.
   (cd "$folder" && $as_root apt-get download -qq -o APT::Sandbox::User=root "${names[@]}") || return

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iostream>
+#include <set>
 
 #include "base/characters.h"
 #include "base/text.h"
@@ -77,6 +78,29 @@ std::string LinkFile(const std::string& name) {
   return ServiceFolder() + "/" + StartTarget() + ".wants/" + name + ".service";
 }
 
+// How programs of that user write numbers: the first settings that he has say so alone.
+std::set<std::string> SignsOf(const std::string& user) {
+  for (const std::string& folder : {HomeOf(user) + "/.config", std::string("/etc")}) {
+    const std::string settings = folder + "/varlenta/vlt.ini";
+    if (!FindFile(settings)) continue;
+    std::set<std::string> signs;
+    for (const std::string& word : WordsOf(IniFile(settings).Text("Config", "Commandline")))
+      for (const char* sign : {"-DP", "-TH", "-!D"})
+        if (word.starts_with(sign)) signs.insert(word);
+    return signs;
+  }
+  return {};
+}
+
+// A record with 0,25 would be another amount for the service than for those who write it.
+void TellOtherSigns(const std::vector<std::string>& words) {
+  if (words.size() <= kAccount || words[kAccount].empty()) return;
+  const std::string person = EnvironmentValue("SUDO_USER").value_or(LoginName());
+  if (SignsOf(person) != SignsOf(words[kAccount]))
+    std::cerr << words[kAccount] << " writes numbers otherwise than " << person
+              << ": -DP=, -TH= and -!D belong into /etc/varlenta/vlt.ini, for all users\n";
+}
+
 }  // namespace
 
 ServiceWish TakeServiceWish(std::vector<std::string>& words) {
@@ -100,6 +124,11 @@ std::string ServiceUnit(const std::vector<std::string>& words) {
   std::string unit = "[Unit]\nDescription=" + PlainText(words[kDisplayName]);
   if (!description.empty()) unit += ": " + PlainText(description);
   if (words[kStart] == "3") unit += "\nRefuseManualStart=yes";
+  // What its program may use is there first. Names that a machine doesn't have do no harm.
+  unit +=
+      "\nWants=network-online.target"
+      "\nAfter=network-online.target remote-fs.target postgresql.service mariadb.service "
+      "mysql.service cups.service";
   unit += "\n\n[Service]\nType=notify\nExecStart=" + command;
   unit += "\nWorkingDirectory=" + PlainText(FullPath(words[kFolder]));
   if (!account.empty() && !EqualIgnoringCase(account, "interactive"))
@@ -126,6 +155,7 @@ int InstallService(const std::vector<std::string>& all) {
     WriteWholeFile(UnitFile(name), NameToNative(ServiceUnit(words)));
     if (start == "1") LinkTo(UnitFile(name), LinkFile(name));
     ReadServicesAgain();
+    TellOtherSigns(words);
     return 0;
   } catch (const OsError& error) {
     return Refuse(settings, "Install: CreateService: " + OsErrorText(error.number));

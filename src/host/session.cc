@@ -159,7 +159,8 @@ void Session::ReadSettings() {
   log_ = LogFile(settings_.Text("Config", "LogFile"));
   if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters[param::kPdfEnabled] = 1;
   if (options_.libraryFolder.empty()) options_.libraryFolder = settings_.Text("Config", "Library");
-  if (options_.folder.empty()) options_.folder = settings_.Text("Config", "Directory");
+  if (options_.folder.empty() && !options_.isService)  // that one begins in its unit's folder
+    options_.folder = settings_.Text("Config", "Directory");
 }
 
 namespace {

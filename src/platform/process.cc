@@ -279,6 +279,13 @@ std::string LoginName() {
   return found ? NameFromNative(entry.pw_name) : HostName();
 }
 
+std::string HomeOf(const std::string& user) {
+  char buffer[4096];
+  passwd entry, *found = nullptr;
+  getpwnam_r(NameToNative(user).c_str(), &entry, buffer, sizeof buffer, &found);
+  return found ? NameFromNative(entry.pw_dir) : "";
+}
+
 std::vector<std::string> Environment() {
   std::vector<std::string> all;
   for (char** entry = environ; entry && *entry; ++entry) all.push_back(NameFromNative(*entry));

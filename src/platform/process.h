@@ -66,6 +66,7 @@ int64_t ProcessSize();      // the bytes of memory that it has now
 std::string ProgramPath();  // of this interpreter
 std::string HostName();
 std::string LoginName();  // of the user that the process runs as, never what the environment claims
+std::string HomeOf(const std::string& user);  // empty: there is no such user
 
 std::vector<std::string> Environment();  // as name=value
 std::optional<std::string> EnvironmentValue(std::string_view name);

@@ -23,6 +23,6 @@ OPEN (2)"[tcp];0;SECURE=mary.pem;CA=*"; PRINT ERR           ! =>  10
 SHELL WAIT "cat mary.crt localhost.key >mixed.pem; openssl rsa -aes128 -passout pass:x -in mary.key 2>/dev/null | cat mary.crt - >locked.pem"
 OPEN (2)"[tcp];0;SECURE=mixed.pem"; PRINT ERR,MSG(-1)       ! =>  13Private key does not match the certificate: key values mismatch (err/ret=0/0)
 OPEN (2)"[tcp];0;SECURE=locked.pem"; PRINT ERR,MID(MSG(-1),1,22) ! =>  13Can not use PrivateKey
-SHELL WAIT "openssl x509 -req -in localhost.csr -CA ca.pem -CAkey ca.key -days -1 -out old.crt 2>/dev/null; cat old.crt localhost.key >old.pem"
+SHELL WAIT "openssl x509 -req -in localhost.csr -CA ca.pem -CAkey ca.key -days 0 -out old.crt 2>/dev/null; cat old.crt localhost.key >old.pem"
 CLOSE (1); OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1;SECURE=old.pem"
 OPEN (2)U$+";CA=ca.pem"; PRINT ERR,MSG(-1)                  ! =>  13Unable to connect securely: certificate has expired (err/ret=0/0)

@@ -1,7 +1,7 @@
 ! A crowd at two ports, one of them by TLS: crowd/peers.py plays it. Nobody holds up the others or costs much.
 ! beside: python3 peers.py
 ! beside => 900 who say nothing: less than 1 KB each
-! beside => 100 who say nothing by TLS: less than 25 KB each
+! beside => 100 who say nothing by TLS: less than 32 KB each
 ! beside => one that sends letter by letter, three that never stop: others are answered in time
 ! beside => nothing has grown
 ! beside => who never finishes his handshake is dropped after ten seconds

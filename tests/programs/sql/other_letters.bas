@@ -2,7 +2,7 @@
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$; C$=""
 U$="chr(321)"; IF V$="" THEN U$="char(321)"
-IF POS("Maria"=V$) THEN C$=" character set utf8mb4"; U$="char(197,129 using utf8mb4)"
+IF POS("Maria"=V$) THEN C$=" character set utf8mb4"; U$="_utf8mb4 x'C581'"
 U$="concat("+U$+",'uk')"; IF V$="" THEN U$="char(321)||'uk'"
 WRITE RECORD (9)"create table people(name varchar(6), nr integer, note varchar(9), primary key(name,nr))"+C$
 FOR I=1 TO 30; WRITE RECORD (9)"insert into people values("+U$+","+STR(I)+",'a')"; NEXT I

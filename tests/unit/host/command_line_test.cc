@@ -129,5 +129,14 @@ TEST(CommandLine, AServiceFindsItsOwnSettings) {
       << unit;
 }
 
+// The settings may lead all programs to the firm's folder; a service that was installed for another one stays there.
+TEST(CommandLine, AServiceBeginsInItsOwnFolder) {
+  EXPECT_EQ(Shell("mkdir firm trial; printf '[Config]\\nDirectory=%s/firm\\n' $PWD >own.ini\n"
+                  "echo 'SERIAL \"made\"' | tee firm/where.bas >trial/where.bas; cd trial\n"
+                  "export VLTINI=../own.ini NOTIFY_SOCKET=$PWD/none; $V where.bas; ls ../*/made\n"
+                  "$V -s orders where.bas; ls made; rm -r ../firm ../trial"),
+            "../firm/made\nmade\n");
+}
+
 }  // namespace
 }  // namespace vlt

@@ -300,8 +300,8 @@ TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenTheDiskIsFull) {
 
 // Which takes its time to say that it is.
 TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenABtrfsIsFull) {
-  if (!IsLongRun() || !OnBtrfs(150, [] { FillDiskAlone(GetParam()); }))
-    GTEST_SKIP() << "no disk of its own";
+  if (!IsLongRun()) GTEST_SKIP();
+  if (!OnBtrfs(150, [] { FillDiskAlone(GetParam()); })) GTEST_SKIP() << "no disk of its own";
 }
 
 // Whoever may write the file may put any number behind its data.

@@ -42,7 +42,10 @@ TEST_F(ProcessTest, InheritsNoDataFileToCommands) {
   ASSERT_TRUE(file.TryTakeAlone());
   StartCommand("sleep 5");
   file.Close();
-  EXPECT_TRUE(File::Open("data").TryTakeAlone()) << "the command must not keep the lock";
+  // The command has it for a moment, until it becomes another program.
+  File again = File::Open("data");
+  EXPECT_TRUE(WaitPoint().Until([&] { return again.TryTakeAlone(); }, 100))
+      << "the command must not keep the lock";
 }
 
 TEST_F(ProcessTest, CountsInterruptsAndGivesUpAfterTheSeventh) {

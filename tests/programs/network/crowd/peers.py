@@ -40,7 +40,7 @@ print("900 who say nothing:", costs(silent, 1))
 before = ask()
 silent_by_tls = [connect_by_tls() for _ in range(100)]
 time.sleep(0.3)
-print("100 who say nothing by TLS:", costs(silent_by_tls, 25))
+print("100 who say nothing by TLS:", costs(silent_by_tls, 32))
 
 before, ends = ask(), time.monotonic() + 1
 

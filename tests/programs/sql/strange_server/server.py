@@ -30,6 +30,9 @@ def serve(line):
         return text
 
     def lie(text):
+        if text[3] == 0 and not wishes:  # the greeting offers TLS, which nobody could change on its way
+            offers = text.index(0, 5) + 14
+            return text[:offers + 1] + bytes([text[offers + 1] & ~8]) + text[offers + 2:]
         if wishes and wishes[-1] == 0x16 and text[3:5] == b"\1\0":  # what was prepared
             text = text[:11] + bytes([text[11] + 60]) + text[12:]
         return text
