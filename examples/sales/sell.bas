@@ -9,6 +9,7 @@
 ! article sold. An order is put together in a file in memory. What may be done to the stock isn't said
 ! here, but in a program of its own that every change goes through: rules.bas.
 
+RANDOMIZE 1                          ! the same orders each time
 OPEN (1)"stock"
 SET_CHANNEL (1)PROGRAM MID(PGN,1,POS("/"=PGN,-1))+"rules.bas"
 

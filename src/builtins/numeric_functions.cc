@@ -104,10 +104,10 @@ void RandomizeStatement(Interpreter& in, Cursor& c) {
 Value Timer(Interpreter& in, Cursor& c) {
   BuiltinsState& state = *in.builtins;
   int mode = c.Integer(0, 2);
-  int now = TimeOfDayMs(state);
-  int elapsed = now - state.timerStart;
-  if (elapsed < 0) elapsed += kDayMs;
-  if (mode == 0) state.timerStart = now;
+  // Whoever sets the clock, or summer time, changes no time that is being taken.
+  const int elapsed = state.timerStart ? static_cast<int>((Ticks() - *state.timerStart) % kDayMs)
+                                       : TimeOfDayMs(state);
+  if (mode == 0) state.timerStart = Ticks();
   return mode == 2 ? HoursOfDay(elapsed) : Number(elapsed, 3);
 }
 

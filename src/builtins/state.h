@@ -4,6 +4,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
+#include <random>
 #include <string>
 
 #include "base/clock.h"
@@ -19,6 +21,9 @@ namespace vlt {
 constexpr size_t kMostUserId = 32;
 
 struct BuiltinsState {
+  // No two programs draw the same numbers unless they ask for it.
+  BuiltinsState() { random.Seed(std::random_device()()); }
+
   // What UPPER, LOWER and TRANSFORM map bytes with; DEF sets them.
   ByteTable upper = kUpperCase;
   ByteTable lower = kLowerCase;
@@ -26,7 +31,7 @@ struct BuiltinsState {
 
   std::unique_ptr<Clock> clock = std::make_unique<Clock>();
   ProgramClock programClock;
-  int timerStart = 0;     // of TIMER, in milliseconds of the day
+  std::optional<int64_t> timerStart;  // of TIMER, as Ticks tells it; without one, the day's begin
   std::string dateMask;   // of DATEMASK; empty: MM/DD/YY
   std::string dateNames;  // of DEF DTE; empty: the system's
   Random random;

@@ -85,9 +85,11 @@ void Screen::Open(const WindowRequest& request) {
   if (place.width <= frame || place.height <= frame || place.width > kMost || place.height > kMost)
     return Refuse();
   int number = FreeNumber(request.number);
-  const bool isInner = request.letters.find('c') != std::string::npos && !standsAlone;
+  // Nobody would see it in a hidden one.
+  const bool isInner = request.kind == window_mnemonic::kInnerWindow || isBaseHidden ||
+                       request.letters.find('c') != std::string::npos;
   const TextWindow* inside = nullptr;
-  if (request.kind == window_mnemonic::kInnerWindow || isInner) {
+  if (isInner && !standsAlone) {
     inside = below.standsAlone ? &below : below.inside;
     place.column += below.place.column + below.area().column;
     place.line += below.place.line + below.area().line;

@@ -97,6 +97,7 @@ class Screen {
   void Clear();
 
   Caret caret = Caret::kNormal;
+  bool isBaseHidden = false;  // a program has windows of its own in its place
 
   // Until a program clears the screen, moves up or opens a window, its lines can go to a terminal
   // like those of any command.

@@ -147,7 +147,7 @@ int Terminal::linesInView() const {
 }
 
 void Terminal::AwaitReader() {
-  if (kind() == Kind::kWindow && parts_->isUnread) ReadKey();
+  if (kind() == Kind::kWindow && parts_->isUnread && parts_->view->IsVisible()) ReadKey();
 }
 
 void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {

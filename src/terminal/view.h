@@ -68,6 +68,7 @@ class View {
   virtual void AwaitsKey() {}                    // nothing more happens until somebody types
   virtual void PromptReads(bool /*on*/) {}       // keys are commands, for who has the controls
   virtual bool IsGone() const { return false; }  // nobody looks any more
+  virtual bool IsVisible() const { return true; }
   virtual Size cell() const { return {1, 1}; }   // of a character, in points
   // What the interpreter does for the terminal: it finds the pictures of 'PICTURE'(, plays the sounds of 'MN21'(,
   // and keeps the settings of 'OPTION'(.

@@ -41,6 +41,10 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
     case kSound:
       return effects_.Sound(bytes.CountedText());
     case kShowTerminal:
+      if (!screen_.window().standsAlone && !screen_.window().inside)
+        screen_.isBaseHidden = MnemonicData(data).Word() == -1;
+      effects_.Draw(kind, data);
+      return;
     case kMessage:
     case kMessageSections:
       effects_.Draw(kind, data);

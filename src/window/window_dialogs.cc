@@ -30,6 +30,7 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
 }
 
 Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
+  terminal_.Flush();  // what has been printed may open a window
   if (!view_.IsVisible()) return Dialogs::Ask(question, milliseconds);
   if (boxesOnTop_ < 0) return {question.atEscape};
   ui::Question asked = question;
@@ -42,6 +43,7 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
 }
 
 std::string WindowDialogs::Chosen(const ui::AnyQuestion& question) {
+  terminal_.Flush();
   if (!view_.IsVisible()) return {};
   const ui::Id id = system_.Ask(question, view_.currentFrame().id());
   const ui::Event* event = Await(id, -1);

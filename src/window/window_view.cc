@@ -35,7 +35,13 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
 
 WindowView::~WindowView() {
   const bool isPeoples = main_.HasOwnSize() || main_.frame().state() == ui::kMaximised;
-  if (onEnd) onEnd(main_.frame(), main_.room(), cell(), isPeoples);
+  if (onEnd && wasShown_) onEnd(main_.frame(), main_.room(), cell(), isPeoples);
+}
+
+bool WindowView::IsVisible() const {
+  return isShown_ || (!allStayHidden_ && std::ranges::any_of(windows_, [](const Shown& shown) {
+    return shown.own != nullptr;
+  }));
 }
 
 // --- The windows ---

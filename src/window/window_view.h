@@ -62,7 +62,7 @@ class WindowView : public View {
   Stage* FilledBy(const TextWindow& window);
   std::function<bool()> controlTakesFocus;  // instead of the current text window
 
-  bool IsVisible() const { return isShown_; }
+  bool IsVisible() const override;  // any of its windows
   // The size of a frame has changed. Gives its text window when that stands alone.
   TextWindow* Resized(Screen& screen, const ui::Event& event);
   bool HasFrame(ui::Id frame) const { return StageOf(frame) != nullptr; }
@@ -142,6 +142,7 @@ class WindowView : public View {
   int current_ = -1;            // the serial of the current window, as it was shown last
   Box caret_;
   bool isShown_ = false;              // the main one
+  bool wasShown_ = false;             // at some time
   bool staysHidden_, allStayHidden_;  // until a program shows it, or any
   bool isLight_ = false;              // though the desktop is dark
   bool waits_ = false;                // until the next input

@@ -94,7 +94,7 @@ Picture WindowView::Capture(Screen& screen) {
 
 void WindowView::ShowMain() {
   if (isShown_ || staysHidden_) return;
-  isShown_ = true;
+  isShown_ = wasShown_ = true;
   State state{.shown = State::kOn};
   if (start_.state == ui::kMinimised) state.minimised = State::kOn;
   if (start_.state == ui::kMaximised) state.maximised = State::kOn;
@@ -110,7 +110,7 @@ void WindowView::ShowTerminal(Stage& stage, int how) {
   if (how == 0) state.minimised = State::kOn;
   if (how == 1) state.maximised = State::kOff;
   if (how == 2) state.maximised = State::kOn;
-  if (isMain) isShown_ = how != -1, staysHidden_ = how == -1;
+  if (isMain) isShown_ = how != -1, staysHidden_ = how == -1, wasShown_ |= isShown_;
   if (how != -1) allStayHidden_ = false;
   stage.frame().Change(state);
 }

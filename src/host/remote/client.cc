@@ -381,8 +381,13 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   }
   auto [link, theirs] = Socket::Pair();
   auto [errors, theirErrors] = Socket::Pair();
-  const int process =
-      StartProgram(ssh, theirs.Descriptor(), theirs.Descriptor(), theirErrors.Descriptor());
+  int process;
+  try {
+    process = StartProgram(ssh, theirs.Descriptor(), theirs.Descriptor(), theirErrors.Descriptor());
+  } catch (const OsError& error) {
+    throw std::runtime_error("Programs of other machines come by " + ssh[0] + ": " +
+                             OsErrorText(error.number));
+  }
   // An interpreter that the program starts here later is no password prompt.
   if (asksInWindow) ForgetEnvironmentValue(kAsksForPassword);
   theirs.Close();

@@ -123,7 +123,7 @@ QtFrame::QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidge
       id_(notes.NewId()),
       widget_(new FrameWidget(notes, id_, owner ? owner->window() : nullptr)),
       hasMenuButton_(look.hasMenuButton),
-      usualIcon_(owner ? QIcon() : ProgramIcon()) {
+      usualIcon_(owner ? owner->window()->windowIcon() : ProgramIcon()) {
   widget_->setWindowFlags(FlagsFor(look));
   widget_->setAttribute(Qt::WA_ShowWithoutActivating, !look.takesFocus);
   SetTitle(look.title, look.icon);
