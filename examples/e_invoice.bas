@@ -1,40 +1,78 @@
 ! Reads an electronic invoice (UBL), books its lines, and writes the invoice that goes on to a customer.
-! ./run examples/e_invoice.bas
+! ./run examples/e_invoice.bas, or another invoice: ./run examples/e_invoice.bas -ARG received.xml
 
-FOLDER$=MID(PGN,1,LEN(PGN)-LEN("e_invoice.bas"))
+FILE$=MID(PGN,1,LEN(PGN)-LEN("e_invoice.bas"))+"e_invoice.xml"; FILE$=ARG(1,ERR=*NEXT)
 DEF OBJECT X,"*XML"
-IF X'OPEN(FOLDER$+"e_invoice.xml","")<>1 THEN PRINT MSG(-1); END
-NUMBER$=X'READ_CHILDELEMENT$("cbc:ID")
-PRINT "Invoice ",NUMBER$," of ",X'READ_CHILDELEMENT$("cbc:IssueDate")
+IF X'OPEN(FILE$,"")<>1 THEN PRINT MSG(-1); END
+NUMBER$=FNVALUE$("ID"),SUPPLIER$=FNVALUE$("AccountingSupplierParty/Party/PartyName/Name")
+IF SUPPLIER$="" THEN SUPPLIER$=FNVALUE$("AccountingSupplierParty/Party/PartyLegalEntity/RegistrationName")
+PRINT "Invoice ",NUMBER$," of ",FNVALUE$("IssueDate")," from ",SUPPLIER$
 
-! The new invoice has the same lines, with ten per cent more on each.
+! The new invoice has the same lines, with ten per cent more on each. Invoices are in UTF-8, as their first line says.
 DEF OBJECT Y,"*XML"
 U$="urn:oasis:names:specification:ubl:schema:xsd:"
 ROOT$="Invoice xmlns='"+U$+"Invoice-2' xmlns:cac='"+U$+"CommonAggregateComponents-2'"
 ROOT$=ROOT$+" xmlns:cbc='"+U$+"CommonBasicComponents-2'"
-IF Y'CREATE("outgoing.xml","OVERWRITE=Y;DOC_ROOT="+ROOT$)<>1 THEN PRINT MSG(-1); END
+SERIAL "outgoing.xml",ERR=*NEXT
+OPEN PURGE (2)"outgoing.xml"
+PRINT (2)"<?xml version='1.0' encoding='UTF-8'?>"
+PRINT (2)"<"+ROOT$+"/>"
+CLOSE (2)
+IF Y'OPEN("outgoing.xml","")<>1 THEN PRINT MSG(-1); END
 Y'BUILD("cbc:ID","A-"+NUMBER$); Y'COMMIT(); Y'SET_ELEMENT("","",2,1,0)
 
-! One record for each line, under the invoice and the number of the line
-KEYED "purchases",16,0,-100,ERR=*NEXT
+! One record for each line, under the supplier, the invoice and the number of the line
+KEYED "purchases",100,0,-1000,ERR=*NEXT
 OPEN (1)"purchases"
 
-IF X'SET_ELEMENT("cac:InvoiceLine","",2,2,1)<>1 THEN PRINT "It has no lines"; END
+IF FNDOWN("InvoiceLine")=0 THEN PRINT "It has no lines"; END
 REPEAT
-LINE$=X'READ_CHILDELEMENT$("cbc:ID")
-AMOUNT=NUM(X'READ_CHILDELEMENT$("cbc:LineExtensionAmount"))
-X'SET_ELEMENT("cac:Item","",2,2,1)                ! down into it,
-ITEM$=X'READ_CHILDELEMENT$("cbc:Name")
-X'SET_ELEMENT("","",2,1,0)                        ! and up again
-PRINT ITEM$,@(40),AMOUNT:"##,##0.00"
+LINE$=FNVALUE$("ID"),ITEM$=FNVALUE$("Item/Name")
+AMOUNT=NUM(REPLACE(FNVALUE$("LineExtensionAmount"),".",POINT$))  ! XML has points, whatever people write here
+PRINT MID(ITEM$,1,39),@(40),AMOUNT:"###,###,##0.00-"
 TOTAL=TOTAL+AMOUNT
-WRITE (1,KEY=NUMBER$+"/"+LINE$)ITEM$,AMOUNT
+WRITE (1,KEY=MID(SUPPLIER$,1,50)+"/"+NUMBER$+"/"+LINE$)ITEM$,AMOUNT
 
 Y'BUILD("cac:InvoiceLine",""); Y'ADD_CHILDELEMENT("cbc:ID",LINE$)
-Y'ADD_CHILDELEMENT("cbc:LineExtensionAmount",STR(AMOUNT*1.1)); Y'ADD_ATTRIBUTE("currencyID","EUR")
-Y'COMMIT()
+Y'ADD_CHILDELEMENT("cbc:LineExtensionAmount",REPLACE(STR(ROUND(AMOUNT*1.1,2)),POINT$,"."))
+Y'ADD_ATTRIBUTE("currencyID","EUR"); Y'COMMIT()
 Y'BUILD("cac:Item",""); Y'ADD_CHILDELEMENT("cbc:Name",ITEM$); Y'COMMIT()
 Y'SET_ELEMENT("","",2,1,0); Y'SET_ELEMENT("","",2,1,0)
-UNTIL X'NEXT_SIBLING()<>1 OR X'READ_ELEMENT$(2)<>"cac:InvoiceLine"
-PRINT "Total",@(40),TOTAL:"##,##0.00"
+UNTIL FNNEXT("InvoiceLine")=0
+PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
 PRINT "outgoing.xml is ready to send."
+END
+
+! The value at a path of children, without moving there. Š would part the fields of a record.
+DEF FNVALUE$(LOCAL PATH$)
+  LOCAL P,DEPTH,VALUE$
+  POINT$=MID(STR(1.5),2,1),PATH$=PATH$+"/"
+  WHILE PATH$<>""
+    P=POS("/"=PATH$)
+    IF FNDOWN(PATH$(1,P-1))=0 THEN BREAK
+    DEPTH=DEPTH+1,PATH$=MID(PATH$,P+1)
+  WEND
+  IF PATH$="" THEN VALUE$=REPLACE(X'READ_ELEMENT$(1),$8A$,"S")
+  WHILE DEPTH>0
+    X'SET_ELEMENT("","",2,1,0); DEPTH=DEPTH-1
+  WEND
+  RETURN VALUE$
+END_DEF
+
+! Goes to the first child of that name, or stays. Each sender has prefixes of his own: cbc:ID, ns3:ID or ID.
+DEF FNDOWN(LOCAL NAME$)
+  IF X'SET_ELEMENT("","",2,2,0)<>1 THEN RETURN 0
+  IF FNIS(NAME$) OR FNNEXT(NAME$) THEN RETURN 1
+  X'SET_ELEMENT("","",2,1,0)
+  RETURN 0
+END_DEF
+
+! Goes on to the next one of that name in the same parent, else to the last of all.
+DEF FNNEXT(LOCAL NAME$)
+  LOCAL IS_THERE
+  REPEAT
+    IS_THERE=X'NEXT_SIBLING()=1
+  UNTIL IS_THERE=0 OR FNIS(NAME$)
+  RETURN IS_THERE
+END_DEF
+DEF FNIS(LOCAL NAME$)=MID(":"+X'READ_ELEMENT$(2),-LEN(NAME$)-1)=":"+NAME$

@@ -2,15 +2,17 @@
 ! The same program prints on paper ("*winprt*;Office") and makes a picture ("*bitmap*", saved as invoice.png).
 TO$="*pdf*;FILE=invoice.pdf;FORM=A4"; TO$=ARG(1,ERR=*NEXT)
 OPEN (1)TO$
+PRINT (1)'FONT'("Arial",.85),'DF','CPI'(10),'LPI'(6),'+S',  ! letters of today for all that follows
 PAGE=0; TOTAL=0; PRECISION 2
 GOSUB LETTERHEAD
 FOR I=1 TO 17
   COUNT=MOD(I*7,5)+1; PRICE=I*12.35; TOTAL=TOTAL+COUNT*PRICE
-  PRINT (1)@(4),I:"##0",@(10),"Article ",STR(1000+I),@(40),COUNT:"###0",@(50),PRICE:"##,##0.00",@(62),COUNT*PRICE:"###,##0.00"
+  PRINT (1)@(4),I:"##0",@(10),"Article ",STR(1000+I),
+  PRINT (1)'JR',@(40),COUNT:"###0",@(50),PRICE:"##,##0.00",@(62),COUNT*PRICE:"###,##0.00",'JL'
   IF MOD(I,12)=0 THEN PRINT (1)'FF',; GOSUB LETTERHEAD
 NEXT I
-PRINT (1)@(4),DIM(68,"-")
-PRINT (1)'BB',@(4),"Total",@(62),TOTAL:"###,##0.00",'EB'
+PRINT (1)'LINE'(64,@Y(ROW(1)+.5),1152,@Y(ROW(1)+.5)),
+PRINT (1)@(4,ROW(1)+1),'BB',"Total",'JR',@(62),TOTAL:"###,##0.00",'JL','EB'
 IF POS("*bitmap*"=TO$)=1 THEN SAVE FILE (1) TO "invoice.png"; CLOSE (1); END
 
 ! A year's account takes a wide page, where there is one; small letters fit everywhere.
@@ -22,11 +24,10 @@ END
 
 LETTERHEAD: PAGE=PAGE+1
 PRINT (1)'OPTION'("BOOKMARK","Invoice 4711"+CHR(9)+"Page "+STR(PAGE))
-PRINT (1)'PICTURE'(1000,0,1160,160,"!Library",6)
-PRINT (1)'FONT'("Arial",2,"B"),'TEXT'(64,16,"Miller & Sons, Books")
-PRINT (1)'PEN'(1,2,"BLUE"),'LINE'(64,190,1160,190)
+PRINT (1)'PICTURE'(992,32,1152,192,"!Library",6),
+PRINT (1)'FONT'("Arial",2,"B"),'TEXT'(64,64,"Miller & Sons, Books"),'FONT'("Arial",.85),
 PRINT (1)@(4,9),"Mary Miller",@(55,9),"Invoice 4711"
 PRINT (1)@(4,10),"12 High Street",@(55,10),"Page ",STR(PAGE)
-PRINT (1)@(4,14),'BB',"No.",@(10),"Article",@(39),"Count",@(54),"Price",@(67),"Total",'EB'
-PRINT (1)@(4,16),
+PRINT (1)@(4,14),'BB',"No.",@(10),"Article",'JR',@(39),"Count",@(54),"Price",@(67),"Total",'JL','EB'
+PRINT (1)'LINE'(64,@Y(15.5),1152,@Y(15.5)),@(4,16),
 RETURN

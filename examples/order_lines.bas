@@ -73,7 +73,7 @@ DEF FNPRICE(LOCAL ARTICLE$)
   LOCAL PLACE
   PLACE=POS(";"+ARTICLE$+"="=PRICES$)
   IF PLACE=0 THEN RETURN 0
-  RETURN NUM(PRICES$(PLACE+LEN(ARTICLE$)+2,4))
+  RETURN NUM(REPLACE(PRICES$(PLACE+LEN(ARTICLE$)+2,4),".",MID(STR(1.5),2,1)))  ! whatever people write here
 END_DEF
 
 ! An article brings its price along, and the last line gets a successor as soon as it has one. Enter goes on below.

@@ -60,7 +60,7 @@ SHOW_CHART:
 CHART 50,@(0,0,WIDTH,22),OPT="B",FORMAT="2DCOLUMN",TIP="Click a region",ERR=TABLE
 DATA$=""
 FOR R=1 TO 4; DATA$=DATA$+REGION$[R]+"="
-FOR M=1 TO 12; DATA$=DATA$+STR(TONS[R,M])+","; NEXT M
+FOR M=1 TO 12; DATA$=DATA$+REPLACE(STR(TONS[R,M]),MID(STR(1.5),2,1),".")+","; NEXT M  ! with a point everywhere
 DATA$(LEN(DATA$),1)="|"; NEXT R
 CHART LOAD 50,DATA$
 C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
@@ -77,7 +77,7 @@ WIDTH=80; GOSUB SHOW_CHART
 CHART HIDE 50; C'Cols=300; C'Lines=66
 SAVE CONTROL 50,"sales.png"
 OPEN (2)"*pdf*;FILE="+TO$+";FORM=A4"
-PRINT (2)'PICTURE'(64,64,1160,700,"sales.png",6),@(4,29),
+PRINT (2)'FONT'("Arial",.85),'DF','CPI'(10),'LPI'(6),'+S','PICTURE'(64,64,1160,700,"sales.png",6),@(4,29),
 OUT=2; GOSUB FIGURES
 CLOSE (2)
 END

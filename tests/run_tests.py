@@ -8,7 +8,8 @@ another machine (which nobody trusts if it is "guest"); in a window a person pla
 (src/host/scripted_user.h has the steps). "long" also runs all others in that last window, but for those that say why not:
 "! not elsewhere: REASON". "! bus" gives it a message bus of its own, which starts the services
 that the test's folder describes in dbus-1/services. "! unreadable lines" allows lines that are no statements. "! beside: COMMAND" is a command of the shell that runs
-meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! databases: sqlite
+meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! commas" runs it a
+second time with commas in numbers, where what it prints has other signs and is the same otherwise. "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
 "> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
 has its name holds further files for it: they lie in the current folder when it runs.
@@ -52,6 +53,9 @@ def is_of_this_machine(name):
             or name in ("LANGUAGE", "VLTINI", "XDG_CURRENT_DESKTOP"))
 
 
+# For people who write 0,25 and 1.000.
+with_commas = {"VLTINI": str(pathlib.Path(common.name, "commas.ini"))}
+pathlib.Path(with_commas["VLTINI"]).write_text("[Config]\nCommandline=-DP=44 -TH=46 -!D\n")
 environment = os.environ  # of all that is started here, databases too
 for name in filter(is_of_this_machine, list(environment)):
     del environment[name]
@@ -66,6 +70,7 @@ if os.path.exists("/etc/odbcinst.ini"):  # PostgreSQL's driver would leave a log
     environment["ODBCSYSINI"] = common.name
 
 groups = set()  # of processes that run
+left_out = []  # why, for each test that this machine can't do
 is_ending = False
 
 
@@ -142,6 +147,7 @@ def run_unit(program, cases, share=0, of=1):
     output = result.stdout.decode(errors="replace")
     passed = sum(int(n) for n in re.findall(r"\[  PASSED  \] (\d+) test", output))
     failed = sum(int(n) for n in re.findall(r"(\d+) FAILED TEST", output))
+    left_out.extend(re.findall(r": Skipped\n(.+)", output))
     if (result.returncode or faults) and not failed:
         failed = 1
     errors = result.stderr.decode(errors="replace")
@@ -199,17 +205,19 @@ def run_program(path):
     if long_run and not {"remote", "guest"} & {*terminals} and not remarks(r"^! not elsewhere: (.+)$"):
         terminals.append("remote")
     wanted = (remarks(r"^! databases: (.*)$") or [(0, "")])[0][1].split()
-    for terminal, database in [(t, d) for t in terminals for d in wanted or [""]]:
+    commas = [False] + [True] * bool(remarks(r"^! commas$()"))
+    for terminal, database, commas in [(t, d, c) for t in terminals for d in wanted or [""] for c in commas]:
         if database and not databases.is_there(database):
+            left_out.append("no " + databases.SERVERS.get(database, database))
             continue
         ok, bad, report = compare(path, [path, *arguments], typed, remarks(r"! =>(?: (.*))?$"), status,
                                   None if terminal == "script" else steps, database, bool(remarks(r"^! bus$()")),
                                   "".join(text for _, text in remarks(r"^! beside: (.*)$")),
                                   [text for _, text in remarks(r"^! beside => (.*)$")],
-                                  {"remote": "me@here", "guest": "guest@here"}.get(terminal))
+                                  {"remote": "me@here", "guest": "guest@here"}.get(terminal), commas)
         passed, failed = passed + ok, failed + bad
         if report:
-            reports.append(f"({terminal} {database}) {report}")
+            reports.append(f"({terminal} {database}{'with commas' * commas}) {report}")
     return passed, failed, "\n".join(reports)
 
 
@@ -236,14 +244,14 @@ def beside(command, ends, folder, settings):
 
 
 def compare(path, arguments, typed, expected, status, steps=None, database="", bus=False, other="", heard=(),
-            host=None):
+            host=None, commas=False):
     name = path.relative_to(root)
-    settings = {}
+    settings = dict(with_commas) if commas else {}
     with new_folder() as folder, tempfile.NamedTemporaryFile("w", encoding="utf-8") as user:
         if steps is not None:
             user.write("".join(step + "\n" for step in steps))
             user.flush()
-            settings = {"VLTTERM": "window", "VLTUSER": user.name, "QT_QPA_PLATFORM": "offscreen"}
+            settings.update(VLTTERM="window", VLTUSER=user.name, QT_QPA_PLATFORM="offscreen")
         if host:  # the program runs on "another machine", and its window is here
             known = shutil.copy(root / "tests/without_ssh.ini", folder)  # it may be written to
             settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=known,
@@ -266,13 +274,15 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             return 0, 1, f"{name}: still running after {minutes} minutes"
     if heard and lines != list(heard):
         return 0, 1, f"{name}: the command beside it printed {lines}"
-    return judge(name, result, faults, expected, status)
+    return judge(name, result, faults, expected, status, commas)
 
 
-def judge(name, result, faults, expected, status):
-    """Whether it has printed these lines and ended so."""
+def judge(name, result, faults, expected, status, commas=False):
+    """Whether it has printed these lines and ended so. With commas in numbers only their signs may differ."""
     printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
     wanted = [text.rstrip() for _, text in expected]
+    if commas:
+        printed, wanted = ([line.replace(",", ".") for line in lines] for lines in (printed, wanted))
     if printed == wanted and status in (None, result.returncode) and not faults:
         return 1, 0, ""
     report = [f"{name}: exit {result.returncode}"]
@@ -309,13 +319,13 @@ def dead_links(path):
             yield link
 
 
-def run_page(path):
+def run_page(path, commas=False):
     """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
     what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
     "```basic NAME" is a file for them, "```session" what a person sees at the prompt, written as a .session file. A
     remark "<!-- input: ... -->" in front has lines that are typed, parted by "|", "<!-- user: ... -->" the steps of
     somebody at a window, and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->" stands before one that is there to be
-    read. What a reader has already, such as a table, a program between "<!-- program" and "-->" makes. Pictures that the
+    read. All of them run a second time with commas in numbers, but for those behind "<!-- points -->". What a reader has already, such as a table, a program between "<!-- program" and "-->" makes. Pictures that the
     steps take lie in BUILD/pictures afterwards, for docs/pictures."""
     name = path.relative_to(root)
     lines = path.read_text(encoding="utf-8").split("\n")
@@ -330,9 +340,9 @@ def run_page(path):
             number += 1
             if re.match(r"#+ ", line) and not has_one_folder:
                 folder = None
-            if wish := re.match(r"<!-- (input|user|exit|shown)(?:: (.*))? -->$", line):
+            if wish := re.match(r"<!-- (input|user|exit|shown|points)(?:: (.*))? -->$", line):
                 wishes[wish[1]] = wish[2] or ""
-            if line == "```session":
+            if line == "```session" and not commas:
                 end = lines.index("```", number)
                 ok, bad, report = run_session(path, enumerate(lines[number:end], number + 1))
                 passed, failed, number = passed + ok, failed + bad, end + 1
@@ -342,7 +352,7 @@ def run_page(path):
             end = lines.index("```" if line[0] == "`" else "-->", number)
             text, first, number = lines[number:end], number, end + 1
             wished, wishes = wishes, {}
-            if "shown" in wished:
+            if "shown" in wished or commas and "points" in wished:
                 continue
             folder = folder or all_folders.enter_context(new_folder())
             program = pathlib.Path(folder, fence[1] or "example.bas")
@@ -352,7 +362,9 @@ def run_page(path):
             expected = [(first + i, found[1] or "") for i, row in enumerate(text, 1)
                         if (found := re.search(r"! =>(?: (.*))?$", row))]
             typed = wished.get("input", "").replace("|", "\n") + "\n"
-            settings = {"EXAMPLES": str(root / "examples")}
+            # What a recipe calls may be a stand-in from its own folder.
+            settings = {"EXAMPLES": str(root / "examples"), "PATH": f"{folder}:{build}:{environment['PATH']}",
+                        **(with_commas if commas else {})}
             if "user" in wished:
                 pathlib.Path(folder, "steps").write_text(wished["user"].replace("|", "\n") + "\n", encoding="utf-8")
                 settings.update(VLTTERM="window", VLTUSER="steps", QT_QPA_PLATFORM="offscreen")
@@ -361,13 +373,13 @@ def run_page(path):
                                      timeout=60 * minutes)
                 if "user" in wished and not expected:
                     result.stdout = b""  # a form's captions, told by its picture
-                ok, bad, report = judge(name, result, faults, expected, int(wished.get("exit", 0)))
+                ok, bad, report = judge(name, result, faults, expected, int(wished.get("exit", 0)), commas)
             except subprocess.TimeoutExpired:
                 ok, bad, report = 0, 1, f"{name}: still running after {minutes} minutes"
             passed, failed = passed + ok, failed + bad
             if report:
-                reports.append(f"(program at line {first}) {report}")
-            for picture in pathlib.Path(folder).glob("*.png") if "user" in wished else []:
+                reports.append(f"(program at line {first}{', with commas' * commas}) {report}")
+            for picture in pathlib.Path(folder).glob("*.png") if "user" in wished and not commas else []:
                 (build / "pictures").mkdir(exist_ok=True)
                 shutil.copy(picture, build / "pictures")
     return passed, failed, "\n".join(reports)
@@ -388,14 +400,16 @@ def main():
             for unit in units if (cases := cases_of(unit)) for share in range(shares.get(unit.name, 1))]
     jobs += [(run_program, path) for path in programs if is_wanted(str(path.relative_to(root)))]
     pages = [root / "README.md", *sorted((root / "docs").rglob("*.md"))]
-    jobs += [(run_page, page) for page in pages if is_wanted(str(page.relative_to(root)))]
+    jobs += [(run_page, page, commas) for page in pages if is_wanted(str(page.relative_to(root)))
+             for commas in (False, True)]
     passed = failed = 0
     with concurrent.futures.ThreadPoolExecutor(max_workers=os.cpu_count()) as pool:
         for ok, bad, report in pool.map(lambda job: job[0](*job[1:]), jobs):
             passed, failed = passed + ok, failed + bad
             if report:
                 print(report, flush=True)
-    print(f"{passed} passed, {failed} failed")
+    rest = f", {len(left_out)} left out: {', '.join(sorted({*left_out}))}" if left_out else ""
+    print(f"{passed} passed, {failed} failed{rest}")
     return 1 if failed or not passed else 0
 
 

@@ -1,4 +1,5 @@
 ! terminals: window remote
+! commas
 ! Ten lines of an order typed with the keyboard alone, in the example: the letter of an article, a number, and Tab
 ! after each cell.
 ! user: type Miller

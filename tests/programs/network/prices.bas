@@ -1,4 +1,5 @@
 ! The web service among the examples, as browsers and others ask it.
+! commas
 ! beside: "$VLT_BUILD/vltwin" "$VLT_ROOT/examples/prices.bas" -ARG $PORT
 U$="http://localhost:"+ENV("PORT")+"/prices"
 SHELL WAIT "curl -s --retry 50 --retry-connrefused --retry-delay 1 "+U$+"; echo"
@@ -10,9 +11,15 @@ SHELL WAIT "curl -s '"+U$+"/NUT#[1-1000]' | sed 's/}{/}\n{/g' | sort | uniq -c |
 ! => 1000 {"code":"NUT","name":"Wing nut","price":0.12}
 SHELL WAIT "seq 50 | xargs -P50 -I% curl -s "+U$+"/BOLT | sed 's/}{/}\n{/g' | sort | uniq -c | sed 's/^ *//'"
 ! => 50 {"code":"BOLT","name":"Bolt 6 x 40","price":0.35}
+SHELL WAIT "curl -s --head "+U$+"/NUT | grep -c :" ! => 2
 SHELL WAIT "bash halves.sh"
 ! => {"code":"NUT","name":"Wing nut","price":0.12}
 ! => {"code":"NUT","name":"Wing nut","price":0.12}
 ! Whoever waits for the end of the connection, as the first browsers did, sees it. Letters arrive in any browser.
 OPEN (1)"prices"; WRITE (1,KEY="CAFE")"CAFE","Caf"+$E9$+" \ "+$80$,2; CLOSE (1)
 SHELL WAIT "curl -s -m 9 -0 --ignore-content-length "+U$+"/CAFE; echo" ! => {"code":"CAFE","name":"Caf\u00E9 \u005C \u20AC","price":2}
+OPEN (1)"prices"; WRITE (1,KEY="M8 ""X")"M8 ""X","Odd",1; WRITE (1,KEY=$DC$)$DC$,"Letter",1; CLOSE (1)
+SHELL WAIT "curl -s "+U$+"/M8%20%22X; echo; curl -s "+U$+"/%C3%9C; echo; curl -s "+U$+"/%C3%zz%; echo"
+! => {"code":"M8 \u0022X","name":"Odd","price":1}
+! => {"code":"\u00DC","name":"Letter","price":1}
+! => {"error":"no such article"}

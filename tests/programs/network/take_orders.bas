@@ -1,18 +1,25 @@
 ! The web service among the examples that takes orders.
+! commas
 ! beside: "$VLT_BUILD/vltwin" "$VLT_ROOT/examples/take_orders.bas" -ARG $PORT
 ASK$="curl -s --retry 50 --retry-connrefused --retry-delay 1 -w ' %{http_code}\n' http://localhost:"+ENV("PORT")+"/"
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":5}'"               ! => {"order":1} 201
 SHELL WAIT ASK$+"orders --json '{""number"":2.5,""article"":""Fl\u00fcgel \u0160""}'"  ! => {"order":2} 201
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":""x""}'" ! => {"error":"article and number are needed"} 400
 SHELL WAIT ASK$+"orders --json '{""article"":'"                          ! => {"error":"article and number are needed"} 400
+! Line ends within a value, a text that looks like a file of ours, and what a foreign page may send.
+SHELL WAIT ASK$+"orders --json '{""article"":""M8\n100"",""number"":.125}'" ! => {"order":3} 201
+SHELL WAIT "printf '[Vltkey]%300s' | "+ASK$+"orders --json @-"           ! => {"error":"article and number are needed"} 400
+SHELL WAIT ASK$+"orders -d '{""article"":""NUT"",""number"":5}'"         ! => {"error":"JSON is needed"} 415
+SHELL WAIT ASK$+"orders -X POST"                                         ! => {"error":"the length is needed"} 411
 SHELL WAIT ASK$+"orders"                                                 ! => {"error":"no such page"} 404
 ! It comes in pieces, and many come at once.
-SHELL WAIT "bash pieces.sh"                                              ! => {"order":3}
+SHELL WAIT "bash pieces.sh"                                              ! => {"order":4}
 SHELL WAIT "seq 20 | xargs -P20 -I@ "+ASK$+"orders --json '{""article"":""A@"",""number"":1}' | grep -c 201" ! => 20
-SELECT NUMBER$,ARTICLE$,NUMBER FROM "orders" WHERE NUM(NUMBER$)<4
+PRECISION 3; SELECT NUMBER$,ARTICLE$,NUMBER FROM "orders" WHERE NUM(NUMBER$)<5
 PRINT NUMBER$," ",ARTICLE$,NUMBER
 NEXT RECORD
 ! => 000001 NUT 5
 ! => 000002 Flügel S 2.5
-! => 000003 BOLT 7
-OPEN (1)"orders"; PRINT FIN(1,"NUMREC")                                  ! => 23
+! => 000003 M8 100 0.125
+! => 000004 BOLT 7
+OPEN (1)"orders"; PRINT FIN(1,"NUMREC")                                  ! => 24

@@ -96,11 +96,11 @@ OPEN (1,RECORD_SIZE=200)"letters.xml"; READ RECORD (1)L$; CLOSE (1)
 PRINT POS($C581C3B364C5BA$=L$)>0,POS($3520E282AC$=L$)>0      ! =>  1 1
 
 ! The example
-CALL MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice.bas"  ! => Invoice 2026-0815 of 2026-12-30
-! => Oak table                                1,500.00
-! => Chair, upholstered                       2,160.50
-! => Delivery and assembly                      135.00
-! => Total                                    3,795.50
+CALL MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice.bas"  ! => Invoice 2026-0815 of 2026-12-30 from Müller & Söhne
+! => Oak table                                     1,500.00
+! => Chair, upholstered                            2,160.50
+! => Delivery and assembly                           135.00
+! => Total                                         3,795.50
 ! => outgoing.xml is ready to send.
 
 ! Wrong calls
