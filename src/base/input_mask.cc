@@ -35,6 +35,10 @@ size_t InputMask::NextTyped(size_t place) const {
   return place;
 }
 
+bool InputMask::IsFull(const std::string& field) const {
+  return NextTyped(TypedEnd(field)) == places_.size();
+}
+
 // The character as it is to stand there.
 std::optional<char> InputMask::Accept(size_t place, char c) const {
   char kind = places_[place].kind;

@@ -32,6 +32,8 @@ class InputMask {
            (cursor == places_.size() || isDigit(cursor));
   }
 
+  bool IsFull(const std::string& field) const;  // nothing can be typed behind what stands there
+
   // The keys. Each gives false when it has no effect, and passes over the mask's own characters. One
   // of those may also be typed at its place.
   bool Type(std::string& field, size_t& cursor, char c) const;

@@ -92,8 +92,11 @@ class InputWalk {
     request_.input.mask =
         c_.Accept(Token::Colon) ? in_.scratch.Copy(c_.Text()) : std::string_view();
     request_.input.isNumber = !place.IsText();
+    const uint16_t length = FixedLength(place);
+    request_.input.room = request_.input.mask.empty() ? length : 0;
     const Value present = edit_ ? ValueOf(place) : Value();
-    request_.input.offer = edit_ ? Offer(present) : std::string_view();
+    request_.input.offer = edit_ ? Offer(present, length > 0) : std::string_view();
+    request_.input.printed = edit_ ? PrintedSize(present) : 0;
     request_.input.offerTaken = false;
     std::string_view text;
     if (!Read(text)) return false;
@@ -149,8 +152,36 @@ class InputWalk {
     return value.IsText() ? Value(in_.scratch.Copy(value.text)) : value;
   }
 
-  std::string_view Offer(const Value& present) {
-    if (present.IsText()) return present.text;
+  // Of a text; 0 when it takes as much as somebody types.
+  uint16_t FixedLength(const Place& place) {
+    if (!place.IsText()) return 0;
+    if (place.length >= 0) return Short(static_cast<size_t>(place.length));
+    return place.variable->flags & kFixedLength ? Short(ValueAt(in_, place).text.size()) : 0;
+  }
+  // Nobody types as much as would be more.
+  static uint16_t Short(size_t size) {
+    return static_cast<uint16_t>(std::min<size_t>(size, UINT16_MAX));
+  }
+
+  // Blanks that only fill up are not offered: nobody has typed them, and there would be no place behind them.
+  std::string_view OfferedText(std::string_view text, bool isFixed) const {
+    const std::string_view typed = TrimRight(text);
+    const size_t blanks = text.size() - typed.size(),
+                 longest = static_cast<size_t>(request_.LongestLine());
+    const bool fillsUp = isFixed || !request_.input.mask.empty() || typed.empty() || blanks > 1 ||
+                         (longest > 0 && text.size() >= longest);
+    return fillsUp ? typed : text;
+  }
+
+  // Without its mask, of whose places the terminal knows.
+  uint16_t PrintedSize(const Value& present) {
+    if (present.IsText()) return Short(present.text.size());
+    const std::string_view digits = NumberText(in_, present.number);
+    return Short(digits.size() + !digits.starts_with('-'));
+  }
+
+  std::string_view Offer(const Value& present, bool isFixed) {
+    if (present.IsText()) return OfferedText(present.text, isFixed);
     return in_.scratch.Copy(
         request_.input.mask.empty()
             ? NumberText(in_, present.number)

@@ -4,6 +4,7 @@
 // Texts are views and live until the end of the statement.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string_view>
@@ -29,7 +30,9 @@ enum class RecordBy : uint8_t {
 struct WantedInput {
   bool isNumber = false;
   bool offerTaken = false;  // the answer: by a mere Enter
-  int limit = 0;            // the longest text
+  uint16_t limit = 0;       // the longest text; 0: any
+  uint16_t room = 0;     // what the variable has, where its length is fixed: terminals take no more
+  uint16_t printed = 0;  // places that its value has as PRINT writes it, when that is offered
   std::string_view mask;
   std::string_view offer;  // a text to edit
 };
@@ -95,6 +98,11 @@ struct Request {
   Branches branch;
 
   WantedInput input;
+  // The longest text that a terminal takes; 0: any.
+  int LongestLine() const {
+    const int asked = input.limit ? input.limit : std::max(0, size), room = input.room;
+    return asked && room ? std::min(asked, room) : std::max(asked, room);
+  }
   OpenOptions open;
 
   const Step* step = nullptr;  // the statement that all this belongs to

@@ -468,6 +468,8 @@ void Session::ReportError(int error) {
   auto [lines, details] = ReportOf(in_, error, endsHere);
   if (endsHere || !ComeHome(in_, terminal_) || !TerminalOf(in_).IsAttended()) {
     lines.insert(lines.end(), details.begin(), details.end());
+    // A client shows them until the end, and the message below. A terminal here has been left by then.
+    if (endsHere && ClientOf(in_)) TerminalChannelOf(in_, *FindChannel(in_, 0))->KeepWindows();
     return Complain(lines);
   }
   PromptComes();

@@ -30,11 +30,11 @@ Terminal& TerminalChannel::Ready() {
 
 Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   LineRequest wanted;
-  wanted.limit =
-      static_cast<size_t>(request.input.limit ? request.input.limit : std::max(0, request.size));
+  wanted.limit = static_cast<size_t>(request.LongestLine());
   wanted.mask = request.input.mask;
   wanted.isNumber = request.input.isNumber;
   wanted.text = request.input.offer;
+  wanted.printed = static_cast<size_t>(request.input.printed);
   if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;
   wanted.arithmetic = &in.arithmetic;
@@ -115,7 +115,7 @@ Size TerminalChannel::TextSize(std::string_view text, std::string_view font, int
 }
 
 void TerminalChannel::Reset() {
-  terminal_.DropWindows();
+  if (!keepsWindows_) terminal_.DropWindows();
 }
 
 bool EndsWith(const Interpreter& in, const Terminal& terminal) {

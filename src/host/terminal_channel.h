@@ -42,6 +42,8 @@ class TerminalChannel : public Channel, public TerminalHolder {
   }
   void FlushNowAndThen() override { terminal_.FlushNowAndThen(); }
   void Reset() override;
+  // What people see now is to stay until the end.
+  void KeepWindows() { keepsWindows_ = true; }
 
   Terminal& terminal() override { return terminal_; }
   // Where it gives no more input: the end of a file, as long as the program may go on. One that is to end, or whose
@@ -57,6 +59,7 @@ class TerminalChannel : public Channel, public TerminalHolder {
   std::string typed_;
   int cursor_ = 0;
   bool isAboutToRead_ = false;
+  bool keepsWindows_ = false;
 };
 
 // Whether the terminal's end is the program's.

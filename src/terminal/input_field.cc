@@ -130,7 +130,7 @@ void InputField::DrawInLine(TextWindow& w, std::string_view text, size_t cursor)
   first_ = std::clamp(first_, cursor < width ? 0 : cursor - width + 1, cursor);
   std::string_view part = text.substr(std::min(first_, text.size()), width);
   w.MoveTo(column_, line_);
-  Put(w, PadRight(part, std::max(part.size(), drawn_)));
+  Put(w, PadRight(part, std::max(part.size(), std::min(drawn_, width))));
   drawn_ = part.size();
   Move(w, column_ + static_cast<int>(cursor - first_), line_);
 }

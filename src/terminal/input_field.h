@@ -2,6 +2,7 @@
 // pastes acts as a mnemonic.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,8 @@ class InputField {
   // come, 0 for any.
   InputField(Screen& screen, size_t limit, TerminalCopy* copy = nullptr);
 
+  // So many places belong to it, whatever stands there so far: they are blanked with the next text.
+  void Cover(size_t places) { drawn_ = std::max(drawn_, places); }
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
   bool HasCursor() const;  // where it was drawn, or in another window that is none of its business

@@ -72,6 +72,11 @@ size_t InputRing::NextLength() const {
   return waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
 }
 
+void InputRing::PassOverRest() {
+  next_ += std::exchange(left_, 0);
+  if (IsEmpty()) Clear();
+}
+
 std::string InputRing::TakeEvent() {
   std::string event(Waiting().substr(0, NextLength()));
   left_ = 0;

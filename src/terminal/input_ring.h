@@ -77,6 +77,7 @@ class InputRing {
   std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
   char Take();
   bool IsWithinEvent() const { return left_ != 0; }  // whose first bytes have been taken
+  void PassOverRest();      // of that event: whoever takes whole ones begins with the next
   std::string TakeEvent();  // whole, unless its first bytes have been taken already
   void Clear() { waiting_.clear(), next_ = left_ = 0; }
 

@@ -47,8 +47,8 @@ int LetterKey(char letter) {
 int NumberedKey(int number) {
   constexpr int kPad[] = {kKeyHome,   kKeyInsert,   kKeyDelete, kKeyEnd,
                           kKeyPageUp, kKeyPageDown, kKeyHome,   kKeyEnd};
-  constexpr int kFunctions[] = {11, 12, 13, 14, 15, 17, 18, 19, 20, 21,
-                                23, 24, 25, 26, 28, 29, 31, 32, 33, 34};
+  constexpr int kFunctions[] = {11, 12, 13, 14, 15, 17, 18, 19, 20, 21, 23, 24,
+                                25, 26, 28, 29, 31, 32, 33, 34, 42, 43, 44, 45};
   if (number >= 1 && number <= 8) return kPad[number - 1];
   auto f = std::find(std::begin(kFunctions), std::end(kFunctions), number);
   return f == std::end(kFunctions) ? 0 : kKeyF1 + static_cast<int>(f - std::begin(kFunctions));

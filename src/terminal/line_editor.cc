@@ -28,13 +28,17 @@ LineEditor::LineEditor(const LineRequest& request, const Arithmetic& arithmetic)
 }
 
 void LineEditor::Offer(std::string_view text) {
+  SetText(text);
+  offered_ = !text.empty();
+  changed_ = true;
+}
+
+void LineEditor::SetText(std::string_view text) {
   if (mask_ == Mask::kPlaces)
     FindPlaces(text);
   else
     text_ = text;
   cursor_ = End();
-  offered_ = !text.empty();
-  changed_ = true;
 }
 
 // A text that the mask refuses is edited as it is, until it fits.
@@ -83,18 +87,26 @@ bool LineEditor::Insert(char c) {
   return true;
 }
 
+// The mask takes no letter behind the text.
+bool LineEditor::IsFull() const {
+  if (mask_ == Mask::kPlaces) return !fits_ || places_->IsFull(text_);
+  return mask_ == Mask::kDigits && !MayBecome(text_ + '0', '0');
+}
+
 // What people type may become a part of a record. A number that is offered is typed over, unless a cursor key comes
-// first.
+// first. So is a text that fills its mask: no letter could mean anything else.
 bool LineEditor::TypeByHand(char c) {
   c = SparingRecord(capitals ? MapByte(c, kUpperCase) : c, fieldSeparator_);
   if (refused_.Refuses(Place())) return false;
-  const std::string before = text_;
+  const std::string offer = text_;
   const size_t cursor = cursor_;
-  const bool replaces = isNumber_ && offered_;
-  if (replaces) text_.clear(), cursor_ = 0;
+  const bool fits = fits_, replaces = offered_ && (isNumber_ || IsFull());
+  if (replaces) SetText({});
+  const std::string before = text_;
   const bool done = Type(c);
-  if (replaces && !done) text_ = before, cursor_ = cursor, offered_ = true;
-  if (HasPlaces()) SpareRecord(text_, before, fieldSeparator_);
+  if (done && HasPlaces()) SpareRecord(text_, before, fieldSeparator_);
+  if (replaces && done) typedOver_ = offer;
+  if (replaces && !done) text_ = offer, cursor_ = cursor, fits_ = fits, offered_ = true;
   if (!done && mask_ != Mask::kNone) refused_.Note(Place(), c, PartsDigits(c));
   return done;
 }
@@ -134,7 +146,10 @@ bool LineEditor::IsComplete() const {
          (isNumber ? FitsNumberMask(arithmetic_, numberMask_, text_, Typing::kDone) : fits_);
 }
 
+// A sign alone is that of the number which was offered.
 bool LineEditor::DropUnfinished() {
+  if (isNumber_ && text_ == "-" && !typedOver_.empty())
+    text_ += std::string_view(typedOver_).substr(typedOver_.starts_with('-'));
   const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
   const bool done = isNumber && changed_ && DropLooseThousands(arithmetic_, numberMask_, text_);
   SetCursor(cursor_);
@@ -177,6 +192,7 @@ bool LineEditor::Edit(int code) {
   if (code == kEditBackspace && refused_.TakeBack(Place())) return true;
   refused_ = {};
   offered_ = false;
+  typedOver_.clear();
   size_t before = cursor_;
   switch (code) {
     case kEditLeft:

@@ -39,7 +39,8 @@ class LineEditor {
   std::string Shown() const;                   // what the field shows, as long as one is typing
   std::string Final() const;                   // ... and afterwards
   size_t cursor() const { return cursor_; }
-  size_t MostShown() const;  // 0: any number of characters
+  size_t MostShown() const;                               // 0: any number of characters
+  size_t MaskSize() const { return numberMask_.size(); }  // what PRINT writes by such a mask
 
   bool insertMode = true;
   bool capitals = false;
@@ -49,6 +50,7 @@ class LineEditor {
   enum class Mask { kNone, kNumber, kDigits, kPlaces };
 
   bool HasPlaces() const { return mask_ == Mask::kPlaces && fits_; }
+  bool IsFull() const;
   bool Changes(bool done) {
     changed_ |= done;
     return done;
@@ -62,6 +64,7 @@ class LineEditor {
     return {text_, static_cast<int>(cursor_), static_cast<int>(cursor_)};
   }
   bool Erase(size_t from, size_t to);
+  void SetText(std::string_view text);
   void FindPlaces(std::string_view text);
   size_t End() const;
   size_t NextWord() const;
@@ -77,7 +80,8 @@ class LineEditor {
   std::string text_;  // a field of places_, when it fits
   bool fits_ = true;
   size_t cursor_ = 0;
-  bool offered_ = false;  // the text is as it was offered
+  bool offered_ = false;   // the text is as it was offered
+  std::string typedOver_;  // what was offered, until an editing key comes
   bool changed_ = false;
   RefusedKeys refused_;
 };

@@ -38,6 +38,7 @@ struct LineRequest {
   std::string mask;            // guides the typing (number_field.h, input_mask.h)
   bool isNumber = false;       // what is typed is to be a number
   std::string text;            // offered for editing, the cursor behind it
+  size_t printed = 0;          // places that it has where a program has printed it, without a mask
   std::optional<int> cursor;   // ... or at this place
   int timeLimit = -1;          // hundredths of a second for each key; -1: as long as it takes
   bool commandPrompt = false;  // the recall keys end the line too, for the prompt's history

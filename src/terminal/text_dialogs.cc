@@ -65,6 +65,7 @@ bool TextDialogs::AwaitQuiet() {
 }
 
 TextDialogs::Opened::Opened(TextDialogs& d) : dialogs(d) {
+  d.terminal_.ring().PassOverRest();
   if (const auto& addition = d.terminal_.addition()) d.reported_ += addition->TakeWaitingKey();
 }
 

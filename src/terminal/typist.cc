@@ -17,22 +17,34 @@ constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
 
 }  // namespace
 
+// A line that was not done when its time was up: what somebody has begun belongs to him. He goes on with it when he is
+// asked for the same again.
+struct Terminal::Typist::Begun {
+  LineRequest request;
+  LineEditor editor;
+  Place place;
+
+  // What a program offers now counts only where he has changed nothing.
+  bool IsFor(const LineRequest& r, const Place& here) const {
+    return place == here && !r.commandPrompt && request.mask == r.mask &&
+           request.isNumber == r.isNumber && request.arithmetic == r.arithmetic &&
+           (editor.IsChanged() || request.text == r.text);
+  }
+};
+
 // A line while somebody types it, and its place on the screen.
 class Terminal::Typist::TypedLine {
  public:
-  TypedLine(Parts& parts, const LineRequest& r, LineEditor e)
+  TypedLine(Parts& parts, const LineRequest& r, LineEditor e, bool isShown)
       : request(r),
         editor(std::move(e)),
         field_(parts.screen, editor.MostShown(), parts.copy),
-        isShown_(!(parts.mnemonics.outputSwitches & kEchoOff)) {
-    if (r.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *r.cursor)));
+        isShown_(isShown) {
     input.column = field_.column();
     input.line = field_.line();
   }
 
-  void Draw() {
-    if (isShown_) field_.Draw(editor.Shown(), editor.cursor());
-  }
+  void Draw() { Draw(editor.Shown(), editor.cursor()); }
   // After an event, which may have printed.
   void DrawAgain() {
     const bool wasAway = field_.ComeBack();
@@ -45,7 +57,7 @@ class Terminal::Typist::TypedLine {
 
   LineInput Finish(LineInput::End end) {
     const std::string final = editor.Final();
-    if (isShown_) field_.Draw(final, final.size());
+    Draw(final, final.size());
     input.cursor = static_cast<int>(editor.cursor());
     input.end = end;
     // Enter does not leave what the mask refuses; whatever else ends the line drops it.
@@ -59,6 +71,14 @@ class Terminal::Typist::TypedLine {
   LineInput input;
 
  private:
+  // What a program has printed there can be read until something takes its place.
+  void Draw(std::string_view text, size_t cursor) {
+    if (!isShown_) return;
+    const bool isNew = editor.IsChanged() || !request.text.empty();
+    field_.Cover(std::max(request.printed, isNew ? editor.MaskSize() : 0));
+    field_.Draw(text, cursor);
+  }
+
   InputField field_;
   const bool isShown_;
 };
@@ -143,9 +163,10 @@ int Terminal::Typist::ValueOf(const KeyDefinition& definition) const {
 // Reads one key, or as many as the longest definition that they make up.
 Terminal::Input::Waited Terminal::Typist::ReadSequence(int timeLimit, std::string& taken,
                                                        const std::function<void()>& redraw) {
+  InputRing& ring = parts_.ring;
+  ring.PassOverRest();
   const Waited waited = WaitForKey(timeLimit, redraw);
   if (waited != Waited::kKey) return waited;
-  InputRing& ring = parts_.ring;
   taken = ring.TakeEvent();
   std::string longer = taken;
   size_t found = parts_.Find(taken) ? taken.size() : 0;
@@ -237,8 +258,23 @@ bool Terminal::Typist::IsTypedAt(Point cell) const {
   return typed_ ? typed_->Holds(cell) : cell.y == parts_.screen.cursorLine();
 }
 
+Terminal::Typist::Place Terminal::Typist::Here() const {
+  const TextWindow& window = parts_.screen.window();
+  return {window.serial, window.column(), window.line(),
+          !(parts_.mnemonics.outputSwitches & kEchoOff)};
+}
+
+LineEditor Terminal::Typist::Begin(const LineRequest& request) {
+  const std::shared_ptr<const Begun> begun = std::move(begun_);
+  if (begun && begun->IsFor(request, Here())) return begun->editor;
+  LineEditor editor = StartLine(request);
+  if (request.cursor) editor.SetCursor(static_cast<size_t>(std::max(0, *request.cursor)));
+  return editor;
+}
+
 LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
-  TypedLine line(parts_, request, StartLine(request));
+  const Place place = Here();
+  TypedLine line(parts_, request, Begin(request), place.isShown);
   line.editor.insertMode = insertMode_;
   struct Typing {
     Typist& typist;
@@ -260,6 +296,7 @@ LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
       case Waited::kKey:
         break;
       case Waited::kTimeLimit:
+        begun_ = std::make_shared<Begun>(Begun{request, line.editor, place});
         return line.Finish(LineInput::End::kTimeLimit);
       case Waited::kEnd:
         return line.Finish(LineInput::End::kEndOfInput);

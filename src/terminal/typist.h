@@ -3,6 +3,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -29,6 +30,12 @@ class Terminal::Typist : public Input {
 
  private:
   class TypedLine;
+  struct Begun;
+  struct Place {
+    int window, column, line;
+    bool isShown;
+    friend bool operator==(const Place&, const Place&) = default;
+  };
 
   // Programs that run meanwhile may print. `redraw` puts the cursor back then.
   Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
@@ -39,12 +46,15 @@ class Terminal::Typist : public Input {
 
   void FollowSize();
   LineInput ReadTyped(const LineRequest& request);
+  Place Here() const;
+  LineEditor Begin(const LineRequest& request);
   std::optional<LineInput::End> TakeKey(TypedLine& line, const std::string& key);
   void TakeUndefined(TypedLine& line, const std::string& key);
 
   bool insertMode_ = true;
-  int copiesInRow_ = 0;         // without another key between them
-  TypedLine* typed_ = nullptr;  // the line that somebody types
+  int copiesInRow_ = 0;                 // without another key between them
+  TypedLine* typed_ = nullptr;          // the line that somebody types
+  std::shared_ptr<const Begun> begun_;  // the last one, if its time was up
   struct {
     Sight control;
     Point printing;  // where the program would have printed then

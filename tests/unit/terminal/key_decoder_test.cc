@@ -21,6 +21,7 @@ TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
       // xterm, and tmux, which passes them on in this form
       {"\x1bOP", f1},
       {"\x1b[1;2P", shiftF1},
+      {"\x1b[42~\x1b[45~", SpecialKey(0, kKeyF1 + 20) + SpecialKey(0, kKeyF1 + 23)},
       {"\x1b[1;5P", controlF1},
       {"\x1b[15;6~", SpecialKey(kShift | kCtrl, kKeyF1 + 4)},
       {"\x1b[1;5D", controlLeft},

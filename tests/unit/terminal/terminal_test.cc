@@ -306,6 +306,65 @@ TEST_F(TerminalTest, AFullFieldInTheCornerLeavesTheFormWhereItIs) {
   }
 }
 
+TEST_F(TerminalTest, WhatIsTypedTakesThePlaceOfWhatWasPrinted) {
+  struct {
+    std::string printed;
+    LineRequest request;
+    std::string keys, shown;
+  } cases[] = {
+      {"  1,234", {.mask = "###,##0", .isNumber = true, .text = "1234", .printed = 5}, "", "1234"},
+      {"  1,234.50", {.mask = "###,##0.00", .isNumber = true, .text = "1234.50"}, "", "1234.50"},
+      {"     12-", {.mask = "####,##0-", .isNumber = true, .text = "-12"}, "7", "7"},
+      {"  1,234", {.mask = "###,##0", .isNumber = true}, "", "  1,234"},
+      {"  1,234", {.mask = "###,##0", .isNumber = true}, "7", "7"},
+      {" 1234", {.isNumber = true, .text = "1234", .printed = 5}, "", "1234"},
+      {"Jones Limited", {.text = "Miller", .printed = 20}, "", "Miller"},
+  };
+  for (auto& [printed, request, keys, shown] : cases) {
+    Print(M("CS") + printed + "\r");
+    std::string seen;
+    wait.After(20, [&] {
+      seen = Line(0);
+      terminal->ring().Put("\r");
+    });
+    request.timeLimit = 1000;
+    Type(keys, request);
+    EXPECT_EQ(seen, shown) << printed;
+  }
+}
+
+TEST_F(TerminalTest, WhoeverPausesGoesOnWithTheSameLine) {
+  const LineRequest plain{.timeLimit = 1}, digits{.mask = "00-00", .timeLimit = 1},
+      edited{.text = "Smith", .timeLimit = 1}, prompt{.commandPrompt = true};
+  const auto ask = [&](const std::string& keys, const LineRequest& request, char column = 10) {
+    Print("\x1b@2"s + column + "\x05");
+    return Type(keys, request).text;
+  };
+  const std::string left = SpecialKey(0, kKeyLeft), home = SpecialKey(0, kKeyHome);
+  ask("Mil", plain);
+  ask("", edited);
+  EXPECT_EQ(ask("ler\r", edited), "Miller");
+  ask("Mler" + left + left + left, plain);
+  EXPECT_EQ(ask("il\r", plain), "Miller");
+  ask(home, edited);
+  EXPECT_EQ(ask("X\r", edited), "XSmith");
+  ask(home, edited);
+  EXPECT_EQ(ask("X\r", {.text = "Jones"}), "JonesX");  // he had changed nothing
+  ask("31", digits);
+  EXPECT_EQ(ask("12\r", digits), "3112");
+  // Any other line drops it.
+  for (const LineRequest& other : {digits, prompt}) {
+    ask("Mil", plain);
+    EXPECT_EQ(ask("12\r", other), "12");
+    EXPECT_EQ(ask("ler\r", plain), "ler");
+  }
+  ask("Mil", plain);
+  EXPECT_EQ(ask("ler\r", plain, 11), "ler");
+  ask("Mil", plain);
+  Print(M("EE"));
+  EXPECT_EQ(ask("ler\r", plain), "ler");
+}
+
 TEST_F(TerminalTest, MasksGuideTheTyping) {
   Arithmetic arithmetic;
   const std::string home = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
@@ -327,6 +386,13 @@ TEST_F(TerminalTest, MasksGuideTheTyping) {
       {"#####", "", "12-34\r", "1234", " 1234"},
       {"###-####", "", "555-1234\r", "5551234", "555-1234"},
       {"0000", "1234", home + over + "56\r", "5634", "5634"},
+      // Behind a full one there is no place: the first letter types over it, unless another key comes first.
+      {"00/00/0000", "15022027", "x16032028\r", "16032028", "16/03/2028"},
+      {"00/00/0000", "15022027", "x\r", "15022027", "15/02/2027"},
+      {"00/00/0000", "15022027", "\b8\r", "15022028", "15/02/2028"},
+      {"00/00/0000", "1502", "2027\r", "15022027", "15/02/2027"},
+      {"(000) 000", "555123", "(444) 1\r", "4441", "(444) 100"},
+      {"###-####", "5551234", "4441234\r", "4441234", "444-1234"},
   };
   for (auto& c : cases) {
     Print(M("CS"));
@@ -372,6 +438,8 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
       {"#,##0.00", "", "1.234,5.\r", "1.234,5", "1.234,50", &german},
       {"#0.00", "1.95583", "\r", "1.95583", " 1.96", &usual},
       {"#0.00", "1.95", home + over + "2\r", "2.95", " 2.95", &usual},
+      {"##0-", "12", "-\r", "-12", " 12-", &usual},
+      {"##0-", "12", "-7\r", "-7", "  7-", &usual},
   };
   for (auto& c : cases) {
     Print(M("CS"));
@@ -436,6 +504,13 @@ TEST_F(TerminalTest, TheReferenceKnowsAllMnemonics) {
 TEST_F(TerminalTest, SingleKeysComeByteByByte) {
   terminal->ring().Put(SpecialKey(0, kKeyF1));
   for (int byte : {0, 0, 0x70}) EXPECT_EQ(terminal->ReadKey(), byte);
+  // Whoever takes whole ones passes over the rest of one.
+  terminal->ring().Put(SpecialKey(0, kKeyPageDown) + "1250\r");
+  EXPECT_EQ(terminal->ReadKey(), 0);
+  EXPECT_EQ(terminal->ReadLine({}).text, "1250");
+  terminal->ring().Put(SpecialKey(0, kKeyPageDown) + "\r");
+  EXPECT_EQ(terminal->ReadKey(), 0);
+  EXPECT_EQ(TextDialogs(*terminal).Ask({.text = "Go on?", .buttons = {"OK"}}, -1).button, 1);
   EXPECT_EQ(terminal->ReadKey(1), std::nullopt);  // a hundredth of a second later
   for (int i = 0; i < 400; ++i) terminal->ring().PutControlEvent(i);
   terminal->ring().PutWheel(kWheelDown | kWheelCtrl);
