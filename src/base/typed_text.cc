@@ -25,7 +25,8 @@ std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparato
     const bool endsLine = text[i] == '\n' || text[i] == '\r';
     const bool isPair = text[i] == '\n' && i > 0 && text[i - 1] == '\r';
     if (isPair) continue;
-    typed += !endsLine ? SparingRecord(text[i], fieldSeparator) : severalLines ? '\n' : ' ';
+    const bool isBlank = !severalLines && (endsLine || text[i] == '\t');
+    typed += isBlank ? ' ' : endsLine ? '\n' : SparingRecord(text[i], fieldSeparator);
   }
   return typed;
 }

@@ -13,7 +13,8 @@ char SparingRecord(char typed, char fieldSeparator);
 // The same for letters that a change has brought, such as the capitals that a mask makes. Both texts are as long.
 void SpareRecord(std::string& after, std::string_view before, char fieldSeparator);
 
-// A place for one line takes no line end: one inside becomes a blank, and one at the end goes.
+// A place for one line takes no line end: one inside becomes a blank, and one at the end goes. A tab, which would part the
+// columns of a list, becomes a blank, too.
 std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparator);
 
 // What a mask has refused stands behind the cursor, though nobody sees it: all that is typed next comes behind it and

@@ -4,8 +4,8 @@
 #include <charconv>
 #include <iostream>
 
-#include "base/encoding.h"
 #include "base/text.h"
+#include "base/typed_letters.h"
 #include "controls/kinds/grid/grid.h"
 #include "controls/kinds/kinds.h"
 #include "drawing/picture_file.h"
@@ -56,7 +56,7 @@ ScriptedUser::ScriptedUser(ui::System& system, WindowView& view, Terminal& termi
     const size_t end = std::min(script.find('\n'), script.size());
     const std::string_view step = script.substr(0, end);
     if (end > 0)
-      steps_.push_back(step.starts_with("file ") ? NameFromNative(step) : FromUtf8(step));
+      steps_.push_back(step.starts_with("file ") ? NameFromNative(step) : TypedFromUtf8(step));
     script.remove_prefix(std::min(end + 1, script.size()));
   }
 }
@@ -82,7 +82,7 @@ void ScriptedUser::Play(std::string_view step) {
   } else if (verb == "key") {
     Key(rest);
   } else if (verb == "paste") {
-    system_.SetClipboard(FromUtf8(ReadWholeFile(rest)));
+    system_.SetClipboard(TypedFromUtf8(ReadWholeFile(rest)));
     Key("Ctrl+Shift+V");
   } else if (verb == "click" || verb == "double") {
     Mouse(rest, ui::kLeftButton, verb == "double");

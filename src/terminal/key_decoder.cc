@@ -8,6 +8,7 @@
 #include "base/encoding.h"
 #include "base/mnemonic_code.h"
 #include "base/text.h"
+#include "base/typed_letters.h"
 #include "platform/clock.h"
 #include "terminal/key_definitions.h"
 
@@ -129,7 +130,7 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   if (!rest.empty() && rest.size() < Utf8Length(rest[0])) return 0;
   const int32_t mark = rest.empty() || rest[0] >= 0 ? -1 : NextUtf8(rest);
   const bool isJoined =
-      mark >= 0 && AppendByte(letter, static_cast<char32_t>(mark)) && letter.size() == 1;
+      mark >= 0 && AppendTyped(letter, static_cast<char32_t>(mark)) && letter.size() == 1;
   PutCharacter(letter[0]);
   return isJoined ? bytes.size() - rest.size() : 1;
 }
@@ -138,9 +139,9 @@ size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {
   if (bytes.size() < Utf8Length(bytes.front())) return 0;
   std::string_view rest = bytes;
   int32_t character = NextUtf8(rest);
-  int byte = character < 0 ? -1 : ToByte(static_cast<char32_t>(character));
-  if (byte >= 0)
-    PutCharacter(static_cast<char>(byte));
+  std::string letter;
+  if (character >= 0 && AppendTyped(letter, static_cast<char32_t>(character)))
+    PutCharacter(letter[0]);
   else if (onRefused)
     onRefused();
   return bytes.size() - rest.size();
@@ -253,7 +254,7 @@ size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   if (bytes.starts_with(kPasteEnd)) {
     pasting_ = false;
     const std::string text = std::exchange(pasted_, {});
-    if (!std::exchange(isPasteForgotten_, false)) ring_.PutPasted(FromUtf8(text));
+    if (!std::exchange(isPasteForgotten_, false)) ring_.PutPasted(TypedFromUtf8(text));
     return kPasteEnd.size();
   }
   if (kPasteEnd.starts_with(bytes)) return 0;

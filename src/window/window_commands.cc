@@ -64,12 +64,14 @@ void WindowCommands::Copy() {
   if (!text.empty()) system_.SetClipboard(text);
 }
 
-// Lines end with Enter, whichever system they come from. A zero would begin a key that is no character.
+// Lines end with Enter, whichever system they come from. A tab would lead to another place, and a zero would begin a key
+// that is no character.
 static std::string AsTyped(std::string_view text) {
   std::string typed;
   for (size_t i = 0; i < text.size(); ++i) {
     const bool isPair = text[i] == '\n' && i > 0 && text[i - 1] == '\r';
-    if (!isPair && text[i] != '\0') typed += text[i] == '\n' ? '\r' : text[i];
+    if (!isPair && text[i] != '\0')
+      typed += text[i] == '\n' ? '\r' : text[i] == '\t' ? ' ' : text[i];
   }
   return typed;
 }

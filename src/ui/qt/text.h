@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "base/encoding.h"
+#include "base/typed_letters.h"
 #include "platform/path.h"
 
 namespace vlt::ui::qt {
@@ -19,11 +20,12 @@ inline QString ToQt(std::string_view bytes) {
   return text;
 }
 
-// A character without a byte becomes "?". What somebody types leaves it out, and `lost` tells of it.
+// What people have typed or pasted. A character that programs cannot have becomes "?"; with `lost`, which tells of it, it
+// is left out.
 inline std::string FromQt(const QString& text, bool* lost = nullptr) {
   std::string bytes;
   for (char32_t character : text.toUcs4()) {
-    if (AppendByte(bytes, character)) continue;
+    if (AppendTyped(bytes, character)) continue;
     if (lost)
       *lost = true;
     else

@@ -1,6 +1,7 @@
 ! terminals: window remote
 ! What is pasted or typed into a place for one line spoils no record: a line end inside becomes a blank, one at the end
-! goes, and a letter that the set lacks is a question mark. Š would part the fields of a record.
+! goes, a tab would part the columns of a list, and a letter that the set lacks becomes its base letter. Š would part the
+! fields of a record.
 ! user: paste address.txt
 ! user: key Enter
 ! user: paste letters.txt
@@ -18,9 +19,9 @@ MULTI_LINE 10,@(0,0,30,1); SET_FOCUS 10
 OBTAIN K$; MULTI_LINE READ 10,A$; PRINT "<"+A$+">" ! => <12 High Street Bath>
 WRITE (1,KEY="1")"Miller",A$,"Bath",500; READ (1,KEY="1")N$,S$,T$,L; PRINT T$,L ! => Bath 500
 MULTI_LINE REMOVE 10; VARDROP_BOX 11,@(0,0,30,4); SET_FOCUS 11
-OBTAIN K$; VARDROP_BOX READ 11,A$; PRINT "<"+A$+">" ! => <?ód?, Simek>
+OBTAIN K$; VARDROP_BOX READ 11,A$; PRINT "<"+A$+">" ! => <Lódz, Simek>
 VARDROP_BOX REMOVE 11; MULTI_LINE 12,@(0,0,30,1),OPT="U"; SET_FOCUS 12
-OBTAIN K$; MULTI_LINE READ 12,A$; PRINT "<"+A$+">" ! => <?ÓD?, SIMEK>
+OBTAIN K$; MULTI_LINE READ 12,A$; PRINT "<"+A$+">" ! => <LÓDZ, SIMEK>
 MULTI_LINE REMOVE 12
 OBTAIN @(0,20),N$; PRINT N$ ! => Simek
 

@@ -85,6 +85,17 @@ TEST(KeyDecoder, AltWithALetterThatBeginsSequencesIsThatLetter) {
   EXPECT_TRUE(ring.IsEmpty());
 }
 
+TEST(KeyDecoder, NamesKeepTheirLetters) {
+  InputRing ring;
+  KeyDecoder decoder(ring);
+  const std::string name = "Łukasz Özdoğan, Nguyễn", decomposed = "Ozdog\u0306an";
+  decoder.Decode(name + "中");  // which has no base letter
+  EXPECT_EQ(ring.Waiting(), "Lukasz \xD6zdogan, Nguyen");
+  ring.Clear();
+  decoder.Decode("\x1b[200~" + name + decomposed + "中\x1b[201~");
+  EXPECT_EQ(PastedTextOf(ring.TakeEvent()), "Lukasz \xD6zdogan, NguyenOzdogan?");
+}
+
 // Half of it may come while the program is busy, and a Tab in front of it.
 TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
   InputRing ring;
