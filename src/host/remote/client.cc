@@ -9,6 +9,7 @@
 #include "base/encoding.h"
 #include "base/terminal_text.h"
 #include "base/text.h"
+#include "channels/channels.h"
 #include "controls/controls.h"
 #include "controls/read_values.h"
 #include "core/parameter_names.h"
@@ -18,6 +19,7 @@
 #include "host/remote/distant_debugger.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
+#include "host/terminal_channel.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
@@ -416,6 +418,8 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     if (end == Client::kLeft) AskToEnd(process);
     isBroken = end == Client::kBroken;
     if (isBroken) TellOfBreak(*terminal, remote.host, complaints);
+    // The program there has closed its windows, or they belong to the picture above its last message.
+    TerminalChannelOf(in, *FindChannel(in, 0))->KeepWindows();
     session.End();
     if (!isBroken && !EndRequested()) terminal->AwaitReader();
     isDeserted = terminal->IsGone();

@@ -174,6 +174,12 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
   const std::vector<std::string> there = play("ssh://localhost/" + program);
   ASSERT_EQ(here.size(), there.size());
   for (size_t i = 0; i < here.size(); ++i) EXPECT_EQ(here[i], there[i]) << "at step " << i;
+
+  // The message of an error stands below the window that people saw.
+  std::ofstream("fails.bas") << "PRINT 'CS',\"lower\",'PUSH','CS',\"upper\"; A=1/0\n";
+  Start("ssh://localhost/" + std::filesystem::absolute("fails.bas").string());
+  const std::string failed = Await("ended 1");
+  EXPECT_TRUE(failed.starts_with("upper\nDivision by zero")) << failed;
 }
 
 // What a customer's record holds once the example has ended.
