@@ -1,9 +1,9 @@
 ! terminals: window remote
 ! Charts: what programs hand over, read back and hear of.
-! user: click 20,12
-! user: click 46,8
+! user: click 16,12
+! user: click 54,8
 ! user: click 14,6
-! user: double 20,12
+! user: double 16,12
 SETERR *PROCEED
 CHART 50,@(0,0,60,20),OPT="B",FORMAT="2DCOLUMN"; CHART LOAD 50,"North=1,2,3|South=4,5|"; C=50
 PRINT C'NumSets,C'NumPoints                                       ! =>  2 3

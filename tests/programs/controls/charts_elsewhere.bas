@@ -1,6 +1,6 @@
 ! terminals: window remote
 ! The same chart whether its program runs here or on another machine.
-! user: click 20,12
+! user: click 16,12
 SETERR *PROCEED
 CHART 50,@(0,0,60,20),OPT="B",FORMAT="2DCOLUMN"; CHART LOAD 50,"North=1,2.5,3|South=4,5|"
 CHART FIND 50,1,2,X; PRINT X                                      ! =>  2.5

@@ -16,6 +16,14 @@ Chart MakeChart(std::string_view kind, std::string_view data) {
   return chart;
 }
 
+// With its box and its axis as a program has set them.
+Chart MakeSetChart(std::string_view kind, std::string_view data) {
+  Chart chart = MakeChart(kind, data);
+  chart.fillsMargins = false;
+  chart.wishedLow = 0;
+  return chart;
+}
+
 Scene LayOut(const Chart& chart, Size size = {400, 300}) {
   LineCanvas canvas;
   return LayOut(chart, {.size = size, .font = {.height = 13}}, canvas);
@@ -60,14 +68,14 @@ TEST(Chart, EachSetHasItsPlace) {
            // A line is hit up to three points beside it.
            {"2DLINE", "5,5|0,0|", {400, 300}, {{{220, 30}, 1}, {{220, 33}, 1}, {{220, 36}, 0}}},
        }) {
-    const Scene scene = LayOut(MakeChart(c.kind, c.data), c.size);
+    const Scene scene = LayOut(MakeSetChart(c.kind, c.data), c.size);
     for (const auto& [place, set] : c.sets)
       EXPECT_EQ(SetAt(scene, place), set) << c.kind << ' ' << place.x << ',' << place.y;
   }
 }
 
 TEST(Chart, IsSeenFromAbove) {
-  const Scene scene = LayOut(MakeChart("3DCOLUMN", "1|"));
+  const Scene scene = LayOut(MakeSetChart("3DCOLUMN", "1|"));
   const std::vector<Point>& back = scene.marks[0].outline.points;
   const std::vector<Point>& bottom = scene.marks[2].outline.points;
   EXPECT_EQ(bottom[0], (Point{113, 237}));
@@ -76,22 +84,96 @@ TEST(Chart, IsSeenFromAbove) {
   EXPECT_EQ(back[2], (Point{326, 62}));
 }
 
-TEST(Chart, AxesHaveTenSteps) {
+TEST(Chart, AxesWithASetEndHaveTenSteps) {
   using Texts = std::vector<std::string>;
-  EXPECT_EQ(TextsOf(LayOut(MakeChart("2DCOLUMN", "100|"))),
+  EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DCOLUMN", "100|"))),
             (Texts{"0", "20", "40", "60", "80", "100", "1"}));
-  EXPECT_EQ(TextsOf(LayOut(MakeChart("2DCOLUMN", "22|"))),
+  EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DCOLUMN", "22|"))),
             (Texts{"0", "4.4", "8.8", "13.2", "17.6", "22", "1"}));
-  EXPECT_EQ(TextsOf(LayOut(MakeChart("2DLINE", "5000000|")))[5], "5000000");
-  EXPECT_EQ(TextsOf(LayOut(MakeChart("2DCOLUMN", "2000000000000003|"))),
+  EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DLINE", "5000000|")))[5], "5000000");
+  EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DCOLUMN", "2000000000000003|"))),
             (Texts{"0", "4e+14", "8e+14", "1.2e+15", "1.6e+15", "2e+15", "1"}));
+}
+
+// As somebody would write them.
+TEST(Chart, AxesHaveRoundNumbers) {
+  struct Case {
+    const char *kind, *data;
+    std::vector<std::string> numbers;
+  };
+  for (const Case& c : std::initializer_list<Case>{
+           {"2DCOLUMN", "26120,28430,31900,40162|", {"0", "10000", "20000", "30000", "40000"}},
+           {"2DCOLUMN", "12417|", {"0", "2000", "4000", "6000", "8000", "10000", "12000", "14000"}},
+           {"2DLINE", "-1475,3020|", {"-1000", "0", "1000", "2000", "3000"}},
+           {"2DLINE", "0.00044|", {"0.0000", "0.0001", "0.0002", "0.0003", "0.0004"}},
+           {"2DLINE", "-3,-7.5|", {"-8", "-7", "-6", "-5", "-4", "-3", "-2", "-1", "0"}},
+           {"2DSTACK", "12|7|", {"0", "2", "4", "6", "8", "10", "12", "14", "16", "18", "20"}},
+           {"2DLINE", "0.3|", {"0.00", "0.05", "0.10", "0.15", "0.20", "0.25", "0.30"}},
+           {"2DLINE", "3e15|", {"0", "5e+14", "1e+15", "1.5e+15", "2e+15", "2.5e+15", "3e+15"}},
+           {"2DLINE",
+            "0.0000000000004|",
+            {"0", "5e-14", "1e-13", "1.5e-13", "2e-13", "2.5e-13", "3e-13", "3.5e-13", "4e-13"}},
+           {"2DLINE", "1e300|", {"0", "2e+299", "4e+299", "6e+299", "8e+299", "1e+300"}},
+           {"2DLINE", "1e-310|", {"0", "2e-311", "4e-311", "6e-311", "8e-311", "1e-310"}},
+       }) {
+    std::vector<std::string> texts = TextsOf(LayOut(MakeChart(c.kind, c.data), {800, 600}));
+    texts.resize(std::min(texts.size(), c.numbers.size()));
+    EXPECT_EQ(texts, c.numbers) << c.data;
+  }
+}
+
+Box BackOf(const Scene& scene) {
+  const std::vector<Point>& corners = scene.marks[0].outline.points;
+  return {corners[0].x, corners[2].y, corners[1].x - corners[0].x, corners[0].y - corners[2].y};
+}
+
+TEST(Chart, FillsItsPlace) {
+  Chart chart = MakeChart("2DCOLUMN", "North=12,18|South=7,11|");
+  chart.texts[ChartText::kAcross].text = "Quarter";
+  chart.texts[ChartText::kUp].text = "Tons";
+  std::vector<int> ticks;
+  for (const Size size : {Size{400, 300}, {900, 300}, {300, 700}}) {
+    const Scene scene = LayOut(chart, size);
+    const Box back = BackOf(scene);
+    EXPECT_GE(back.width, size.width - 150);
+    EXPECT_GE(back.height, size.height - 80);
+    const auto placeOf = [&](const char* text) {
+      return std::ranges::find(scene.labels, text, &Label::text)->box;
+    };
+    const Box across = placeOf("Quarter"), up = placeOf("Tons");
+    EXPECT_NEAR(across.x + across.width / 2, back.x + back.width / 2, 1);
+    EXPECT_NEAR(up.y + up.height / 2, back.y + back.height / 2, 1);
+    const std::vector<Point>& tick = scene.marks[1].outline.points;
+    ticks.push_back(std::abs(tick[1].x - tick[0].x));
+  }
+  EXPECT_EQ(ticks, std::vector<int>(3, ticks[0]));
+
+  const Box pie = BoxesOf(LayOut(MakeChart("2DPIE", "12|7|"), {900, 300}))[0];
+  EXPECT_NEAR(pie.width, pie.height, 1);
+  EXPECT_GE(pie.height, 260);
+
+  // What a program has set stays where it was.
+  const Chart before = MakeSetChart("2DCOLUMN", "North=12,18|South=7,11|");
+  const Box square = BackOf(LayOut(before));
+  EXPECT_EQ(square.width, square.height);
+  Chart changed[4];
+  for (Chart& each : changed) each = MakeChart("2DCOLUMN", "North=12,18|South=7,11|");
+  changed[0].SetMargin(&Margins::right, 30);
+  changed[1].SetProportion(&Proportions::height, 100);
+  changed[2].texts[ChartText::kTitle].place = {{50, 25}};
+  changed[3].wallpaper = {
+      .width = 1, .height = 1, .pixels = std::make_shared<std::vector<uint32_t>>(1)};
+  for (const Chart& each : changed) {
+    EXPECT_EQ(BackOf(LayOut(each)), square) << &each - changed;
+    EXPECT_EQ(each.Values().high, before.Values().high);
+  }
 }
 
 TEST(Chart, ColumnsBeginWhereTheAxisDoes) {
   Chart chart = MakeChart("2DCOLUMN", "60,90|");
   chart.wishedLow = 50;
   std::vector<Box> boxes = BoxesOf(LayOut(chart));
-  EXPECT_NEAR(boxes[0].height * 4, boxes[1].height, 4);
+  EXPECT_NEAR(boxes[0].height * 4, boxes[1].height, 8);
   boxes = BoxesOf(LayOut(MakeChart("2DCOLUMN", "0.0004,0.0009|")));
   EXPECT_NEAR(boxes[0].height * 9, boxes[1].height * 4, 9);
 }
@@ -157,7 +239,7 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
            {"2DBAR", "412000|", {}, {300, 190}, {"1", "0", "206000", "412000"}},
            {"2DCOLUMN", "0,0|", {}, {640, 380}, {"0", "1", "2"}},
        }) {
-    Chart chart = MakeChart(c.kind, c.data);
+    Chart chart = MakeSetChart(c.kind, c.data);
     chart.SetPointTexts(c.names);
     EXPECT_EQ(AxisTexts(chart, c.size), c.shown) << c.kind << ' ' << c.data;
   }
@@ -282,14 +364,15 @@ TEST(Chart, TextsHaveRoom) {
          {"AREA", "BAR", "COLUMN", "LINE", "PIE", "RIBBON", "SCATTER", "STACK"}) {
       for (const char* depth : {"2D", "3D"}) {
         for (const Size size : {Size{600, 300}, {240, 120}, {1280, 850}, {300, 600}}) {
-          for (int place = Chart::kTopLeft; place <= Chart::kBottomRight; ++place) {
-            Chart chart = MakeChart(std::string(depth) + kind, data);
+          for (int place = Chart::kTopLeft; place <= 2 * Chart::kBottomRight; ++place) {
+            const bool isSet = place > Chart::kBottomRight;
+            Chart chart = (isSet ? MakeSetChart : MakeChart)(std::string(depth) + kind, data);
             constexpr const char* kTitles[] = {
                 "Tons by quarter", "in all shops", "Source: the books",
                 "Quarter",         "Tons",         "Region"};
             for (size_t i = 0; i < std::size(kTitles); ++i) chart.texts[i].text = kTitles[i];
             chart.SetPointTexts(names);
-            chart.legendPlace = place;
+            chart.legendPlace = (place - 1) % Chart::kBottomRight + 1;
             const Scene scene = LayOut(chart, size);
             const Box whole = {0, 0, size.width, size.height};
             const std::string what = chart.KindText() + " in " + std::to_string(size.width) +

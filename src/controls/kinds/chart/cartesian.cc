@@ -391,10 +391,34 @@ void Shapes::AddBody(int set, Row row) {
 
 }  // namespace
 
+double RoundStep::Size() const {
+  return power < 0 ? times / std::pow(10, -power) : times * std::pow(10, power);
+}
+
+// Widens the axis to the numbers of the smallest steps that lead from end to end in ten.
+static std::optional<RoundStep> RoundEnds(Scale& values) {
+  constexpr double kMost = 10, kLeast = 1e-290;  // below it there are no exact steps
+  constexpr double kSlip = 1e-9;                 // of the calculation
+  const double length = values.high - values.low;
+  if (!(length > kLeast)) return std::nullopt;
+  for (int power = static_cast<int>(std::floor(std::log10(length / kMost)));; ++power) {
+    for (const int times : {1, 2, 5}) {
+      const RoundStep step = {times, power};
+      const double size = step.Size();
+      const double first = std::floor(values.low / size + kSlip);
+      const double last = std::ceil(values.high / size - kSlip);
+      if (last - first > kMost) continue;
+      values = {first * size, last * size};
+      return step;
+    }
+  }
+}
+
 Axes::Axes(const Chart& chart) : count(chart.longest()) {
   const bool isSum = chart.kind == ChartKind::kStack, hasWidth = HasColumns(chart.kind);
   const Range range = isSum ? chart.Sums() : chart.Values();
   values = {range.low, range.high};
+  if (!chart.wishedLow && !chart.wishedHigh) step = RoundEnds(values);
   const auto last = static_cast<double>(count);
   switch (chart.indexMode) {
     case 2:

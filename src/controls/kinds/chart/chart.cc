@@ -209,11 +209,12 @@ Range Chart::Values() const {
     lowest = std::min(lowest.value_or(low), low);
     highest = std::max(highest, high);
   }
-  return {std::min(lowest.value_or(0), wishedLow), std::max(highest, wishedHigh)};
+  return {std::min(lowest.value_or(0), wishedLow.value_or(0)),
+          std::max(highest, wishedHigh.value_or(0))};
 }
 
 Range Chart::Sums() const {
-  Range range = {std::min(wishedLow, 0.0), std::max(wishedHigh, 0.0)};
+  Range range = {std::min(wishedLow.value_or(0), 0.0), std::max(wishedHigh.value_or(0), 0.0)};
   std::vector<Range> piles(longest());
   for (const std::vector<double>& set : sets_)
     for (size_t i = 0; i < set.size(); ++i) (set[i] < 0 ? piles[i].low : piles[i].high) += set[i];
@@ -278,6 +279,11 @@ Margins Chart::MarginsInForce() const {
 Proportions Chart::ProportionsInForce() const {
   if (proportions_) return *proportions_;
   return kind == ChartKind::kPie ? Proportions{5, 100} : Proportions();
+}
+
+bool Chart::IsFree() const {
+  return fillsMargins.value_or(true) && !hasMargins_ && !proportions_ && wallpaper.IsEmpty() &&
+         std::ranges::none_of(texts, [](const ChartText& text) { return text.place.has_value(); });
 }
 
 void Chart::SetProportion(double Proportions::*which, double percent) {

@@ -95,7 +95,7 @@ class Chart {
   size_t longest() const;  // how many points the longest has
   Range Values() const;
   Range Sums() const;  // of stacks
-  double wishedLow = 0, wishedHigh = 0;
+  std::optional<double> wishedLow, wishedHigh;
 
   // --- Texts ---
   // Error::Component for a name or label that there is none of.
@@ -145,7 +145,9 @@ class Chart {
 
   Proportions ProportionsInForce() const;
   void SetProportion(double Proportions::*which, double percent);  // 0: both are the usual ones
-  bool fillsMargins = false;  // in both directions, whatever its proportions
+  std::optional<bool> fillsMargins;  // in both directions, whatever its proportions
+  // Without a place of the program's own for anything, the box takes all that the texts leave.
+  bool IsFree() const;
 
   // --- A picture behind it all ---
   std::string wallpaperName;

@@ -74,11 +74,16 @@ void Texts::PlaceLegend() {
 
   const Point first = plot_->At(SpotOf(chart_, 0)), second = plot_->At(SpotOf(chart_, 1));
   const int rows = static_cast<int>(legend.rows);
-  const int step = std::max(std::min(second.y - first.y, room / rows), height);
+  const int usual = isClose_ ? height * 3 / 2 : second.y - first.y;
+  const int step = std::max(std::min(usual, room / rows), height);
   const Size size = {static_cast<int>(legend.columns) * legend.columnWidth - betweenNames_,
                      (rows - 1) * step + height};
   const Point begin = place ? PointOf(*place) : first;
   Box block = Inside({begin.x, begin.y - height / 2, size.width, size.height});
+  if (isClose_) {  // at the upper end of the box, in the middle, or at the lower end
+    const int upper = plot_->At({0, 1, -1}).y, lower = plot_->At({0, -1, 1}).y;
+    block.y = upper + (lower - upper - size.height) * ((chart_.legendPlace - 1) % 3) / 2;
+  }
   if (!place) {
     block.y = std::max(std::min(block.y, top + room - block.height), top);
     block = Settled(Free(block, side));

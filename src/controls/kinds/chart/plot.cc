@@ -43,7 +43,8 @@ Plot::Plot(const Chart& chart, Size size, const Margins& margins) {
   const double height = std::max(size.height - part(margins.bottom, size.height) - top, 0);
   double scaleX = width / (2 * (std::abs(acrossX_) + std::abs(deepX_)));
   double scaleY = height / (2 * (std::abs(acrossY_) + std::abs(upY_) + std::abs(deepY_)));
-  if (!chart.fillsMargins) scaleX = scaleY = std::min(scaleX, scaleY);
+  const bool fills = chart.IsFree() ? !isPie : chart.fillsMargins.value_or(false);
+  if (!fills) scaleX = scaleY = std::min(scaleX, scaleY);
   middleX_ = left + width / 2;
   middleY_ = top + height / 2;
   for (double* step : {&acrossX_, &deepX_}) *step *= scaleX;

@@ -64,7 +64,7 @@ void Counts(PropertyCall& c, bool isSets) {
 }
 
 // A limit that the values pass anyway changes nothing.
-void Limit(PropertyCall& c, double Chart::*wished, double Range::*end) {
+void Limit(PropertyCall& c, std::optional<double> Chart::*wished, double Range::*end) {
   Chart& chart = ChartOf(c);
   if (!c.writes) return c.Give(FromDouble(c.in.arithmetic, chart.Values().*end));
   chart.*wished = ToDouble(c.number);
@@ -314,6 +314,14 @@ void Proportion(PropertyCall& c) {
   Of(c).Changed();
 }
 
+void FillMargins(PropertyCall& c) {
+  bool fills = ChartOf(c).fillsMargins.value_or(false);
+  c.Value(fills);
+  if (!c.writes) return;
+  ChartOf(c).fillsMargins = fills;
+  Of(c).Changed();
+}
+
 // --- Wallpaper ---
 
 void Bitmap(PropertyCall& c) {
@@ -398,11 +406,7 @@ void AddChartProperties(PropertyEntries& entries) {
       {P::kMarginRight, Margin<&Margins::right>},
       {P::kProportionHW, Proportion<&Proportions::height>},
       {P::kProportionDW, Proportion<&Proportions::depth>},
-      {P::kProportions2M,
-       [](PropertyCall& c) {
-         c.Value(ChartOf(c).fillsMargins);
-         Of(c).Changed();
-       }},
+      {P::kProportions2M, FillMargins},
       {P::kBitmap, Bitmap},
       {P::kBitmapPosition, BitmapPosition},
       {P::kSelectIndex, [](PropertyCall& c) { c.Value(Of(c).selectIndex, 0, INT32_MAX); }},

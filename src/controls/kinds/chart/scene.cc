@@ -92,7 +92,7 @@ Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas) {
   const std::optional<Axes> axes = isPie ? std::nullopt : std::optional<Axes>(chart);
   const ChartColours colours(chart, sheet);
   Texts texts(chart, colours, sheet, canvas);
-  Margins margins = chart.MarginsInForce();
+  Margins margins = chart.IsFree() ? texts.Least() : chart.MarginsInForce();
   std::optional<Plot> plot;
   for (int round = 0;; ++round) {
     plot.emplace(chart, sheet.size, margins);

@@ -7,6 +7,12 @@
 
 namespace vlt::gui {
 
+// From one number of an axis to the next: 1, 2 or 5 times a power of ten.
+struct RoundStep {
+  int times, power;
+  double Size() const;
+};
+
 // Where items and values lie, for all kinds but pies. Bars have their items upwards.
 struct Axes {
   explicit Axes(const Chart& chart);
@@ -14,6 +20,8 @@ struct Axes {
   Scale items, values;
   double first = 1;  // the place of the first item; each of the others has the next one
   size_t count;      // of items
+  // From one round number to another, unless the program has set an end of the values.
+  std::optional<RoundStep> step;
 };
 
 void AddShapes(const Chart& chart, const ChartColours& colours, const Plot& plot, const Axes& axes,

@@ -36,6 +36,7 @@ Texts::Texts(const Chart& chart, const ChartColours& colours, const Sheet& sheet
       colours_(colours),
       sheet_(sheet),
       size_(sheet.size),
+      isClose_(chart.IsFree()),
       canvas_(canvas),
       gap_(std::max(static_cast<int>(LookOfAxis(0).font.height * 2 / kLetters), 2)) {}
 
@@ -169,7 +170,8 @@ Box Texts::Free(Box box, Plot::Side away, std::span<const Box> more) const {
     at = isBack ? std::min(at, first - gap - length) : std::max(at, last + gap);
   };
   const int edge = plot_->Edge(away, isLevel ? box.x : box.y, isLevel ? box.right() : box.bottom());
-  leave(edge, edge);
+  const int air = isClose_ ? edge_ : 0;  // elsewhere their spots have it
+  leave(edge - air, edge + air);
   for (size_t i = 0; i < labels.size() + more.size(); ++i) {
     const Box other = i < labels.size() ? labels[i].box : more[i - labels.size()];
     if (!Touch(box, other)) continue;
@@ -187,13 +189,14 @@ struct Texts::TickLine {
 };
 
 Texts::TickLine Texts::TickLineAt(Side side, double at) const {
-  constexpr double kEnd = 1 + kTick;
+  const double box = side == kBottom ? plot_->height() : plot_->width();
+  const double end = 1 + (isClose_ ? 4 * gap_ / std::max(box, 1.0) : kTick);
   auto line = [&](Spot behind, Spot front, Spot end) {
     return TickLine{plot_->At(behind), plot_->At(front), plot_->At(end)};
   };
-  if (side == kBottom) return line({at, -1, -1}, {at, -1, 1}, {at, -kEnd, 1});
-  if (side == kLeft) return line({-1, at, -1}, {-1, at, 1}, {-kEnd, at, 1});
-  return line({1, at, -1}, {1, at, -1}, {kEnd, at, -1});
+  if (side == kBottom) return line({at, -1, -1}, {at, -1, 1}, {at, -end, 1});
+  if (side == kLeft) return line({-1, at, -1}, {-1, at, 1}, {-end, at, 1});
+  return line({1, at, -1}, {1, at, -1}, {end, at, -1});
 }
 
 // A name of which less than some four letters would remain is left out.
@@ -343,7 +346,8 @@ Box Texts::BoxBeside(const Block& title, const Anchor& anchor) const {
   return box;
 }
 
-void Texts::PlaceTitle(ChartText::Part part, const Anchor& anchor) {
+void Texts::PlaceTitle(ChartText::Part part, Anchor anchor, Spot middle) {
+  if (isClose_) anchor.spot = middle, anchor.across = anchor.down = 0;
   const Block title = TitleOf(part);
   if (title.lines.empty()) return;
   const std::optional<ChartText::Place>& place = chart_.texts[part].place;
@@ -362,7 +366,7 @@ void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
   alongAxes_.clear();
   const bool isBar = chart_.kind == ChartKind::kBar;
   if (axes) {
-    const auto values = ValueTicks(axes->values, RoomAlong(isBar ? kBottom : kLeft), sheet_.point);
+    const auto values = ValueTicks(*axes, RoomAlong(isBar ? kBottom : kLeft), sheet_.point);
     const auto items = ItemTicks(chart_, *axes, RoomAlong(isBar ? kLeft : kBottom));
     PlaceAxis(isBar ? items : values, kLeft);
     besideFoot_ = 0;
@@ -371,19 +375,29 @@ void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
     PlaceAxis(isBar ? values : items, kBottom);
     if (chart_.kind == ChartKind::kStack && axes->count == 1) PlaceStackTexts(*axes);
     const auto [across, up, deep] = chart_.titlePlaces;
-    PlaceTitle(T::kUp, up == Chart::kUpLeft ? Anchor{{-1.25, -1, 1.25}, -1, -1, Plot::kLeft}
-                                            : Anchor{{1.25, 1, -1.25}, 1, 1, Plot::kRight});
-    PlaceTitle(T::kAcross, across == Chart::kAcrossBottom
-                               ? Anchor{{-1, -1.25, 1.25}, 1, 1, Plot::kLower}
-                               : Anchor{{1, 1.2, -1.2}, -1, -1, Plot::kUpper});
-    PlaceTitle(T::kDeep, deep == Chart::kDeepBottom ? Anchor{{1.1, -1.1, 0}, 1, 1, Plot::kLower}
-                                                    : Anchor{{-1.1, 1.1, 0}, -1, -1, Plot::kUpper});
+    if (up == Chart::kUpLeft)
+      PlaceTitle(T::kUp, {{-1.25, -1, 1.25}, -1, -1, Plot::kLeft}, {-1, 0, 1});
+    else
+      PlaceTitle(T::kUp, {{1.25, 1, -1.25}, 1, 1, Plot::kRight}, {1, 0, -1});
+    if (across == Chart::kAcrossBottom)
+      PlaceTitle(T::kAcross, {{-1, -1.25, 1.25}, 1, 1, Plot::kLower}, {0, -1, 1});
+    else
+      PlaceTitle(T::kAcross, {{1, 1.2, -1.2}, -1, -1, Plot::kUpper}, {0, 1, -1});
+    if (deep == Chart::kDeepBottom)
+      PlaceTitle(T::kDeep, {{1.1, -1.1, 0}, 1, 1, Plot::kLower}, {1, -1, 0});
+    else
+      PlaceTitle(T::kDeep, {{-1.1, 1.1, 0}, -1, -1, Plot::kUpper}, {-1, 1, 0});
   }
   PlaceLegend();
   const double height = axes ? 1.3 : chart_.isDeep ? 1.45 : 1.35;
-  PlaceTitle(T::kFooter, {{0, -1.2, 1.2}, 0, 1, Plot::kLower, true});
-  PlaceTitle(T::kSubtitle, {{0, 1.15, -1.15}, 0, 0, Plot::kUpper});
-  PlaceTitle(T::kTitle, {{0, height, -height}, 0, 0, Plot::kUpper});
+  PlaceTitle(T::kFooter, {{0, -1.2, 1.2}, 0, 1, Plot::kLower, true}, {0, -1, 1});
+  PlaceTitle(T::kSubtitle, {{0, 1.15, -1.15}, 0, 0, Plot::kUpper}, {0, 1, -1});
+  PlaceTitle(T::kTitle, {{0, height, -height}, 0, 0, Plot::kUpper}, {0, 1, -1});
+}
+
+Margins Texts::Least() const {
+  const double across = 100.0 * edge_ / size_.width, down = 100.0 * edge_ / size_.height;
+  return {down, down, across, across};
 }
 
 Margins Texts::Wanted(const Margins& margins) const {

@@ -12,6 +12,8 @@ class Texts {
 
   // Puts them around this box. Axes are null for a pie. Once the margins are settled nothing may lie outside.
   void Place(const Plot& plot, const Axes* axes, bool settles = false);
+  // Around a box that has all the rest: what its edges keep free of texts, too.
+  Margins Least() const;
   // The margins that would have room for all of them; the same when they have.
   Margins Wanted(const Margins& margins) const;
 
@@ -60,17 +62,19 @@ class Texts {
   Box PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look);
   Box PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look);
   void PlaceStackTexts(const Axes& axes);
-  void PlaceTitle(ChartText::Part part, const Anchor& anchor);
+  // Close to the box it is in the middle of what it names.
+  void PlaceTitle(ChartText::Part part, Anchor anchor, Spot middle);
   void PlaceLegend();
 
   const Chart& chart_;
   const ChartColours& colours_;
   const Sheet& sheet_;
   const Size size_;
+  const bool isClose_;  // to the box, whatever its size
   Canvas& canvas_;
   // They grow with the letters.
-  const int gap_;                      // between texts, and to the box
-  const int edge_ = 2 * gap_;          // to the edges of the chart
+  const int gap_;                                    // between texts, and to the box
+  const int edge_ = isClose_ ? 4 * gap_ : 2 * gap_;  // to the edges of the chart
   const int betweenNames_ = 3 * gap_;  // side by side, where they must not read as one
   const Plot* plot_ = nullptr;
   bool isSettled_ = false;

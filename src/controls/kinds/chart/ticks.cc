@@ -8,15 +8,28 @@ namespace vlt::gui {
 namespace {
 
 constexpr int kSteps = 10;  // between the ends of an axis of values
+constexpr double kExact = 1e15;
 
 // Whole numbers from a million on, six digits below. All have these where the axis goes beyond what is exact.
 std::string NumberText(double value, double farthest, char point = '.') {
-  constexpr double kMillion = 1e6, kExact = 1e15;
+  constexpr double kMillion = 1e6;
   const bool isWhole = std::abs(value) >= kMillion && farthest < kExact;
   char text[32];
   const char* end =
       isWhole ? std::to_chars(text, std::end(text), std::llround(value)).ptr
               : std::to_chars(text, std::end(text), value, std::chars_format::general, 6).ptr;
+  std::string number(text, static_cast<size_t>(end - text));
+  std::ranges::replace(number, '.', point);
+  return number;
+}
+
+// Only numbers that nobody could read otherwise have a power of ten.
+std::string RoundText(double value, int decimals, double farthest, char point) {
+  constexpr int kMostDecimals = 9;
+  if (farthest >= kExact || decimals > kMostDecimals) return NumberText(value, farthest, point);
+  char text[32];
+  const char* end =
+      std::to_chars(text, std::end(text), value, std::chars_format::fixed, decimals).ptr;
   std::string number(text, static_cast<size_t>(end - text));
   std::ranges::replace(number, '.', point);
   return number;
@@ -76,7 +89,30 @@ void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride
 
 }  // namespace
 
-std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis, char point) {
+// Up to eight have a text each, else every second one: but not 4, 8, 12.
+static std::vector<Tick> RoundTicks(const Scale& values, RoundStep step, const AxisRoom& axis,
+                                    char point) {
+  constexpr long kMostTexts = 8;
+  const double size = step.Size();
+  const long first = std::lround(values.low / size), last = std::lround(values.high / size);
+  const bool hasAll = last - first <= kMostTexts || step.times == 2;
+  const double stride = hasAll ? step.times : 2 * step.times;
+  const int decimals = std::max(stride < 10 ? -step.power : -step.power - 1, 0);
+  const double farthest = std::max(std::abs(values.low), std::abs(values.high));
+  std::vector<Tick> ticks;
+  for (long i = first; i <= last; ++i) {
+    const double value = static_cast<double>(i) * size;
+    ticks.push_back({.at = values.At(value),
+                     .text = RoundText(value, decimals, farthest, point),
+                     .number = static_cast<double>(i * step.times)});
+  }
+  LeaveOutTexts(ticks, axis, stride);
+  return ticks;
+}
+
+std::vector<Tick> ValueTicks(const Axes& axes, const AxisRoom& axis, char point) {
+  const Scale& values = axes.values;
+  if (axes.step) return RoundTicks(values, *axes.step, axis, point);
   const double farthest = std::max(std::abs(values.low), std::abs(values.high));
   auto textOf = [&](double value) { return NumberText(value, farthest, point); };
   if (values.IsFlat())

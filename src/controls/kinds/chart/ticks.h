@@ -13,7 +13,8 @@ constexpr int kNearestTicks = 4;  // points
 struct Tick {
   double at;  // along the axis, from -1 to 1
   std::string text;
-  double number = 0;     // counted from where the axis begins: those that remain are multiples
+  double number =
+      0;  // counted from where the axis begins, or from 0: those that remain are multiples
   bool isEnd = false;    // always has its text
   bool isName = false;   // its text may be shortened
   bool hasGrid = false;  // a line across the box
@@ -28,8 +29,9 @@ struct AxisRoom {
   std::function<double(const Tick&)> needs;
 };
 
-// Ten steps away from zero on both sides, and one tick at each end.
-std::vector<Tick> ValueTicks(const Scale& values, const AxisRoom& axis, char point);
+// Round numbers from end to end. Where the program has set an end: ten steps away from zero on both sides, and one
+// tick at each end.
+std::vector<Tick> ValueTicks(const Axes& axes, const AxisRoom& axis, char point);
 std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom& axis);
 
 }  // namespace vlt::gui
