@@ -100,17 +100,17 @@ void PageChannel::PrintRun() {
   if (look_.Has(kGraphics)) {
     PrintLineCharacters(at, look);
   } else if (!PrintSeparator(at, look)) {
-    at.x = JustifiedX(at.x);
+    at.x = JustifiedX(at.x, look.font);
     target_->Text(at, run_, look, FineCell() / double{kFine});
   }
   run_.clear();
 }
 
 // Only a proportional font needs help to stand in its columns.
-int PageChannel::JustifiedX(int x) const {
-  if ((justify_ == Justify::kLeft && !isNumeric_) || !target_->IsProportional(font())) return x;
+int PageChannel::JustifiedX(int x, const Font& font) const {
+  if ((justify_ == Justify::kLeft && !isNumeric_) || !target_->IsProportional(font)) return x;
   if (justify_ == Justify::kCentre)
-    return x + (Across(run_.size()) - static_cast<int>(target_->Width(run_, font()))) / 2;
+    return x + (Across(run_.size()) - static_cast<int>(target_->Width(run_, font))) / 2;
   size_t whole = run_.size();
   if (justify_ == Justify::kDecimal || isNumeric_) {
     const size_t point = run_.find(static_cast<char>(in.parameters[param::kPoint]));
@@ -120,7 +120,7 @@ int PageChannel::JustifiedX(int x) const {
       while (whole > 0 && !IsDigit(run_[whole - 1])) --whole;
     }
   }
-  return x + Across(whole) - static_cast<int>(target_->Width(run_.substr(0, whole), font()));
+  return x + Across(whole) - static_cast<int>(target_->Width(run_.substr(0, whole), font));
 }
 
 // A line of "-", "=" or "_" is drawn as one, where a proportional font would leave it too short.

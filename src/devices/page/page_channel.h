@@ -73,7 +73,7 @@ class PageChannel : public Channel, private TextSink {
   void SetColour(bool behind, std::string_view data);
   void PrintLineCharacters(Point at, const TextLook& look);
   bool PrintSeparator(Point at, const TextLook& look);
-  int JustifiedX(int x) const;
+  int JustifiedX(int x, const Font& font) const;
 
   const int page_;
   std::unique_ptr<PageTarget> target_;

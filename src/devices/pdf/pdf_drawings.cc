@@ -56,7 +56,7 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
           [&](const LineDrawing& line) {
             for (size_t i = 1; i < line.places.size(); ++i) {
               const Point from = corner(line.places[i - 1]), to = corner(line.places[i]);
-              DrawPath({{PathStep::kMove, from.x, from.y}, {PathStep::kLine, to.x, to.y}}, fills_);
+              DrawPath({{PathStep::kMove, from.x, from.y}, {PathStep::kLine, to.x, to.y}}, false);
             }
           },
           [&](const PolygonDrawing& polygon) {
@@ -77,7 +77,7 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
           [&](const TextDrawing& text) { DrawTextBox(text, state); },
           [&](const PictureDrawing& picture) { DrawPicture(picture, state); },
           [](const FloodDrawing&) { Fail(Error::Position); },
-          [](const FrameDrawing&) { Fail(Error::Position); },
+          [&](const FrameDrawing& frame) { DrawFrame(frame, state); },
       },
       drawing->what);
 }
@@ -89,6 +89,40 @@ void PdfPages::DrawPath(std::vector<PathStep> path, bool isFilled) {
 void PdfPages::Fill(Box place, Rgb colour) {
   StartPage();
   document_->Fill({X(place.x), Y(place.bottom()), place.width, place.height}, colour);
+}
+
+// As in a window, with lines of a point: two beside each other, or a bevel. The caption stands on the upper one.
+void PdfPages::DrawFrame(const FrameDrawing& frame, const PageState& state) {
+  constexpr Rgb kShadow = {128, 128, 128}, kLight = {192, 192, 192};
+  const Point from = PointsOf(frame.from, state), to = PointsOf(frame.to, state);
+  const auto [left, right] = std::minmax(from.x, to.x);
+  const auto [top, bottom] = std::minmax(from.y, to.y);
+  const auto edges = [&](int inside, int shift, Rgb colour, bool isUpper) {
+    const Point a = Corner({left + inside + shift, bottom - inside + shift}),
+                b = Corner({right - inside + shift, top + inside + shift});
+    const Point corner = isUpper ? Point{a.x, b.y} : Point{b.x, a.y};
+    const PathStep path[] = {{PathStep::kMove, a.x, a.y},
+                             {PathStep::kLine, corner.x, corner.y},
+                             {PathStep::kLine, b.x, b.y}};
+    document_->Draw(path, {{.colour = colour, .width = 2}, kWhite, false});
+  };
+  if (frame.bevel == 0) {
+    for (const bool isUpper : {true, false}) edges(0, 1, kLight, isUpper);
+    for (const bool isUpper : {true, false}) edges(0, 0, kShadow, isUpper);
+  }
+  const int depth = std::min({std::abs(frame.bevel), (right - left) / 2, (bottom - top) / 2});
+  for (int i = 0; i < depth; ++i)
+    for (const bool isUpper : {true, false})
+      edges(i, 0, isUpper == (frame.bevel > 0) ? kLight : kShadow, isUpper);
+  if (frame.caption.empty()) return;
+  const int size = static_cast<int>(state.textSize), cell = state.fineCellWidth / 1000;
+  DrawText({.box = {left + cell / 2, top - size / 2, 0, 0},
+            .text = frame.caption,
+            .look = {.font = {.face = drawnFont_.face, .height = state.textSize, .ofLetters = true},
+                     .colour = state.palette.At(ShownForeground(state.look)),
+                     .filled = true,
+                     .behind = state.palette.At(ShownBackground(state.look))},
+            .flags = {}});
 }
 
 void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {

@@ -88,6 +88,7 @@ class PdfPages : public PageTarget {
   // Shapes and pictures (pdf_drawings.cc, pdf_pictures.cc)
   void DrawPath(std::vector<PathStep> path, bool isFilled);
   void DrawRound(const RoundDrawing& round, const PageState& state);
+  void DrawFrame(const FrameDrawing& frame, const PageState& state);
   void DrawSlice(Point centre, int radius, const RoundDrawing& round);
   void DrawPicture(const PictureDrawing& picture, const PageState& state);
   int Store(const PictureDrawing& drawing, double pointsForUnit);

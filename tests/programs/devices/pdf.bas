@@ -12,7 +12,7 @@ GOSUB SHOW                       ! => 18 764 Td(A) Tj
 
 OPEN (2,OPT="FILE=one.pdf;NOCOMPRESSION;FORM=x:210mx297m;MARGIN=0:1i:0:1i")"*pdf*"
 PRINT (2)@(10,5),"B",'LPI'(8),@(0,10),"C",'TEXT'(160,160,"a(b)\c"),'RECTANGLE'(160,160,320,320)
-PRINT (2)'FRAME'(0,0,100,100,1); PRINT ERR                                           ! =>  29
+PRINT (2)'FLOOD'(50,50); PRINT ERR                                                   ! =>  29
 PRINT (2)'FF',"next",'OPTION'("BOOKMARK","Part A"+CHR(9)+"Chapter 1")
 PRINT (2)'OPTION'("BOOKMARK","Part A"+CHR(9)+"Chapter 2"); CLOSE (2)
 GOSUB SHOW                       ! => 90 699 Td(B) Tj
@@ -51,6 +51,17 @@ OPEN (1)"out"; FOR I=1 TO 8; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 3
                                  ! => 1
                                  ! =>     <word xMin="90.000000" yMin="80
+
+! Bold headings end where their columns do, and have the same middle. A line has its dashes also while a brush is set,
+! and so has what frames are made of.
+FOR I=0 TO 1; SET_PARAM 'HP'=I; OPEN (2)"*pdf*;FORM=A4;NOCOMPRESSION;FILE=bold.pdf"
+PRINT (2)'FONT'("Arial",1),'DF','JR',@(40),"Amounts"
+PRINT (2)@(40),'BB',"Amounts",'EB','JC'; PRINT (2)@(40),"middle"; PRINT (2)@(40),'BB',"middle",'EB'
+PRINT (2)'PEN'(2,1,"BLACK"),'LINE'(100,240,600,240,600,300),'FRAME'(100,400,500,500,2,"Address"); CLOSE (2)
+SHELL WAIT "pdftotext -bbox bold.pdf - | awk -F'\042' '/<word/ {n++; r[n]=$6; m[n]=$2+$6} END {print ((r[1]-r[2])^2<2), ((m[3]-m[4])^2<8), n}' >out; grep -ac '^b' bold.pdf >>out"
+OPEN (1)"out"; READ (1)A$; READ (1)B$; PRINT A$," ",B$; CLOSE (1); NEXT I
+                                 ! => 1 1 5 0
+                                 ! => 1 1 5 0
 
 ! A page has room for so many lines.
 OPEN (2)"*pdf*;FILE=lines.pdf"; FOR I=1 TO 200; PRINT (2)"x"; NEXT; CLOSE (2)
