@@ -13,7 +13,7 @@ OPEN (1,ERR=MAKE_FILE)"customers"
 FORM:
 PRINT 'CS',@(2,1),"Search",@(2,12),"Name",@(2,13),"Town",@(2,14),"Limit",
 MULTI_LINE SEARCH_BOX,@(10,1,30,1),OPT="A",KEY="F",EMPTY="Name or town",NAME="Search"
-LIST_BOX CUSTOMERS,@(2,3,76,8),OPT="A",SEP=TAB$,FORMAT="L8 L32 L24 R10",NAME="Customers"
+LIST_BOX CUSTOMERS,@(2,3,76,8),OPT="Ar",SEP=TAB$,FORMAT="[No]8 [Name]32 [Town]24 [Limit]R10",NAME="Customers"
 MULTI_LINE NAME_BOX,@(10,12,30,1),NAME="Name"
 MULTI_LINE TOWN_BOX,@(10,13,30,1),NAME="Town"
 MULTI_LINE LIMIT_BOX,@(10,14,12,1),FORMAT="#####0.00",NAME="Limit"

@@ -1,5 +1,5 @@
-! Order entry: text windows that overlap, fields with masks, function keys, colours, and a list to
-! pick from. It wants a terminal with cursor keys: ./run examples/order_entry.bas
+! Order entry: text windows that overlap, fields with masks, function keys, and a list to pick
+! from. It wants a terminal with cursor keys: ./run examples/order_entry.bas
 !
 !   F2  customers     F3  save the order     F4  leave
 
@@ -10,11 +10,10 @@ ORDER=1001
 
 NEW_ORDER:
 NAME$="",DAY$="",ROW=0,TOTAL=0
-PRINT 'WHITE','_BLACK','DEFAULT','CS','EW','BR',PAD(" Orders",80),'ER','BW',
-PRINT @(0,22),'CYAN',"F2 Customers   F3 Save   F4 Leave",'WHITE',
-PRINT '_BLUE','WINDOW'(8,2,64,20,"Order "+STR(ORDER)),'CS',
+PRINT 'CS',@(8,0),"Orders",@(8,22),"F2 Customers   F3 Save   F4 Leave",
+PRINT 'WINDOW'(8,2,64,20,"Order "+STR(ORDER)),'CS',
 PRINT @(1,1),"Customer",@(1,2),"Delivery",
-PRINT @(1,4),'YELLOW',"Item                      Number      Price       Amount",'WHITE',
+PRINT @(1,4),'BU',"Item                      Number      Price       Amount",'EU',
 PRINT @(1,16),"Total",
 
 CUSTOMER:
@@ -34,12 +33,12 @@ IF CTL=3 OR ITEM$="" THEN GOTO SAVE
 OBTAIN @(27,6+ROW),NUMBER:"##0"
 OBTAIN @(35,6+ROW),PRICE:"#,##0.00"
 TOTAL+=NUMBER*PRICE
-PRINT @(46,6+ROW),NUMBER*PRICE:"###,##0.00",@(46,16),'YELLOW',TOTAL:"###,##0.00",'WHITE',
+PRINT @(46,6+ROW),NUMBER*PRICE:"###,##0.00",@(46,16),TOTAL:"###,##0.00",
 ROW++
 IF ROW<9 THEN GOTO ITEM
 
 SAVE:
-PRINT '_RED','WINDOW'(24,9,32,5,"Save"),'CS',@(1,1),"Save this order? (Y/N) ",
+PRINT 'WINDOW'(24,9,32,5,"Save"),'CS',@(1,1),"Save this order? (Y/N) ",
 OBTAIN (0,1)ANSWER$
 PRINT 'POP','POP',
 IF UPPER(ANSWER$)="Y" THEN ORDER++
@@ -51,7 +50,7 @@ END
 
 ! The cursor keys get values of their own for as long as the list is open.
 PICK:
-PRINT '_CYAN','BLACK','WINDOW'(30,5,26,8,"Customers"),'CS','EW','EE','CURSOR'("OFF"),
+PRINT 'WINDOW'(30,5,26,8,"Customers"),'CS','EW','EE','CURSOR'("OFF"),
 DEFCTL -1011=101
 DEFCTL -1012=102
 PLACE=1
@@ -68,5 +67,5 @@ UNTIL KEY=0 OR KEY=4
 IF KEY=0 THEN NAME$=CUSTOMER$[PLACE]
 DEFCTL -1011=*
 DEFCTL -1012=*
-PRINT 'BE','CURSOR'("ON"),'POP','_BLUE','WHITE',
+PRINT 'BE','CURSOR'("ON"),'POP',
 RETURN

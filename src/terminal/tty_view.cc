@@ -479,15 +479,18 @@ void TtyView::Restart() {
 
 void TtyView::Leave(const Screen& screen) {
   if (!flowing_) {
-    // Below the last line that shows anything, and not above the cursor.
-    auto blank = [](const Cell& cell) {
-      return cell.character == ' ' && ShownBackground(cell.attributes) == 0;
+    // Below the last line that shows anything, and not above the cursor. The page's own ground goes with it.
+    const TextWindow& page = *screen.windows().front();
+    const int grounds[] = {0, ShownBackground(page.normal), ShownBackground(page.attributes)};
+    auto blank = [&grounds](const Cell& cell) {
+      return cell.character == ' ' &&
+             std::ranges::find(grounds, ShownBackground(cell.attributes)) != std::end(grounds);
     };
     int below = lines_;
     while (below > 0 && std::all_of(Shown(below - 1), Shown(below - 1) + columns_, blank)) --below;
     below = std::max(below, screen.cursorLine() + (screen.cursorColumn() > 0 ? 1 : 0));
     MoveTo(left_, std::clamp(below, top_, top_ + ttyLines_ - 1));
-    out_ += below < top_ + ttyLines_ ? "\x1b[0m" : "\x1b[0m\r\n";
+    out_ += below < top_ + ttyLines_ ? "\x1b[0m\x1b[J" : "\x1b[0m\r\n";
   } else {
     out_ += "\x1b[0m";
   }

@@ -17,7 +17,7 @@
 namespace vlt::ui::qt {
 namespace {
 
-constexpr int kGap = 4, kDropWidth = 18;
+constexpr int kGap = 4;
 
 // Widgets that are disabled have no pointer of their own.
 class PointerForAll {
@@ -129,7 +129,11 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     return ToQt(ReadableOn(*ground, FromQt(isChosen ? desktop.color(QPalette::WindowText) : own)));
   }
 
-  QRect DropPart() const { return rect().adjusted(width() - kDropWidth, 0, 0, 0); }
+  int DropWidth() const {
+    constexpr int kLeast = 18;
+    return std::max(kLeast, fontMetrics().height());
+  }
+  QRect DropPart() const { return rect().adjusted(width() - DropWidth(), 0, 0, 0); }
 
   void PaintDropPart(QPainter& painter) {
     const QRect part = DropPart();
@@ -184,7 +188,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
 
   // Picture and text side by side or above one another, in the middle of the button.
   void PaintLabel(QPainter& painter, const QStyleOptionButton& look, bool isDown) {
-    const QRect room = rect().adjusted(3, 2, face.dropPart ? -kDropWidth : -3, -2);
+    const QRect room = rect().adjusted(3, 2, face.dropPart ? -DropWidth() : -3, -2);
     const QImage picture = PictureNow(look, isDown);
     const QSize pictureSize = picture.deviceIndependentSize().toSize();
     const bool both = !picture.isNull() && !text().isEmpty();

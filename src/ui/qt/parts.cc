@@ -97,7 +97,8 @@ void DrawPart(QPainter& painter, const QWidget& like, Part part, QRect place, in
       return DrawButton(painter, like, place, state);
     case Part::kDropButton: {
       DrawButton(painter, like, place, state);
-      const int side = std::min({place.width(), place.height(), 16}) - 4;
+      const int most = std::max(16, like.fontMetrics().height() * 3 / 4);
+      const int side = std::min({place.width(), place.height(), most}) - 4;
       QRect arrow(0, 0, side, side);
       arrow.moveCenter(place.center());
       const auto option = OptionFor<QStyleOption>(like, arrow, state);

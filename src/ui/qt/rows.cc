@@ -23,7 +23,7 @@ Qt::Alignment SideOf(int align) {
   return align < 0 ? Qt::AlignLeft : align ? Qt::AlignRight : Qt::AlignHCenter;
 }
 
-constexpr int kMargin = 3, kBranchWidth = 16, kBranchMark = 10, kGrip = 4;
+constexpr int kMargin = 3, kGrip = 4;
 
 class RowsWidget : public QAbstractScrollArea,
                    public HasAccess,
@@ -95,12 +95,17 @@ class RowsWidget : public QAbstractScrollArea,
     viewport()->update();
     isFitting_ = false;
   }
+  // The marks of branches grow with the letters.
+  int BranchWidth() const {
+    constexpr int kLeast = 16;
+    return std::max(kLeast, fontMetrics().height() * 3 / 4);
+  }
   // The part of a row's first column that its text has.
   QRect TextPlace(int row) const {
     const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
     const int width = columns.size() > 1 ? WidthOf(0) : viewport()->width();
     QRect place(Beside() - horizontalScrollBar()->value(), y, width - 2 * Margin(), RowHeight());
-    if (rows->IsTree()) place.setLeft(place.left() + (rows->Depth(row) + 1) * kBranchWidth);
+    if (rows->IsTree()) place.setLeft(place.left() + (rows->Depth(row) + 1) * BranchWidth());
     for (const Picture& picture : {rows->StatePicture(row), rows->Icon(row)})
       if (!picture.IsEmpty()) place.setLeft(place.left() + WidthOf(picture) + kMargin);
     return place;
@@ -309,10 +314,10 @@ class RowsWidget : public QAbstractScrollArea,
         {look.lines ? ToQt(*look.lines) : palette().color(QPalette::Mid), 1, Qt::DotLine});
     const int depth = rows->Depth(row), middle = cell.center().y();
     for (int level = 0; level <= depth; ++level) {
-      const int x = cell.left() + level * kBranchWidth + kBranchWidth / 2;
+      const int x = cell.left() + level * BranchWidth() + BranchWidth() / 2;
       const bool goesOn = rows->GoesOn(row, level), isOwn = level == depth;
       if (isOwn && row > 0) painter.drawLine(x, cell.top(), x, middle - gap);
-      if (isOwn) painter.drawLine(x + gap, middle, x + kBranchWidth / 2, middle);
+      if (isOwn) painter.drawLine(x + gap, middle, x + BranchWidth() / 2, middle);
       if (goesOn) painter.drawLine(x, isOwn ? middle + gap : cell.top(), x, cell.bottom());
     }
     painter.setPen(usual);
@@ -322,17 +327,18 @@ class RowsWidget : public QAbstractScrollArea,
   void PaintBranch(QPainter& painter, int row, QRect& cell) {
     const int depth = rows->Depth(row);
     const Rows::Branch branch = rows->BranchOf(row);
-    if (look.hasLines) PaintLines(painter, row, cell, branch == Rows::kLeaf ? 0 : kBranchMark / 2);
+    if (look.hasLines)
+      PaintLines(painter, row, cell, branch == Rows::kLeaf ? 0 : BranchWidth() / 3);
     if (branch != Rows::kLeaf) {
       QStyleOption option;
       option.initFrom(this);
       option.rect =
-          QRect(cell.left() + depth * kBranchWidth, cell.top(), kBranchWidth, cell.height());
+          QRect(cell.left() + depth * BranchWidth(), cell.top(), BranchWidth(), cell.height());
       option.state |= QStyle::State_Children;
       if (branch == Rows::kOpen) option.state |= QStyle::State_Open;
       style()->drawPrimitive(QStyle::PE_IndicatorBranch, &option, &painter, this);
     }
-    if (rows->IsTree()) cell.setLeft(cell.left() + (depth + 1) * kBranchWidth);
+    if (rows->IsTree()) cell.setLeft(cell.left() + (depth + 1) * BranchWidth());
     for (const Picture& icon : {rows->StatePicture(row), rows->Icon(row)}) {
       if (icon.IsEmpty()) continue;
       QImage picture = ToQt(icon);
@@ -380,10 +386,10 @@ class RowsWidget : public QAbstractScrollArea,
     if (row >= Count()) return;
     Event::Kind kind = Event::kPicked;
     if (row >= 0 && column == 0) {
-      const int branchAt = kMargin + rows->Depth(row) * kBranchWidth;
-      const int stateAt = rows->IsTree() ? branchAt + kBranchWidth : kMargin;
+      const int branchAt = kMargin + rows->Depth(row) * BranchWidth();
+      const int stateAt = rows->IsTree() ? branchAt + BranchWidth() : kMargin;
       const Picture state = rows->StatePicture(row);
-      if (x >= branchAt && x < branchAt + kBranchWidth && rows->BranchOf(row) != Rows::kLeaf)
+      if (x >= branchAt && x < branchAt + BranchWidth() && rows->BranchOf(row) != Rows::kLeaf)
         kind = Event::kToggled;
       if (!state.IsEmpty() && x >= stateAt && x < stateAt + WidthOf(state))
         kind = Event::kStatePicked;

@@ -10,6 +10,7 @@
 
 #include "drawing/shown_colours.h"
 #include "ui/qt/canvas.h"
+#include "ui/qt/marks.h"
 #include "ui/qt/parts.h"
 
 namespace vlt::ui::qt {
@@ -39,6 +40,7 @@ class LateIcon : public QIconEngine {
 QIcon Style::standardIcon(StandardPixmap which, const QStyleOption* option,
                           const QWidget* widget) const {
   const bool isOfMenus = which == SP_ToolBarHorizontalExtensionButton;
+  if (const QIcon plain = PlainIcon(which); !plain.isNull()) return plain;
   if (!isOfMenus) return QProxyStyle::standardIcon(which, option, widget);
   return QIcon(new LateIcon([this, which] { return QProxyStyle::standardIcon(which); }));
 }
@@ -73,6 +75,7 @@ int Style::pixelMetric(PixelMetric metric, const QStyleOption* option,
 
 void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                           const QWidget* widget) const {
+  if (DrawLargeArrow(element, *option, *painter)) return;
   SharePalette(*option);
   QProxyStyle::drawPrimitive(element, option, painter, widget);
   // Styles leave hardly an outline on dark ground.

@@ -264,6 +264,27 @@ TEST(TtyView, LinesFlowIntoTheHistoryUntilAProgramTakesTheScreen) {
   EXPECT_LE(history.size(), expected.size() + 1);
 }
 
+// On a page of any ground.
+TEST(TtyView, TheShellGoesOnBelowTheLastWords) {
+  for (const std::string& page : {"\x1b"
+                                  "CS",
+                                  "\x1b"
+                                  "B7\x1b"
+                                  "CS",
+                                  "\x1b"
+                                  "B7\x1b"
+                                  "DF\x1b"
+                                  "CS"}) {
+    Seat seat(80, 25);
+    seat.terminal->Write(page + "3 orders are in");
+    seat.terminal->Flush();
+    seat.view->Leave(seat.terminal->screen());
+    seat.tty.Take("$ ");
+    EXPECT_EQ(seat.tty.Row(0).substr(0, 15), "3 orders are in") << page;
+    EXPECT_EQ(seat.tty.Row(1).substr(0, 2), "$ ") << page;
+  }
+}
+
 TEST(TtyView, LinesBehindAClearedScreenReachTheHistoryOfASmallTtyToo) {
   Seat seat(80, 24);  // the picture has 25 lines
   std::string expected;
