@@ -15,7 +15,7 @@ KINDS$="2DCOLUMN|2DBAR|2DSTACK|2DLINE|2DAREA|2DPIE|3DCOLUMN|3DSTACK|3DAREA|3DRIB
 OPEN (1,ERR=MAKE_FILE)"monthly_sales"
 ADD_UP:
 SELECT R,M,A,T FROM 1 BEGIN ""
-TONS[R,M]=TONS[R,M]+T,BOUGHT[R,A]=BOUGHT[R,A]+T,HIGHEST=MAX(HIGHEST,TONS[R,M])
+TONS[R,M]=TONS[R,M]+T,BOUGHT[R,A]=BOUGHT[R,A]+T
 NEXT RECORD
 CLOSE (1)
 
@@ -55,7 +55,6 @@ C'Fmt$=KIND$; LIES=POS("BAR"=KIND$)>0
 C'XAxisTitle$=TBL(LIES,"","Tons"); C'YAxisTitle$=TBL(LIES,"Tons","")
 RETURN
 
-! The axis of tons ends with a round number.
 SHOW_CHART:
 CHART 50,@(0,0,WIDTH,22),OPT="B",FORMAT="2DCOLUMN",TIP="Click a region",ERR=TABLE
 DATA$=""
@@ -64,8 +63,6 @@ FOR M=1 TO 12; DATA$=DATA$+REPLACE(STR(TONS[R,M]),MID(STR(1.5),2,1),".")+","; NE
 DATA$(LEN(DATA$),1)="|"; NEXT R
 CHART LOAD 50,DATA$
 C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
-C'Proportions2M=1; C'Margins$="4:3:9:13"; C'RangeMax=INT(HIGHEST/100+1)*100
-C'FaceColourBack$="WHITE"
 FOR R=1 TO 4; C'CurrentSet=R; C'TextColour$=COLOUR$[R]; NEXT R
 C'CurrentSet=-1
 RETURN

@@ -608,7 +608,7 @@ TEST_F(RealTerminal, AFormOf24LinesShowsWhereSomebodyTypes) {
   Type("Lyon");
   awaitCursor("14,1");
   Type("Tab");
-  awaitCursor("2,3");  // a list without a chosen row
+  awaitCursor("2,4");  // a list without a chosen row, below its heading
   Type("Tab");
   awaitCursor("10,12");
 }

@@ -70,6 +70,7 @@ class Shapes {
         step_(axes.items.IsFlat()
                   ? plot.width()
                   : (isBar_ ? plot.height() : plot.width()) / (axes.items.high - axes.items.low)),
+        grain_(chart.IsFree() && step_ < 1 ? 2 : 1),
         base_(axes.values.At(std::clamp(0.0, axes.values.low, axes.values.high))) {}
 
   void Add() {
@@ -102,9 +103,9 @@ class Shapes {
     return axes_.items.At(axes_.first + static_cast<double>(index));
   }
   Row RowOf(int set) const;
-  int PointAt(double item) const {  // along the axis of items
+  int PlaceOf(double item) const {  // along the axis of items
     const Point place = plot_.At(isBar_ ? Spot{-1, item, 1} : Spot{item, -1, 1});
-    return isBar_ ? place.y : place.x;
+    return (isBar_ ? place.y : place.x) / grain_;
   }
 
   // --- Columns ---
@@ -139,6 +140,8 @@ class Shapes {
   std::vector<Mark>& marks_;
   const bool isBar_;
   const double step_;  // from one item to the next, in points
+  // Lines are two points wide, and many values need no finer columns. A chart that a program has set keeps those of one.
+  const int grain_;
   const double base_;  // the zero line, or the end of the axis that is nearest to it
 };
 
@@ -251,7 +254,7 @@ void Shapes::AddSolids(int sets) {
                 {PartOf(set, Values(set)[item])}};
       }
       if (next.parts.empty()) continue;
-      const int nextPlace = PointAt(next.from);
+      const int nextPlace = PlaceOf(next.from);
       if (!waiting.parts.empty() && nextPlace == place) {
         const Part old = waiting.Whole(), added = next.Whole();
         if (added.high - added.low > old.high - old.low) waiting.parts = next.parts;
@@ -298,10 +301,13 @@ std::vector<Shapes::Step> Shapes::PathOf(int set) const {
     for (size_t i = 0; i < values.size(); ++i) add(i);
     return path;
   }
+  const auto columnOf = [step = step_ / grain_](size_t index) {
+    return std::floor(static_cast<double>(index) * step);
+  };
   for (size_t begin = 0; begin < values.size();) {
-    const double column = std::floor(static_cast<double>(begin) * step_);
+    const double column = columnOf(begin);
     size_t end = begin, low = begin, high = begin;
-    for (; end < values.size() && std::floor(static_cast<double>(end) * step_) == column; ++end) {
+    for (; end < values.size() && columnOf(end) == column; ++end) {
       if (values[end] < values[low]) low = end;
       if (values[end] > values[high]) high = end;
     }

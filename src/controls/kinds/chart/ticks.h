@@ -13,8 +13,7 @@ constexpr int kNearestTicks = 4;  // points
 struct Tick {
   double at;  // along the axis, from -1 to 1
   std::string text;
-  double number =
-      0;  // counted from where the axis begins, or from 0: those that remain are multiples
+  double number = 0;     // counted from 0 or where the axis begins: those that remain are multiples
   bool isEnd = false;    // always has its text
   bool isName = false;   // its text may be shortened
   bool hasGrid = false;  // a line across the box
