@@ -26,8 +26,12 @@ const PrinterFacts* Find(const std::vector<PrinterFacts>& printers, std::string_
   }
 }
 
+// The settings may have it without the port that old programs have behind it: "HP LaserJet 4 on LPT1:".
 std::string NameMeantBy(Interpreter& in, const std::string& name) {
-  return IniFile(in.start.settingsFile).Text("printers", name, name);
+  const IniFile settings(in.start.settingsFile);
+  const std::string meant = settings.Text("printers", name);
+  return meant.empty() ? settings.Text("printers", name.substr(0, name.rfind(" on ")), name)
+                       : meant;
 }
 
 // A printer that goes nowhere may stand for a file of the library: "Bills FAX" for _FAX_.

@@ -69,7 +69,8 @@ class PrintJobs {
     for (Part& part : parts_)
       if (!part.isDropped) jobs.push_back(&part);
     try {
-      for (const Part* part : jobs) part->file->Complete();
+      for (const Part* part : jobs)
+        choice_.printer.empty() ? part->file->Finish() : part->file->Complete();
     } catch (...) {  // only a half of it is there
       GiveUp();
       throw;
@@ -111,7 +112,8 @@ class PrintJobs {
                  .width = paper.width,
                  .height = paper.height,
                  .file = &part.file->file()};
-    if (!part.tray.empty()) job.options.emplace_back("media-source", part.tray);
+    if (!part.tray.empty())
+      job.options.emplace_back("media-col", "{media-source=" + part.tray + "}");
     const std::string reason = AtPrintServer(
         in_, [&](Paper& paper, const Paper::Cancel& cancel) { return paper.Send(job, cancel); });
     if (!reason.empty()) Refuse(part, reason);
@@ -173,7 +175,7 @@ class PrinterChannel : public PageChannel {
       }
       state_ = kWhole;
     }
-    IsAborted() ? jobs_->Drop() : jobs_->Send();
+    IsAborted() ? jobs_->GiveUp() : jobs_->Send();
   }
 
   const PrinterDetails& printer() const { return printer_; }
@@ -218,7 +220,7 @@ class RawPrinterChannel : public TextChannel {
     else
       TextChannel::Mnemonic(code);
   }
-  void Close() override { file_.size() > 0 && !isGivenUp_ ? jobs_->Send() : jobs_->Drop(); }
+  void Close() override { file_.size() > 0 && !isGivenUp_ ? jobs_->Send() : jobs_->GiveUp(); }
 
  protected:
   void EndLine(std::string_view text) override {

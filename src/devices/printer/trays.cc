@@ -17,6 +17,9 @@ constexpr struct {
 
 constexpr size_t kFirstOwn = 257;  // the others, in the order in which the server tells them
 
+// Printers of today call them so.
+constexpr std::string_view kNumbered[] = {"tray-1", "tray-2", "tray-3", "by-pass-tray"};
+
 size_t NumberOf(size_t place, const std::vector<std::string>& trays) {
   for (const auto& [number, name] : kUsual)
     if (name == trays[place]) return static_cast<size_t>(number);
@@ -34,10 +37,15 @@ std::string TrayName(std::string_view source, const std::vector<std::string>& tr
     for (const auto& [usual, name] : kUsual)
       if (static_cast<size_t>(usual) == number) return std::string(name);
   }
+  std::string name(source);
+  std::ranges::replace(name, ' ', '-');  // "Tray 2"
   for (size_t i = 0; i < trays.size(); ++i)
-    if (isNumber ? NumberOf(i, trays) == number : EqualIgnoringCase(trays[i], source))
+    if (isNumber ? NumberOf(i, trays) == number : EqualIgnoringCase(trays[i], name))
       return trays[i];
-  return {};
+  const bool isUsual = isNumber && number >= 1 && number <= std::size(kNumbered);
+  return isUsual && std::ranges::count(trays, kNumbered[number - 1])
+             ? std::string(kNumbered[number - 1])
+             : std::string();
 }
 
 std::string TrayList(const std::vector<std::string>& trays) {

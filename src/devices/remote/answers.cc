@@ -30,7 +30,7 @@ void SetAnswer(Interpreter& in, char command, char code, RemoteHandler handler) 
 AllowedFile Permissions::File(Interpreter& in, std::string_view name, Use use) {
   if (TrimRight(name).empty()) name = ".";
   const FileName meant(in, name);
-  if (meant.IsSpecial()) {  // a printer
+  if (meant.IsSpecial() || IsPortName(name)) {  // a printer
     RunAnything();
     return {std::string(name)};
   }

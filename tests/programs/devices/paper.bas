@@ -14,6 +14,11 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 2
                                  ! => 841.8 x 595.2 pts (A4)
 
+! What is in a file is there for everybody as soon as it is closed. Who gives the next document up keeps the last one.
+OPEN (2)"*winprt*;FILE=i.pdf"; PRINT (2)"Invoice 1"; CLOSE (2); RENAME "i.pdf" TO "k.pdf"; SHELL WAIT "ls *.pdf"  ! => k.pdf
+! => w.pdf
+OPEN (2)"*winprt*;FILE=k.pdf"; PRINT (2)"Inv",'AB'; CLOSE (2); SHELL WAIT "pdftotext k.pdf - | head -1" ! => Invoice 1
+
 ! Where no printer is set up, what helps stands in front of the words that programs know.
 SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUILD/vltwin 2>&1 | cut -c1-50"
 ! => File not found or already exists: *winprt*;Office
@@ -21,7 +26,7 @@ SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUIL
 ! => PrintDlg Error - Dev Names Structure is Null: no p
 
 ! A job with its options, none for nothing, plain bytes, trays, and a server that goes away and comes back
-SHELL WAIT "sh with_printers.sh orders 7 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|media-source=[a-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
+SHELL WAIT "sh with_printers.sh orders 7 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|InputSlot=[A-Za-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
 OPEN (1)"out"
 SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! =>  0
@@ -48,8 +53,8 @@ SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! => 1
                                  ! =>  41 0d 0a
                                  ! => media=iso
-                                 ! => media-source=bottom
                                  ! => sides=two-sided-long-edge
+                                 ! => InputSlot=Bottom
                                  ! => 2 orders
                                  ! => 14
                                  ! => 0

@@ -186,10 +186,11 @@ class SystemPaper : public Paper {
                                                    EncodeText(job.title, {}).c_str(), options.count,
                                                    options.all) <= IPP_STATUS_OK_EVENTS_COMPLETE;
     std::string reason = isBegun ? "" : failure();
-    if (isBegun && !SendFile(connection, destination, info, number, job)) {
-      reason = failure();
-      cupsCancelDestJob(connection.server(), destination, number);
-    }
+    const Sent sent = isBegun ? SendFile(connection, destination, info, number, job) : Sent::kNo;
+    if (isBegun && sent == Sent::kNo) reason = failure();
+    if (sent == Sent::kUnknown && !HasDocument(*destination, number, cancel))
+      reason = "The connection to the print server broke off";
+    if (isBegun && !reason.empty()) cupsCancelDestJob(CUPS_HTTP_DEFAULT, destination, number);
     cupsFreeDestInfo(info);
     return reason;
   }
@@ -197,20 +198,44 @@ class SystemPaper : public Paper {
  private:
   static inline const std::string kSilent = "The print server does not answer";
 
-  static bool SendFile(const Connection& connection, cups_dest_t* destination, cups_dinfo_t* info,
+  enum class Sent { kNo, kYes, kUnknown };  // nobody has said whether it has arrived
+
+  static Sent SendFile(const Connection& connection, cups_dest_t* destination, cups_dinfo_t* info,
                        int number, const PrintJob& job) {
     http_t* const server = connection.server();
     if (cupsStartDestDocument(server, destination, info, number, "document", job.type.c_str(), 0,
                               nullptr, 1) != HTTP_STATUS_CONTINUE)
-      return false;
+      return Sent::kNo;
     for (uint64_t offset = 0;;) {
       const std::string part = job.file->Read(offset, 65536);
       if (part.empty()) break;
       if (cupsWriteRequestData(server, part.data(), part.size()) != HTTP_STATUS_CONTINUE)
-        return false;
+        return Sent::kNo;
       offset += part.size();
     }
-    return cupsFinishDestDocument(server, destination, info) <= IPP_STATUS_OK_EVENTS_COMPLETE;
+    // Without an answer the library tells how the question before went.
+    const ipp_status_t status = cupsFinishDestDocument(server, destination, info);
+    if (httpGetStatus(server) != HTTP_STATUS_OK) return Sent::kUnknown;
+    return status <= IPP_STATUS_OK_EVENTS_COMPLETE ? Sent::kYes : Sent::kNo;
+  }
+
+  static bool HasDocument(const cups_dest_t& destination, int number, const Cancel& cancel) {
+    const Connection again(cancel);
+    const char* const printer = Option(destination, "printer-uri-supported");
+    if (!again.server() || !printer) return false;
+    static constexpr const char* kWanted = "number-of-documents";
+    ipp_t* question = ippNewRequest(IPP_OP_GET_JOB_ATTRIBUTES);
+    ippAddString(question, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, printer);
+    ippAddInteger(question, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", number);
+    ippAddString(question, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr,
+                 cupsUser());
+    ippAddString(question, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr,
+                 kWanted);
+    ipp_t* const answer = cupsDoRequest(again.server(), question, "/");
+    ipp_attribute_t* const count = ippFindAttribute(answer, kWanted, IPP_TAG_INTEGER);
+    const bool hasIt = count && ippGetInteger(count, 0) > 0;
+    ippDelete(answer);
+    return hasIt;
   }
 };
 
