@@ -33,6 +33,23 @@ struct GridPlace {
   Point at;
 };
 
+// Takes "Ctrl+Shift+" off a key or a place.
+int TakeModifiers(std::string_view& name) {
+  static constexpr std::pair<std::string_view, int> kModifiers[] = {
+      {"Shift+", ui::kShift}, {"Ctrl+", ui::kControl}, {"Alt+", ui::kAlt}};
+  int modifiers = 0;
+  for (bool found = true; found;) {
+    found = false;
+    for (const auto& [prefix, modifier] : kModifiers) {
+      if (!name.starts_with(prefix)) continue;
+      name.remove_prefix(prefix.size());
+      modifiers |= modifier;
+      found = true;
+    }
+  }
+  return modifiers;
+}
+
 GridPlace FindCell(Terminal& terminal, std::string_view cell, bool part) {
   gui::Controls& controls = gui::Controls::Of(terminal);
   gui::Control* control = controls.usedLast;
@@ -122,10 +139,12 @@ void ScriptedUser::Play(std::string_view step) {
 }
 
 bool ScriptedUser::Grid(std::string_view verb, std::string_view cell) {
+  const int modifiers = TakeModifiers(cell);
   auto play = [&](ui::Event::Kind kind, GridPlace place, bool twice = false) {
     system_.Play({.kind = kind,
                   .source = place.view,
                   .code = ui::kLeftButton,
+                  .modifiers = modifiers,
                   .x = place.at.x,
                   .y = place.at.y,
                   .twice = twice});
@@ -173,18 +192,8 @@ void ScriptedUser::Key(std::string_view name) {
                                      {"Break", ui::kKeyBreak},
                                      {"Menu", ui::kKeyMenu},
                                      {"Space", ' '}};
-  static constexpr Named kModifiers[] = {
-      {"Shift+", ui::kShift}, {"Ctrl+", ui::kControl}, {"Alt+", ui::kAlt}};
-  int modifiers = 0, code = 0;
-  for (bool found = true; found;) {
-    found = false;
-    for (const Named& modifier : kModifiers) {
-      if (!name.starts_with(modifier.name)) continue;
-      name.remove_prefix(modifier.name.size());
-      modifiers |= modifier.code;
-      found = true;
-    }
-  }
+  const int modifiers = TakeModifiers(name);
+  int code = 0;
   for (const Named& named : kNames)
     if (named.name == name) code = named.code;
   if (name.size() > 1 && name[0] == 'F') code = ui::kKeyF1 - 1 + TwoNumbers(name.substr(1))[0];
@@ -202,12 +211,14 @@ void ScriptedUser::Mouse(std::string_view cell, int button, bool twice) {
 }
 
 void ScriptedUser::At(ui::Event::Kind kind, std::string_view cell, int button, bool twice) {
+  const int modifiers = TakeModifiers(cell);
   const auto [column, line] = TwoNumbers(cell);
   const Size size = view_.current().lettering().cell;
   system_.Play(
       {.kind = kind,
        .source = view_.currentWhole().id(),
        .code = button,
+       .modifiers = modifiers,
        .x = column * size.width + (size.width - 1) / 2,  // in a text: in front of that letter
        .y = line * size.height + size.height / 2,
        .twice = twice});

@@ -2,6 +2,7 @@
 //
 //     type AB           key Ctrl+Shift+F3      paste FILE
 //     click 12,3        right, double          drag 1,1 9,3      wheel down      (cells of the
+//     click Ctrl+12,3   with a key held down
 //     cell 2,3          a click on that cell of the grid used last; `part 2,3` on its box or arrow,
 //                       `heading 2` on a heading (-1: the corner), `edit 2,3` a double click
 //     drag cell 1,2 11:2,1                     from that cell to one of grid 11

@@ -121,6 +121,7 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   afterReturn_ = c == '\r';
   if (c == kEscape) return DecodeEscape(bytes);
   if (static_cast<uint8_t>(c) >= 0x80) return DecodeCharacter(bytes);
+  if (c == 0) PutKey(kCtrl, ' ');
   if (lineFeedOfPair || c == 0) return 1;
   if (c == '\x7F') c = '\b';
   if (c == '\n') c = '\r';

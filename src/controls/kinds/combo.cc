@@ -147,7 +147,7 @@ void Combo::FocusGained(bool marks) {
     SetEditedText({EditedText().text, 0, static_cast<int>(edited_.text.size())});
 }
 
-void Combo::MoveTo(int row, int) {
+void Combo::MoveTo(int row, Choice) {
   if (IsChosen(row + 1)) return;
   Choose(row + 1);
   if (drops_ && rows_) {
@@ -182,7 +182,7 @@ bool Combo::TakeKey(const ui::Event& event) {
     if (event.code != ui::kKeyUp && event.code != ui::kKeyDown) return false;
     Drop(!isOpen);
     const bool isWindow = owner_.terminal().kind() == Terminal::Kind::kWindow;
-    if (rows_ && !isWindow && !current && count()) MoveTo(0, 0);
+    if (rows_ && !isWindow && !current && count()) MoveTo(0, Choice::kAlone);
   } else if (isOpen && event.code == ui::kKeyEscape) {
     GoBack();
   } else if (isOpen && event.code == ui::kKeyEnter) {
@@ -217,12 +217,12 @@ bool Combo::Take(const ui::Event& event) {
       return true;
     case ui::Event::kPicked:
       if (!drops_) return List::Take(event);
-      if (event.code >= 0 && event.code < count()) MoveTo(event.code, 0);
+      if (event.code >= 0 && event.code < count()) MoveTo(event.code, Choice::kAlone);
       Drop(false);
       return true;
     case ui::Event::kWheel:
       if (!drops_ || rows_ || !wheel || !count()) return true;
-      MoveTo(std::clamp(CurrentRow() - event.code, 0, count() - 1), 0);
+      MoveTo(std::clamp(CurrentRow() - event.code, 0, count() - 1), Choice::kAlone);
       nextCode_ = event.code > 0 ? kKeyUp : kKeyDown;
       if (isChanged_) Report();
       return true;

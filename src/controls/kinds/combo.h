@@ -31,7 +31,7 @@ class Combo : public List, private ui::TypingRule {
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
   void PlaceViews(Box place) override;
-  void MoveTo(int row, int modifiers) override;
+  void MoveTo(int row, Choice choice) override;
   bool TakeKey(const ui::Event& event) override;
   bool TakeText(std::string_view typed) override;
 

@@ -106,7 +106,7 @@ bool ItemControl::TakeText(std::string_view typed) {
   const int row = search_.Find(
       typed, goesOn ? current : -1, Count(), [this](int at) { return LabelOf(at); },
       owner_.terminal());
-  if (row >= 0) MoveTo(row, 0);
+  if (row >= 0) MoveTo(row, Choice::kAlone);
   return true;
 }
 
@@ -137,12 +137,17 @@ bool ItemControl::TakeKey(const ui::Event& event) {
     case ui::kKeyEnter:
       Report();
       return true;
+    case ' ':  // with Ctrl
+      return TakeSpace();
     default:
       if (!IsCopy(event) && !(ChangesItems() && IsForItems(event))) return false;
       Report();
       return true;
   }
-  if (last >= 0) MoveTo(std::clamp(row, 0, last), event.modifiers);
+  if (last >= 0)
+    MoveTo(std::clamp(row, 0, last), event.modifiers & ui::kShift     ? Choice::kUpTo
+                                     : event.modifiers & ui::kControl ? Choice::kNotYet
+                                                                      : Choice::kAlone);
   return true;
 }
 
@@ -152,7 +157,9 @@ bool ItemControl::Take(const ui::Event& event) {
     case ui::Event::kPicked:
       owner_.focus().Give(this, MovedBy::kMouse);
       if (event.code < 0 || isGone) return true;
-      MoveTo(event.code, event.modifiers);
+      MoveTo(event.code, event.modifiers & ui::kControl ? Choice::kTurned
+                         : event.modifiers & ui::kShift ? Choice::kUpTo
+                                                        : Choice::kAlone);
       if (event.twice) {
         nextCode_ = kDoubleClicked;
         Report();

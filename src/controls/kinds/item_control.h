@@ -51,7 +51,14 @@ class ItemControl : public ListControl, protected ui::Rows {
 
   int PictureHeight() const override;
   virtual int CurrentRow() const = 0;  // -1: none
-  virtual void MoveTo(int row, int modifiers) = 0;
+  // What becomes of the others, where several can be chosen, and of the row itself.
+  enum class Choice {
+    kAlone,
+    kTurned,  // it is chosen when it was not, and the others stay
+    kUpTo,    // it and all rows from where the choice was begun
+    kNotYet,  // somebody goes on from there
+  };
+  virtual void MoveTo(int row, Choice choice) = 0;
   virtual std::string LabelOf(int row) const = 0;  // by which typed letters find it
   virtual bool TakeKey(const ui::Event& event);
   virtual bool ChangesItems() const { return false; }  // people do, by keys that are told at once

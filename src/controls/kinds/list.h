@@ -83,7 +83,13 @@ class List : public ItemControl {
   int NeedCode(std::string_view code) const;                            // Error::NoRecord
 
   int CurrentRow() const override { return current - 1; }
-  void MoveTo(int row, int modifiers) override;
+  void MoveTo(int row, Choice choice) override;
+  // Items have other numbers now: what remembers one goes along.
+  template <typename To>
+  void Renumber(To to) {
+    current = to(current);
+    begun_ = to(begun_);
+  }
   std::string LabelOf(int row) const override { return at(row + 1).text; }
   bool TakeSpace() override;
 
@@ -95,6 +101,7 @@ class List : public ItemControl {
   void AskForMissing();
 
   std::string format_;
+  int begun_ = 0;  // from which Shift chooses; 0: from the current one
   int missing_ = 0;
   int askedBy_ = 0, wantedFrom_ = 0, wantedTo_ = 0;
 };

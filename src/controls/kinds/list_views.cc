@@ -147,8 +147,10 @@ void ListView::SortRows() {
   for (const Item& item : items_) keys.push_back(KeyOf(item, how));
   const std::vector<size_t> places = InOrder(keys, sortColumn_ < 0);
   Rearrange(items_, places);
-  const auto next = std::find(places.begin(), places.end(), static_cast<size_t>(current - 1));
-  current = next == places.end() ? 0 : static_cast<int>(next - places.begin()) + 1;
+  Renumber([&](int at) {
+    const auto next = std::find(places.begin(), places.end(), static_cast<size_t>(at - 1));
+    return next == places.end() ? 0 : static_cast<int>(next - places.begin()) + 1;
+  });
   ShowItems();
 }
 
@@ -164,12 +166,11 @@ void ListView::PutInPlace(int item) {
                                    });
   const int place = static_cast<int>(to - items_.begin()) + 1;
   items_.insert(to, std::move(moved));
-  if (current == item) {
-    current = place;
-  } else {
-    current -= current > item;
-    current += current >= place;
-  }
+  Renumber([&](int at) {
+    if (at == item) return place;
+    at -= at > item;
+    return at + (at >= place);
+  });
   MarkStale();
 }
 

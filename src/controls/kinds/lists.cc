@@ -126,7 +126,7 @@ void List::Choose(int item, bool on) {
   CheckItem(item);
   if (on && !TakesSeveral()) ChooseNone();
   at(item).isSelected = on;
-  if (on) current = item;
+  if (on) current = begun_ = item;
   MarkStale();
 }
 
@@ -173,7 +173,7 @@ void List::Load(ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
   if (!request.item) {
     items_.clear();
-    current = missing_ = wantedFrom_ = wantedTo_ = 0;
+    current = begun_ = missing_ = wantedFrom_ = wantedTo_ = 0;
     std::vector<std::string> texts = TakeItems(request);
     items_.reserve(texts.size());
     for (std::string& text : texts) {
@@ -187,14 +187,14 @@ void List::Load(ListRequest& request) {
     CheckItem(item);
     missing_ -= at(item).isMissing;
     items_.erase(items_.begin() + (item - 1));
-    if (current > item || current > count()) --current;
+    Renumber([&](int at) { return at - (at > item || at > count()); });
   } else {
     if (request.text->size() > kLongestItem) Fail(Error::Length);
     if (item < 1 || item > count() + 1) Fail(Error::NoRecord);
     if (item <= count() && at(item).isMissing) return Supply(item, *request.text);
     items_.insert(items_.begin() + (item - 1),
                   {*request.text, false, false, PictureFor(*request.text)});
-    if (current >= item) ++current;
+    Renumber([&](int at) { return at + (at >= item); });
   }
   if (item <= wantedTo_) wantedFrom_ = wantedTo_ = 0;  // they have other numbers now
   MarkStale();
@@ -212,7 +212,7 @@ void List::SetCount(int wanted) {
   }
   missing_ += wanted - count();
   items_.resize(static_cast<size_t>(wanted), {"\1", false, true});
-  current = std::min(current, wanted);
+  Renumber([&](int at) { return std::min(at, wanted); });
   wantedFrom_ = wantedTo_ = 0;
   MarkStale();
 }
@@ -355,26 +355,37 @@ std::vector<ui::ColouredPart> List::PartsOf(int row, int column) const {
   return parts;
 }
 
-void List::MoveTo(int row, int modifiers) {
+void List::MoveTo(int row, Choice choice) {
   const int item = row + 1;
-  if (TakesSeveral() && modifiers & ui::kControl) {
-    Choose(item, !at(item).isSelected);
-  } else if (TakesSeveral() && modifiers & ui::kShift && current) {
-    const auto [from, to] = std::minmax(current, item);
-    for (int i = from; i <= to; ++i) at(i).isSelected = true;
-  } else {
-    if (IsChosen(item) && ChosenCount() == 1) return;
-    ChooseNone();
-    Choose(item);
+  if (!begun_) begun_ = current;
+  if (!TakesSeveral() || (choice == Choice::kUpTo && !begun_)) choice = Choice::kAlone;
+  const bool isChosenAlone = IsChosen(item) && ChosenCount() == 1;
+  switch (choice) {
+    case Choice::kAlone:
+      ChooseNone();
+      Choose(item);
+      break;
+    case Choice::kTurned:
+      Choose(item, !at(item).isSelected);
+      begun_ = item;
+      break;
+    case Choice::kUpTo: {
+      ChooseNone();
+      const auto [from, to] = std::minmax(begun_, item);
+      for (int i = from; i <= to; ++i) at(i).isSelected = true;
+      break;
+    }
+    case Choice::kNotYet:
+      break;
   }
   current = item;
   MarkStale();
-  Changed();
+  if (choice != Choice::kNotYet && !(choice == Choice::kAlone && isChosenAlone)) Changed();
 }
 
 bool List::TakeSpace() {
   if (!TakesSeveral() || !current) return false;
-  MoveTo(current - 1, ui::kControl);
+  MoveTo(current - 1, Choice::kTurned);
   return true;
 }
 

@@ -65,7 +65,7 @@ class Tree : public ItemControl, private ui::TypingRule {
   ui::RowsLook LookOfRows() const override;
   bool UsesWindowFont() const override { return false; }
   int CurrentRow() const override { return chosen_ ? items_.RowOf(*chosen_) : -1; }
-  void MoveTo(int row, int modifiers) override;
+  void MoveTo(int row, Choice choice) override;
   std::string LabelOf(int row) const override { return items_.AtRow(row)->text; }
   bool TakeKey(const ui::Event& event) override;
   bool TakeSpace() override;

@@ -106,7 +106,7 @@ void Tree::ClickState(Item& item) {
 
 // --- Moving around ---
 
-void Tree::MoveTo(int row, int) {
+void Tree::MoveTo(int row, Choice) {
   Item* item = items_.AtRow(row);
   if (!item || item == chosen_) return;
   Select(item);
@@ -120,9 +120,9 @@ bool Tree::TakeKey(const ui::Event& event) {
   if (chosen_->HasChildren() && chosen_->isOpen != opens) {
     Toggle(*chosen_, opens);
   } else if (opens && chosen_->HasChildren()) {
-    MoveTo(CurrentRow() + 1, 0);
+    MoveTo(CurrentRow() + 1, Choice::kAlone);
   } else if (!opens && chosen_->parent() != &items_.root()) {
-    MoveTo(items_.RowOf(*chosen_->parent()), 0);
+    MoveTo(items_.RowOf(*chosen_->parent()), Choice::kAlone);
   }
   return true;
 }
@@ -168,7 +168,7 @@ bool Tree::Take(const ui::Event& event) {
 
 // What the menu means is marked.
 void Tree::MenuWished(Point at) {
-  MoveTo(rows_->RowAt(at), 0);
+  MoveTo(rows_->RowAt(at), Choice::kAlone);
 }
 
 // --- Changing a text in its place ---

@@ -110,10 +110,12 @@ class RowsWidget : public QAbstractScrollArea,
       if (!picture.IsEmpty()) place.setLeft(place.left() + WidthOf(picture) + kMargin);
     return place;
   }
+  // Below the last row in view there may be a strip, too low for another one.
   int RowAt(QPoint place) const {
-    const int y = place.y() - HeadingHeight();
-    const int row = verticalScrollBar()->value() + y / RowHeight();
-    return y < 0 || row >= Count() || !viewport()->rect().contains(place) ? -1 : row;
+    const int y = place.y() - HeadingHeight(), line = y / RowHeight();
+    const int row = verticalScrollBar()->value() + line;
+    const bool isRow = y >= 0 && line < VisibleRows() && row < Count();
+    return isRow && viewport()->rect().contains(place) ? row : -1;
   }
   QAccessibleInterface* NewAccess() override { return NewRowsAccess(this, this); }
   const Rows* ShownRows() const override { return rows; }
@@ -382,8 +384,8 @@ class RowsWidget : public QAbstractScrollArea,
       sized_ = EdgeAt(x);
       return;
     }
-    const int row = y < 0 ? -1 : verticalScrollBar()->value() + y / RowHeight();
-    if (row >= Count()) return;
+    const int row = RowAt(pressedAt_);
+    if (row < 0 && y >= 0) return;
     Event::Kind kind = Event::kPicked;
     if (row >= 0 && column == 0) {
       const int branchAt = kMargin + rows->Depth(row) * BranchWidth();

@@ -292,6 +292,23 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Await("ended");
 }
 
+TEST_F(RealTerminal, SeveralItemsAreChosenByKeysAlone) {
+  std::ofstream("several.bas") << "LIST_BOX 11,@(1,1,20,8),OPT=\"#\"\n"
+                                  "LIST_BOX LOAD 11,\"Ant|Bee|Cat|Cow|\"\n"
+                                  "L: SET_FOCUS 11; OBTAIN @(0,20),K$; V=CTL; N=N+1\n"
+                                  "LIST_BOX READ 11,A$; PRINT @(0,12),A$,V,N,\"  \",\n"
+                                  "IF V<>4 THEN GOTO L\n";
+  Start("several.bas");
+  Type("Home S-Down S-Down S-Up F1");
+  Await("Ant|Bee| 1 2");
+  Type("Home C-Down C-Down Space F1");
+  Await("Ant|Cat| 1 4");
+  Type("Home C-Down C-Space F1");
+  Await("Ant|Bee| 1 6");
+  Type("F4");
+  Await("ended");
+}
+
 // A box, a menu and a window that ask in between take what was typed for them, and not the Tab that was pressed before.
 TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
   std::ofstream("ask.bas")

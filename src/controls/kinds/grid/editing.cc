@@ -8,6 +8,7 @@
 #include "drawing/text.h"
 #include "terminal/forms.h"
 #include "terminal/text_window.h"
+#include "terminal/view.h"
 
 namespace vlt::gui {
 
@@ -352,17 +353,29 @@ bool Grid::TakeText(std::string_view typed) {
   return true;
 }
 
-// The clipboard without an editor: for the current cell alone.
+// The clipboard without an editor. What is cut or pasted is the current cell alone.
 bool Grid::TakeCopyKey(int code) {
   ui::System* system = owner_.terminal().forms()->system();
   if (!system) return false;
-  if (code == 'C' || code == 'X') system->SetClipboard(ShownText(current_));
+  if (code == 'C') system->SetClipboard(CopiedText());
+  if (code == 'X') system->SetClipboard(CopiedText(current_));
   if (code == 'X') Edit(Begin::kEmpty);
   if (code == 'V') Edit(Begin::kMarked, system->Clipboard());
   return true;
 }
 
+// The rest of a word rings the bell. Whatever ends an entry has ended this one, and does nothing else.
+bool Grid::TakeBehindLost(const ui::Event& event) {
+  if (!hasLostCell_) return false;
+  const bool isTyped = event.kind == ui::Event::kText || event.code == ui::kKeyBackspace ||
+                       event.code == ui::kKeyDelete;
+  hasLostCell_ = isTyped;
+  if (isTyped) owner_.terminal().view().Bell();
+  return isTyped || event.code == ui::kKeyEnter || event.code == ui::kKeyEscape;
+}
+
 bool Grid::TakeInCell(const ui::Event& event) {
+  if (TakeBehindLost(event)) return true;
   if (!sheet_.IsBody(current_)) return false;
   if (event.kind == ui::Event::kText) return TakeText(event.text);
   const CellType& type = sheet_.TypeOf(current_);

@@ -119,6 +119,18 @@ void Grid::KeepEdited(std::optional<Spot> next) {
   }
   EndEdit(false, 0);
   CloseChoices(false, 0);
+  hasLostCell_ = true;
+}
+
+void Grid::Follow(const Moved& moved) {
+  KeepEdited(moved(edited_));
+  clicked_ = moved(clicked_).value_or(Spot());
+  held_ = {};
+  std::erase_if(events_, [&](GridEvent& event) {
+    const std::optional<Spot> to = moved({event.column - 1, event.row - 1});
+    if (to) event.column = to->column + 1, event.row = to->row + 1;
+    return !to;
+  });
 }
 
 void Grid::SetSize(int columns, int rows) {
@@ -143,25 +155,27 @@ void Grid::Insert(int column, int row) {
       (column && sheet_.columnCount() == Sheet::kMostColumns))
     Fail(Error::Component);
   SelectNone();
-  Spot edited = edited_;
+  const bool movesColumns = column > 0 && column <= sheet_.columnCount();
+  const bool movesRows = row > 0 && row <= sheet_.rowCount();
   if (column == 0) {
     view_.headingWidth = headings_.width;
-  } else if (column > sheet_.columnCount()) {
+  } else if (!movesColumns) {
     SetSize(column, -1);
   } else {
     sheet_.InsertColumn(column - 1);
     if (HasOption('L')) sheet_.Standard(column - 1).isLocked = true;
-    edited.column += edited.column >= column - 1;
   }
   if (row == 0) {
     view_.headingHeight = headings_.height;
-  } else if (row > sheet_.rowCount()) {
+  } else if (!movesRows) {
     sheet_.SetRowCount(row);
   } else {
     sheet_.InsertRow(row - 1);
-    edited.row += edited.row >= row - 1;
   }
-  KeepEdited(edited);
+  Follow([&](Spot at) {
+    return Spot{at.column + (movesColumns && at.column >= column - 1),
+                at.row + (movesRows && at.row >= row - 1)};
+  });
   KeepCurrent();
 }
 
@@ -175,14 +189,8 @@ void Grid::Delete(int column, int row) {
   }
   if (column < -1 || row < -1 || column > sheet_.columnCount() || row > sheet_.rowCount())
     Fail(Error::Component);
-  std::optional<Spot> edited = edited_;
   if (column > 0) {
     sheet_.DeleteColumn(column - 1);
-    if (edited->column == column - 1) {
-      edited.reset();
-    } else if (edited->column >= column) {
-      --edited->column;
-    }
   } else if (column < 0) {
     view_.headingWidth = headings_.width = 0;
   }
@@ -190,15 +198,14 @@ void Grid::Delete(int column, int row) {
     sheet_.DeleteRow(row - 1);
     if (current_.row >= row) --current_.row, --target_.row;
     if (view_.top >= row) --view_.top;
-    if (edited && edited->row == row - 1) {
-      edited.reset();
-    } else if (edited && edited->row >= row) {
-      --edited->row;
-    }
   } else if (row < 0) {
     view_.headingHeight = headings_.height = 0;
   }
-  KeepEdited(edited);
+  Follow([&](Spot at) -> std::optional<Spot> {
+    if ((column > 0 && at.column == column - 1) || (row > 0 && at.row == row - 1)) return {};
+    return Spot{at.column - (column > 0 && at.column >= column),
+                at.row - (row > 0 && at.row >= row)};
+  });
   KeepCurrent();
 }
 
@@ -339,7 +346,7 @@ Size Grid::JoinedSize(const GridCells& cell) const {
 
 // --- Order ---
 
-void Grid::Sort(int by) {
+void Grid::Sort(int by, MovedBy who) {
   const int column = by < 0 ? -(by + 1) : by - 1;
   if (by != 0 && (column >= sheet_.columnCount() || sheet_.rowCount() == 0)) return;
   settings.sortsOnClick = by != 0;
@@ -359,7 +366,17 @@ void Grid::Sort(int by) {
   }
   const std::vector<int> next = sheet_.Sort(column, wish);
   sortedBy_ = std::move(wish);
-  if (editor_ || choices_) KeepEdited(Spot{edited_.column, next[static_cast<size_t>(edited_.row)]});
+  const auto moved = [&](Spot at) {
+    if (at.row >= 0 && at.row < sheet_.rowCount()) at.row = next[static_cast<size_t>(at.row)];
+    return at;
+  };
+  Follow(moved);
+  if (who == MovedBy::kProgram) return;
+  selection_.Follow(next);
+  lastSelected_.reset();
+  current_ = moved(current_);
+  target_ = moved(target_);
+  drawn_->CurrentChanged();
 }
 
 // Rows that a program loads stay as they come, and it may well have them in that order.

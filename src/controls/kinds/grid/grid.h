@@ -5,6 +5,7 @@
 //     values.cc        codes, masks and rows as texts: how programs read and write values
 //     moving.cc        the current cell, and what is reported when it is left
 //     editing.cc       typing into a cell, choosing from its list
+//     copying.cc       what the clipboard gets of the cells that are selected
 //     mouse.cc         clicks, dragging, sizes of columns and rows
 //     painter.cc       the picture
 #pragma once
@@ -116,7 +117,9 @@ class Grid : public Control, private ui::Cells {
   void Join(const GridCells& cells);
   void Part(const GridCells& cell);
   Size JoinedSize(const GridCells& cell) const;
-  void Sort(int column);  // from 1, negative: downwards; 0: clicks sort no more
+  // From 1, negative: downwards; 0: clicks sort no more. Whoever sorts by a click keeps what he has chosen. Programs
+  // sort behind a LOAD, and the first row is then to be the current one.
+  void Sort(int column, MovedBy who = MovedBy::kProgram);
 
   const Sheet& sheet() const { return sheet_; }
   Sheet& ChangeSheet() {
@@ -188,6 +191,10 @@ class Grid : public Control, private ui::Cells {
   bool Stop(int key, bool back);
   void KeepCurrent();  // after columns or rows have gone
   void KeepEdited(std::optional<Spot> next);
+  // Cells have other places now. What somebody is doing there goes along, and what he has done that the program has
+  // not heard of yet. `moved` tells where a cell is; nothing: it has gone.
+  using Moved = std::function<std::optional<Spot>(Spot)>;
+  void Follow(const Moved& moved);
 
   // editing.cc
   enum class Begin { kMarked, kAtEnd, kEmpty };
@@ -198,6 +205,7 @@ class Grid : public Control, private ui::Cells {
   bool TakeInCell(const ui::Event& event);
   bool TakeText(std::string_view typed);
   bool TakeCopyKey(int code);
+  bool TakeBehindLost(const ui::Event& event);
   void Toggle(Spot at, char code);
   bool OpenChoices();
   Box ChoicesPlace(int count) const;
@@ -229,11 +237,16 @@ class Grid : public Control, private ui::Cells {
   Box BoxOf(Spot at) const;     // that is checked
   bool HasButton(Spot at) const;
 
+  // copying.cc
+  std::string CopiedText(Spot at) const;
+  std::string CopiedText() const;  // of all that is selected
+
   // painter.cc
   friend class GridPainter;
   void LayOut();
   void PlaceBars();
   std::string ShownText(Spot at) const;
+  bool IsNumber(Spot at, std::string_view shown) const;
   std::string FontText(Spot at) const;
   Font FontOf(Spot at) const;
   ui::Colours ColoursOf(Spot at) const;
@@ -270,6 +283,10 @@ class Grid : public Control, private ui::Cells {
   struct Choices;
   std::unique_ptr<Choices> choices_;
   Spot justClosed_;  // its list: the click that closed it does not open it again
+  Spot clicked_;     // which a second click may change
+  // Somebody was typing when the program took the cell away. He may not have seen that yet, and what he goes on typing
+  // is meant for no other one.
+  bool hasLostCell_ = false;
 
   struct Held {  // by the left button
     enum What { kNothing, kCells, kButton, kEdge, kHeading, kSelected, kDragged } what = kNothing;

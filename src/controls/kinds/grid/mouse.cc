@@ -49,6 +49,7 @@ Box Grid::BoxOf(Spot at) const {
 void Grid::Press(const ui::Event& event) {
   const Point place{event.x, event.y};
   const Spot closed = std::exchange(justClosed_, Spot());
+  hasLostCell_ = false;
   if (event.code != ui::kLeftButton) return;
   LayOut();
   held_ = {.place = place};
@@ -72,6 +73,9 @@ void Grid::Press(const ui::Event& event) {
   }
   const Spot cell = sheet_.FirstOf(at), before = current_;
   EndEdit(true, 0);
+  // Another record has come below the mouse since the first click.
+  if (event.twice && (cell != clicked_ || cell != current_)) return;
+  clicked_ = cell;
   const bool isPlain = !(event.modifiers & (ui::kShift | ui::kControl)) && !event.twice;
   if (canBeDragged_ && isPlain && selection_.Holds(cell)) {
     held_.what = Held::kSelected;
@@ -135,7 +139,7 @@ void Grid::Release(const ui::Event& event) {
 void Grid::PressHeading(Spot at) {
   if (at.column >= 0 && sheet_.Get(&Look::sortsOnClick, at, settings.sortsOnClick != 0)) {
     const bool sortsOnClick = settings.sortsOnClick;
-    Sort(sortColumn == at.column + 1 ? -(at.column + 1) : at.column + 1);
+    Sort(sortColumn == at.column + 1 ? -(at.column + 1) : at.column + 1, MovedBy::kMouse);
     settings.sortsOnClick = sortsOnClick;
   }
   Report(Named(at.column), Named(at.row), "", 1);

@@ -26,7 +26,8 @@ void Grid::MoveTo(Spot to, By by, int modifiers) {
   const bool adds = modifiers & ui::kControl;
   const bool extends = by == By::kDrag || (modifiers & ui::kShift && by != By::kRightButton &&
                                            !(adds && by == By::kMouse));
-  if (extends && !selection_.IsEmpty()) {
+  if (extends) {
+    if (selection_.IsEmpty()) selection_.Begin(current_);
     selection_.Extend(to);
   } else if (by != By::kRightButton || !selection_.Holds(to)) {
     if (!adds || by == By::kRightButton) selection_.Clear();
@@ -35,7 +36,8 @@ void Grid::MoveTo(Spot to, By by, int modifiers) {
   lastSelected_.reset();
   target_ = to;
   LayOut();
-  view_.Show(to);
+  // A second click is to meet the same cell, and a button is let go where it was pressed.
+  if (by == By::kKeys || by == By::kDrag) view_.Show(to);
   const Spot before = current_;
   current_ = sheet_.FirstOf(selection_.Anchor().value_or(to));
   MarkStale();
@@ -119,7 +121,7 @@ bool Grid::Stop(int pressed, bool back) {
 // With an editor or a list it moves on inside, or stays: only the next one leaves.
 bool Grid::TakeTab(bool back) {
   if (!sheet_.IsBody(current_)) return false;
-  const bool wasOpen = editor_ || choices_;
+  const bool wasOpen = std::exchange(hasLostCell_, false) || editor_ || choices_;
   EndEdit(true, '\t');
   CloseChoices(true, '\t');
   tabIn_ = owner_.actions;
@@ -135,6 +137,7 @@ void Grid::FocusGained(bool) {
 void Grid::FocusLost() {
   EndEdit(true, 0);
   CloseChoices(false, 0);
+  hasLostCell_ = false;
   Leave(tabIn_ == owner_.actions ? '\t' : '\0');
   MarkStale();
 }

@@ -56,6 +56,13 @@ std::string Grid::ShownText(Spot at) const {
   return shown;
 }
 
+bool Grid::IsNumber(Spot at, std::string_view shown) const {
+  constexpr std::string_view kOfNumbers = "0123456789.,-+() $%'";
+  return sheet_.IsBody(at) &&
+         (sheet_.Get(&Look::align, at, uint8_t{0}) & kRight || sheet_.Get(&Look::mask, at)) &&
+         shown.find_first_not_of(kOfNumbers) == shown.npos;
+}
+
 ui::Colours Grid::ColoursOf(Spot at) const {
   ui::Colours own = colours;
   if (const Rgb* text = sheet_.Get(&Look::textColour, at)) own.text = *text;
@@ -291,23 +298,33 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   };
   const uint8_t usual = isHeading ? kCentre | kMiddle : type.kind == CellType::kCheck ? kMiddle : 0;
   const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&Look::align, at, usual);
+  // Leaves room for what tells that there is more.
+  const auto cut = [&](std::string_view line, std::string_view sign) {
+    std::string shown(line);
+    while (!shown.empty() && widthOf(shown + std::string(sign)) + 6 > inner.width) shown.pop_back();
+    return shown.append(sign);
+  };
   std::vector<std::string_view> lines{text};
   if (isButton || type.Has(CellType::kSeveralLines)) {
     lines = BreakText(canvas_, text, font, inner.width - 2 * kMargin);
   } else if (type.Has(CellType::kEllipsis) && widthOf(text) + 6 > inner.width) {
-    while (!text.empty() && widthOf(text + "...") + 6 > inner.width) text.pop_back();
-    text += "...";
+    text = cut(text, "...");
     lines = {text};
   }
   // Another amount would be worse than none.
-  constexpr std::string_view kOfNumbers = "0123456789.,-+() $%'";
-  const bool isNumber = sheet_.IsBody(at) && (align & kRight || sheet_.Get(&Look::mask, at)) &&
-                        text.find_first_not_of(kOfNumbers) == text.npos;
-  if (isNumber && lines.size() == 1 && widthOf(text) > inner.width + 1) {
+  if (!isButton && lines.size() == 1 && grid_.IsNumber(at, text) &&
+      widthOf(text) > inner.width + 1) {
     text = "###";
     lines = {text};
   }
   const int lineHeight = letter ? grid_.cell_.height : canvas_.Measure("X", font).height;
+  constexpr char kMore[] = "\x85";  // three dots
+  const int fitting = std::max(1, (inner.height + lineHeight / 4) / lineHeight);
+  std::string last;
+  if (static_cast<int>(lines.size()) > fitting) {
+    lines.resize(static_cast<size_t>(fitting));
+    lines.back() = last = cut(lines.back(), kMore);
+  }
   const int height = lineHeight * static_cast<int>(lines.size());
   int y = height > inner.height ? inner.y + 1
           : align & kMiddle     ? inner.y + (inner.height - height) / 2

@@ -16,13 +16,14 @@ class Selection {
   void SetMode(Mode mode) { mode_ = mode, Clear(); }
   Mode mode() const { return mode_; }
 
-  void Clear() { blocks_.clear(); }
+  void Clear() { blocks_.clear(), anchor_.reset(); }
   void Begin(Spot at);   // another block
   void Extend(Spot to);  // the last one
   bool IsEmpty() const { return blocks_.empty(); }
   bool Holds(Spot at) const;
   // Where the last block was begun: that cell is the current one.
-  std::optional<Spot> Anchor() const;
+  std::optional<Spot> Anchor() const { return anchor_; }
+  void Follow(const std::vector<int>& next);  // rows that have been sorted; tells where each went
 
   // One cell after the other, row by row, from the first one or behind another; of whole rows their
   // first cells. Where nothing is selected the current one counts.
@@ -32,14 +33,15 @@ class Selection {
   int Count(const Sheet& sheet) const;
 
  private:
-  struct Begun {
-    Spot from, to;
-    Block area;
-  };
   Block Area(Spot from, Spot to) const;
+  Block Inside(const Sheet& sheet, const Block& block) const;  // what the sheet has of it
+  // All of them from top to bottom. Nothing when two have the same row.
+  std::optional<std::vector<Block>> InOrder(const Sheet& sheet) const;
 
   Mode mode_ = kCells;
-  std::vector<Begun> blocks_;
+  std::vector<Block> blocks_;
+  std::optional<Spot> anchor_;
+  size_t last_ = 0;  // where the last one begins: sorting may have taken it apart
 };
 
 }  // namespace vlt::gui

@@ -1,0 +1,353 @@
+// Whoever has chosen a record in a grid changes that one: whatever is sorted, scrolled, loaded and deleted meanwhile.
+#include <map>
+#include <random>
+#include <set>
+
+#include "host/grid_program.h"
+#include "long_run.h"
+
+namespace vlt {
+namespace {
+
+// A person who looks at the records of a grid. He clicks where he sees them.
+struct Clerk : WindowProgram {
+  explicit Clerk(const char* settings) {
+    Run("C'Fmt$=\"[Name]10L [Amount]10R [Code]5L\"\nC'SortOnHdrClick=1\n" + std::string(settings));
+  }
+  void Mouse(ui::Event::Kind kind, Point at, int modifiers = 0, bool twice = false) {
+    forms().Do(*forms().views.at(grid().view()->id()), {.kind = kind,
+                                                        .code = ui::kLeftButton,
+                                                        .modifiers = modifiers,
+                                                        .x = at.x,
+                                                        .y = at.y,
+                                                        .twice = twice});
+  }
+  void Click(gui::Spot at, int modifiers = 0) {
+    const Point place = grid().PointOn(at, false);
+    Mouse(ui::Event::kPress, place, modifiers);
+    Mouse(ui::Event::kRelease, place);
+  }
+  std::string Copy() {
+    Press('C', ui::kControl);
+    return forms().system()->Clipboard();
+  }
+};
+
+TEST(GridRecords, SortingByAClickKeepsWhatIsChosen) {
+  Clerk p("C'RowHiLight=1");
+  p.Run("GRID LOAD 10,0,0,\"Adams,500;Miller,900;Smith,100;Young,200;\"");
+  p.Click({0, 1});
+  p.Click({0, 2}, ui::kShift);
+  p.Click({1, -1});
+  EXPECT_EQ(p.Number("C'CurrentRow"), 4);
+  EXPECT_EQ(p.Number("C'SelectCount"), 2);
+  p.Run("GRID SELECT READ 10,X,Y\nGRID SELECT NEXT 10,X,Z");
+  EXPECT_EQ(p.Number("Y*10+Z"), 14) << "Smith and Miller";
+  p.Click({0, 1}, ui::kShift);
+  EXPECT_EQ(p.Number("C'SelectCount"), 3) << "from Miller on, in place of Smith";
+  p.Run("C'Sort=1");
+  EXPECT_EQ(p.Number("C'CurrentRow"), 4) << "a program means rows";
+}
+
+TEST(GridRecords, APressDoesNotScroll) {
+  Clerk p("C'RowsHigh=50\nC'Row=0\nC'Column=0\nC'RowHeight=1.5");
+  const gui::Spot last{0, p.grid().viewport().rows().back().index};
+  ASSERT_GT(p.grid().viewport().rows().back().end(), p.grid().viewport().Body().bottom());
+  const Point place = p.grid().PointOn(last, false);
+  p.Mouse(ui::Event::kPress, place);
+  p.Mouse(ui::Event::kRelease, place);
+  EXPECT_EQ(p.grid().viewport().top, 0);
+  p.Mouse(ui::Event::kPress, place, 0, true);
+  EXPECT_TRUE(p.grid().IsTypedInto());
+  EXPECT_EQ(p.grid().current(), last);
+  EXPECT_EQ(p.grid().viewport().top, 1);
+}
+
+TEST(GridRecords, ASecondClickOnAnotherRecordDoesNothing) {
+  for (const char* change :
+       {"C'Sort=-1", "GRID DELETE 10,0,2", "GRID ADD 10,0,1", "C'CurrentRow=1"}) {
+    Clerk p("GRID LOAD 10,0,0,\"a;b;c;d;\"");
+    const Point place = p.grid().PointOn({0, 1}, false);
+    p.Mouse(ui::Event::kPress, place);
+    p.Mouse(ui::Event::kRelease, place);
+    p.Run(change);
+    p.Mouse(ui::Event::kPress, place, 0, true);
+    EXPECT_FALSE(p.grid().IsTypedInto()) << change;
+  }
+}
+
+TEST(GridRecords, TheRestOfAWordGoesNowhere) {
+  struct Case {
+    const char* change;
+    int key;  // which ends that
+  };
+  for (const Case& c : {Case{"GRID LOAD 10,0,0,\"a;b;c;\"", ui::kKeyEnter},
+                        Case{"GRID DELETE 10,0,3", ui::kKeyDown}, Case{"C'RowsHigh=2", 0}}) {
+    Clerk p("GRID LOAD 10,0,0,\"a;b;c;\"");
+    p.Run("GRID GOTO 10,1,3");
+    p.Type("Mil");
+    p.Run(c.change);
+    p.Type("le");
+    p.Press(ui::kKeyBackspace);
+    p.Type("r");
+    EXPECT_EQ(p.bells(), 4) << c.change;
+    EXPECT_FALSE(p.grid().IsTypedInto()) << c.change;
+    if (c.key) {
+      p.Press(c.key);
+    } else {
+      p.Click({0, 0});
+    }
+    EXPECT_FALSE(p.grid().IsTypedInto()) << c.change;
+    p.Type("S");
+    EXPECT_TRUE(p.grid().IsTypedInto()) << c.change;
+  }
+}
+
+// The program deletes or sorts before it has read what was typed.
+TEST(GridRecords, AnEntryIsToldWithTheRowThatItHasNow) {
+  for (const char* change : {"C'Sort=-1", "GRID DELETE 10,0,1", "GRID ADD 10,0,1"}) {
+    Clerk p("GRID LOAD 10,0,0,\"a,1,a;b,2,b;c,3,c;d,4,d;\"");
+    p.Run("GRID GOTO 10,2,3");
+    p.Type("7");
+    p.Press(ui::kKeyEnter);
+    p.Run(change);
+    p.Run("GRID READ 10,X,Y,A$\nGRID FIND 10,3,Y,B$");
+    EXPECT_EQ(p.program.Text("A") + p.program.Text("B"), "7c") << change;
+  }
+}
+
+TEST(GridRecords, AllThatIsChosenIsCopied) {
+  Clerk p("GRID LOAD 10,0,0,\"Nut,12.50-,x;3\"\" bolt,7.00,y;Pin,1.00-,z;Cap,2-,z;\"");
+  EXPECT_EQ(p.Copy(), "Nut");
+  p.Press(ui::kKeyRight);
+  EXPECT_EQ(p.Copy(), "-12.50");
+  p.Click({0, 0});
+  p.Click({1, 2}, ui::kShift);
+  EXPECT_EQ(p.Copy(), "Nut\t-12.50\n\"3\"\" bolt\"\t7.00\nPin\t-1.00");
+  p.Click({2, 3}, ui::kControl);
+  EXPECT_EQ(p.Copy(), "Nut\t-12.50\t\n\"3\"\" bolt\"\t7.00\t\nPin\t-1.00\t\n\t\tz");
+  p.Run("C'RowHiLight=1\nC'Column=2\nC'Row=0\nC'ColumnWidth=0\nC'Column=0\nC'Row=2\nC'RowHeight=0");
+  p.Click({0, 0});
+  p.Click({0, 2}, ui::kShift);
+  EXPECT_EQ(p.Copy(), "Nut\tx\nPin\tz");
+}
+
+TEST(GridRecords, ShiftBeginsWhereSomebodyIs) {
+  Clerk p("GRID LOAD 10,0,0,\"a;b;c;d;\"");
+  p.Press(ui::kKeyDown, ui::kShift);
+  p.Press(ui::kKeyDown, ui::kShift);
+  EXPECT_EQ(p.Copy(), "a\nb\nc");
+}
+
+// --- Anything at all, beside a model that knows records and no rows ---
+
+class Model {
+ public:
+  Model(Clerk& clerk, unsigned seed) : p_(clerk), random_(seed) {
+    for (int id = 1; id <= 40; ++id) records_[id] = {"n" + Fresh(), Fresh()};
+    Load();
+  }
+
+  void Step() {
+    switch (Below(12)) {
+      case 0:
+      case 1:
+        return Click();
+      case 2:
+        p_.Click({Below(2), -1});  // nothing else changes
+        p_.grid().NextEvent(true);
+        return;
+      case 3:
+        p_.forms().Do(*p_.forms().views.at(p_.grid().view()->id()),
+                      {.kind = ui::Event::kWheel, .code = Below(9) - 4});
+        return;
+      case 4:
+        return Step(Below(2) ? 1 : -1);
+      case 5:
+        return Load();
+      case 6:
+        if (Below(3)) return Sort();
+        Delete(Below(Rows()));
+        return;
+      case 7:
+        return ClickTwice();
+      default:
+        return Type();
+    }
+  }
+
+  void Check() {
+    ASSERT_EQ(IdAt(p_.grid().current().row), current_);
+    std::set<int> chosen, wanted{current_};
+    for (int i = 1; i <= p_.grid().SelectedCount(); ++i)
+      chosen.insert(IdAt(p_.grid().SelectedAt(i).row));
+    if (!groups_.empty()) wanted.clear();
+    for (const auto& group : groups_) wanted.insert(group.begin(), group.end());
+    ASSERT_EQ(chosen, wanted);
+    ASSERT_EQ(static_cast<size_t>(Rows()), records_.size());
+    for (int row = 0; row < Rows(); ++row)
+      for (int column : {0, 1})
+        ASSERT_EQ(p_.grid().Read({column, row}), records_[IdAt(row)][static_cast<size_t>(column)]);
+  }
+
+ private:
+  using Group = std::set<int>;
+
+  int Below(int end) { return static_cast<int>(random_() % static_cast<unsigned>(end)); }
+  std::string Fresh() { return std::to_string(100'000 + (next_ += 7919) % 900'000); }
+  int Rows() const { return p_.grid().sheet().rowCount(); }
+  int IdAt(int row) const { return std::stoi("0" + p_.grid().Read({2, row})); }
+  int RowOf(int id) const {
+    for (int row = 0; row < Rows(); ++row)
+      if (IdAt(row) == id) return row;
+    return -1;
+  }
+  int Seen() {
+    p_.terminal->Flush();
+    const auto& rows = p_.grid().viewport().rows();
+    return rows[static_cast<size_t>(Below(static_cast<int>(rows.size())))].index;
+  }
+
+  void ChooseNone() { groups_.clear(), target_ = current_; }
+  void Extend(int row) {
+    const int begun = RowOf(current_);
+    const auto [from, to] = std::minmax(begun, row);
+    if (groups_.empty()) groups_.emplace_back();
+    groups_.back().clear();
+    for (int i = from; i <= to; ++i) groups_.back().insert(IdAt(i));
+    target_ = IdAt(row);
+  }
+  void Begin(int row) {
+    current_ = target_ = IdAt(row);
+    groups_.push_back({current_});
+  }
+
+  void Click() {
+    const int row = Seen(), how = Below(4);
+    if (how == 3) {
+      p_.Click({Below(2), row}, ui::kShift);
+      return Extend(row);
+    }
+    if (how < 2) groups_.clear();
+    p_.Click({Below(2), row}, how == 2 ? ui::kControl : 0);
+    Begin(row);
+  }
+  void Step(int by) {
+    const int row = std::clamp(RowOf(target_) + by, 0, Rows() - 1);
+    if (IdAt(row) == target_) return;
+    const bool extends = Below(2);
+    p_.Press(by < 0 ? ui::kKeyUp : ui::kKeyDown, extends ? ui::kShift : 0);
+    if (extends) return Extend(row);
+    groups_.clear();
+    Begin(row);
+  }
+
+  // Meanwhile the program may do something, and then a row may have gone.
+  void Type() {
+    const int id = current_, column = p_.grid().current().column;
+    const std::string typed = Fresh();
+    p_.Type(typed.substr(0, 3));
+    ChooseNone();
+    bool isLost = false;
+    switch (Below(6)) {
+      case 0:
+        Load();
+        isLost = true;
+        break;
+      case 1: {
+        const int row = Below(Rows());
+        isLost = Delete(row) && current_ != id;
+        break;
+      }
+      case 2:
+        Sort();
+        current_ = target_ = id;
+        break;
+      default:
+        break;
+    }
+    p_.Type(typed.substr(3));
+    p_.Press(ui::kKeyEnter);
+    if (!isLost) records_[id][static_cast<size_t>(column)] = typed;
+    const gui::GridEvent event = p_.grid().NextEvent(true);
+    EXPECT_EQ(event.code, isLost ? '\0' : '\r');
+    EXPECT_EQ(IdAt(event.row - 1), current_);
+  }
+  void ClickTwice() {
+    const gui::Spot at{Below(2), Seen()};
+    const int id = IdAt(at.row);
+    const Point place = p_.grid().PointOn(at, false);
+    p_.Mouse(ui::Event::kPress, place);
+    p_.Mouse(ui::Event::kRelease, place);
+    groups_.clear();
+    Begin(at.row);
+    if (const int change = Below(4); change == 0) {
+      Sort();
+    } else if (change == 1) {
+      Delete(Below(Rows()));
+    }
+    p_.Mouse(ui::Event::kPress, place, 0, true);
+    p_.Mouse(ui::Event::kRelease, place);
+    if (!p_.grid().IsTypedInto()) return;
+    ASSERT_EQ(current_, id);
+    ChooseNone();
+    p_.Press(ui::kKeyEscape);
+  }
+
+  void Load() {
+    std::vector<int> ids;
+    for (const auto& [id, values] : records_) ids.push_back(id);
+    std::shuffle(ids.begin(), ids.end(), random_);
+    std::string rows;
+    for (int id : ids)
+      rows += records_[id][0] + "," + records_[id][1] + "," + std::to_string(id) + ";";
+    p_.Run("GRID LOAD 10,0,0,\"" + rows + "\"");
+    current_ = ids[0];
+    ChooseNone();
+  }
+  // The rows that are chosen stay where they are.
+  void Sort() {
+    std::vector<int> before;
+    for (int row = 0; row < Rows(); ++row) before.push_back(IdAt(row));
+    p_.Run("C'Sort=" + std::to_string(Below(2) ? 1 : -2));
+    std::map<int, int> now;
+    for (int row = 0; row < Rows(); ++row) now[before[static_cast<size_t>(row)]] = IdAt(row);
+    current_ = now[current_], target_ = now[target_];
+    for (Group& group : groups_) {
+      Group moved;
+      for (int id : group) moved.insert(now[id]);
+      group = moved;
+    }
+  }
+  bool Delete(int row) {
+    if (records_.size() < 20) return false;
+    const int id = IdAt(row);
+    if (id == current_) current_ = IdAt(row + 1 < Rows() ? row + 1 : row - 1);
+    records_.erase(id);
+    p_.Run("GRID DELETE 10,0," + std::to_string(row + 1));
+    ChooseNone();
+    return true;
+  }
+
+  Clerk& p_;
+  std::mt19937 random_;
+  int next_ = 0;
+  std::map<int, std::array<std::string, 2>> records_;
+  int current_ = 0, target_ = 0;
+  std::vector<Group> groups_;  // as they were begun
+};
+
+TEST(GridRecords, AModelOfTheRecordsAgrees) {
+  for (int round = 0; round < (IsLongRun() ? 200 : 4); ++round) {
+    Clerk clerk("C'RowHiLight=1");
+    Model model(clerk, static_cast<unsigned>(round));
+    for (int step = 0; step < 500; ++step) {
+      model.Step();
+      model.Check();
+      ASSERT_FALSE(testing::Test::HasFailure()) << "step " << step;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace vlt
