@@ -54,8 +54,32 @@ std::string WithoutPasswords(std::string_view text) {
   return WithoutPasswords(text, ";}");
 }
 
+// PASSWORD (1)"...": what stands there in quotes.
+static std::string WithoutPasswordTexts(std::string_view text) {
+  constexpr std::string_view kWord = "PASSWORD";
+  std::string shown;
+  bool isInQuotes = false, isOfPassword = false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '"') isInQuotes = !isInQuotes;
+    if (isInQuotes && isOfPassword) {
+      if (c == '"') shown += "\"***";
+      continue;
+    }
+    if (!isInQuotes && c == ';') isOfPassword = false;
+    if (!isInQuotes && BeginsIgnoringCase(text.substr(i), kWord)) {
+      const std::string_view rest = text.substr(i + kWord.size());
+      const bool isStatement =
+          rest.starts_with(' ') || rest.starts_with('(') || rest.starts_with('"');
+      isOfPassword |= isStatement;
+    }
+    shown += c;
+  }
+  return shown;
+}
+
 std::string StatementWithoutPasswords(std::string_view text) {
-  return WithoutPasswords(text, ";}\"");
+  return WithoutPasswords(WithoutPasswordTexts(text), ";}\"");
 }
 
 }  // namespace vlt

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "channels/kinds/kinds.h"
+#include "channels/mistaken_name.h"
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -172,6 +173,8 @@ class Port : public ChannelPort {
   }
 
   void TranslateFileName(std::string& name, std::string& options) override {
+    RefuseMistakenName(in_, name, LibraryNames::kPass);
+    name.resize(TrimRight(name).size());
     if (StateOf(in_).prefixFile) vlt::TranslateFileName(in_, name, options);
   }
 

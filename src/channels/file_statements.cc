@@ -1,6 +1,7 @@
 // Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
 #include "base/text.h"
 #include "channels/journal.h"
+#include "channels/mistaken_name.h"
 #include "channels/named_pictures.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -72,6 +73,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
 }
 
 void EraseOne(Interpreter& in, std::string_view typed) {
+  RefuseMistakenName(in, typed);
   for (FileName name(in, typed); name.Next();) {
     if (const ChannelKind* kind = KindOfName(in, name.Path())) {
       if (!kind->erase) RaiseNoFile(in);  // a printer, or a file in memory
@@ -140,6 +142,7 @@ void RenameStatement(Interpreter& in, Cursor& c) {
   std::string newName(c.Text());
   c.ErrClause();
   if (newName.empty() || newName.size() > 512) RaiseError(in, Error::Length);
+  for (const std::string& name : {oldName, newName}) RefuseMistakenName(in, name);
   const std::string from = FindOld(in, oldName, newName);
   if (from.empty()) return;
   if (in.parameters[param::kRenameInPlace]) return RenameFile(from, newName);

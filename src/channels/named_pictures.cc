@@ -2,11 +2,15 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 #include "base/characters.h"
 #include "base/text.h"
 #include "channels/state.h"
 #include "core/file_names.h"
+#include "core/level.h"
+#include "core/ports.h"
+#include "core/program.h"
 #include "core/waiting.h"
 #include "drawing/palette.h"
 #include "drawing/picture_file.h"
@@ -69,6 +73,7 @@ struct PictureShelf {
   MayShow mayShow;  // at a client
   SketchBook sketches;
   std::string folder;  // of the program's own
+  std::set<std::string, std::less<>> made;
 };
 
 namespace {
@@ -101,6 +106,33 @@ std::string FileVersion(const std::string& path) {
 
 PictureFile FileAt(const std::string& path) {
   return {path, FileVersion(path), nullptr};
+}
+
+std::string_view WithoutLook(std::string_view name) {
+  return name.substr(0, name.find(','));
+}
+
+bool IsBelow(const std::string& real, std::string_view folder) {
+  const std::string above = folder.empty() ? std::string() : RealPath(folder);
+  return !above.empty() && real.starts_with(above + "/");
+}
+
+// Where a text may take pictures from. A program that was typed in has no folder but the current one.
+bool IsAmongOwn(Interpreter& in, const std::string& real) {
+  if (IsBelow(real, ShelfOf(in).folder) || IsBelow(real, in.fileNames.libraryFolder)) return true;
+  bool hasFolder = false;
+  for (const Level* level = in.level.get(); level; level = level->caller.get()) {
+    const std::string& program = level->program->path;
+    if (!program.starts_with('/')) continue;
+    hasFolder = true;
+    if (IsBelow(real, FolderPart(program))) return true;
+  }
+  return !hasFolder && IsBelow(real, CurrentFolder());
+}
+
+PictureFile LeftOut(Interpreter& in, std::string_view name) {
+  in.host->Log("Left out, since only a printed text names it: the picture " + std::string(name));
+  return {.isLeftOut = true};
 }
 
 // Whatever is shown for a program of another machine it can also have as a file: it takes a picture of its window. Those
@@ -152,9 +184,18 @@ std::string PictureFile::Bytes() const {
   return sent ? *sent : ReadWholeFile(path, links);
 }
 
-static PictureFile LookFor(Interpreter& in, std::string name) {
+void MadePicture(Interpreter& in, std::string_view name) {
+  ShelfOf(in).made.emplace(WithoutLook(name));
+}
+
+bool HasMadePicture(Interpreter& in, std::string_view name) {
+  return ShelfOf(in).made.contains(WithoutLook(name));
+}
+
+static PictureFile LookFor(Interpreter& in, std::string name, bool isFromText) {
   constexpr std::string_view kHere = "[rmt]";
   const PictureShelf& shelf = ShelfOf(in);
+  const bool isStrange = isFromText && !shelf.mayShow && !HasMadePicture(in, name);
   if (shelf.mayShow && BeginsIgnoringCase(name, kHere)) {
     name.erase(0, kHere.size());
   } else if (const PictureShelf::Sent* sent = shelf.FindSent(name)) {
@@ -165,15 +206,21 @@ static PictureFile LookFor(Interpreter& in, std::string name) {
   for (FileName places(in, name); places.Next();) {
     const std::optional<FileInfo> there = FindFile(places.Path());
     if (!there || there->kind != FileKind::kFile) continue;
+    if (isStrange) {
+      const std::string real = RealPath(places.Path());
+      if (!IsAmongOwn(in, real)) return LeftOut(in, places.Path());
+      return {real, FileVersion(real), nullptr, Links::kRefused};
+    }
     PictureFile file = FileToShow(in, places.Path());
     if (!file.path.empty()) return file;
   }
   return {};
 }
 
-PictureFile FindPictureFile(Interpreter& in, std::string_view name) {
-  PictureFile file = LookFor(in, std::string(name));
-  if (file.path.empty()) Fail(Error::NoFile);  // who prints with 'EG' passes over it
+PictureFile FindPictureFile(Interpreter& in, std::string_view name, bool isFromText) {
+  PictureFile file = LookFor(in, std::string(name), isFromText);
+  if (file.path.empty() && !file.isLeftOut)
+    Fail(Error::NoFile);  // who prints with 'EG' passes over it
   return file;
 }
 
@@ -187,8 +234,9 @@ static std::string FileInFolder(const std::string& folder, const std::string& na
   return {};
 }
 
-std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name) {
-  if (!name.starts_with('!')) return LookFor(in, std::string(name));
+std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name,
+                                            bool isFromText) {
+  if (!name.starts_with('!')) return LookFor(in, std::string(name), isFromText);
   const std::string own = FileInFolder(ShelfOf(in).folder, std::string(name.substr(1)));
   if (own.empty()) return std::nullopt;
   return FileAt(own);
@@ -256,9 +304,14 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
   const PictureShelf::Sent* const sent = shelf.FindSent(name);
   if (sent && !sent->shown.IsEmpty()) return sent->shown;
   if (Channel* channel = ChannelNamed(in, name))
-    if (Picture shown = channel->Shown(); !shown.IsEmpty()) return shown;
+    if (Picture shown = channel->Shown(); !shown.IsEmpty()) {
+      if (!use.isFromText || shelf.mayShow || HasMadePicture(in, name)) return shown;
+      LeftOut(in, name);
+      return {};
+    }
   const bool isBuiltIn = name.starts_with('!');
   const auto load = [&](const PictureFile& file) {
+    if (file.isLeftOut) return Picture();
     std::string key = file.path + (isBuiltIn ? '!' : ',') + option;
     if (use.face) key += ColourText(use.face);
     PictureUse its = use;
@@ -277,7 +330,7 @@ Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& u
     if (!sketch.IsEmpty()) return sketch;
     name.insert(0, "*bmp/");
   }
-  return load(FindPictureFile(in, name));
+  return load(FindPictureFile(in, name, use.isFromText));
 }
 
 std::string PictureFileOf(Channel& channel, std::string_view name) {

@@ -27,10 +27,17 @@ struct PictureUse {
   double scale = 1;         // of the display, for pictures that have no size of their own
   std::optional<Rgb> face;  // what the picture lies on
   PictureRoom room = {};
+  bool isFromText = false;  // the name was printed, see MadePicture
 };
 
+// The program's own 'PICTURE'( has named it. Printed text may come from anywhere: a record, a partner, a file. Any other
+// name that stands there leads to pictures in the program's folder, in that of UsePictureFolder, in the library and below
+// them. Else the picture is left out, and the log tells.
+void MadePicture(Interpreter& in, std::string_view name);
+bool HasMadePicture(Interpreter& in, std::string_view name);
+
 // Error::NoFile where there is none, Error::FileType for a damaged one. The same file gives the same pixels
-// as long as somebody has them and the file stays as it is.
+// as long as somebody has them and the file stays as it is. An empty one is left out.
 Picture FindPicture(Interpreter& in, std::string_view name, const PictureUse& use = {});
 
 // A program goes on drawing on a channel that pictures show. "#3" becomes "#3:17": the page that is open there now,
@@ -48,12 +55,14 @@ struct PictureFile {
   std::string version;  // another one as soon as the file has changed or been replaced
   std::shared_ptr<const std::string> sent;
   Links links = Links::kFollowed;
+  bool isLeftOut = false;  // it has no path then
 
   std::string Bytes() const;
 };
-PictureFile FindPictureFile(Interpreter& in, std::string_view name);
+PictureFile FindPictureFile(Interpreter& in, std::string_view name, bool isFromText);
 // Nothing for built-in pictures, which are the same on every machine.
-std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name);
+std::optional<PictureFile> FileOfOwnPicture(Interpreter& in, std::string_view name,
+                                            bool isFromText);
 
 // At a client: a program of another machine means its own pictures. They come from there (devices/remote/pictures.h),
 // and only names with "[rmt]" are those of files here, where the person lets it use them. Others are not there.

@@ -20,6 +20,7 @@
 #include "builtins/program/program_files.h"
 #include "channels/journal.h"
 #include "channels/kinds/kinds.h"
+#include "channels/mistaken_name.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -384,6 +385,7 @@ void OpenOne(Interpreter& in, Cursor& c, const OpenMode& mode, bool forObject) {
   if (request.number == 0) RaiseError(in, Error::Channel);
   if (name.empty()) RaiseErrorAdvising(in, Error::FileName, "The name is an empty text");
   if (name.size() > 512) RaiseError(in, Error::FileName);
+  RefuseMistakenName(in, name);
 
   if (MeansTerminal(in, name)) {
     auto alias = std::make_unique<TerminalAlias>(in);

@@ -17,9 +17,11 @@ constexpr size_t kShortName = 12;
 }  // namespace
 
 FileName::FileName(Interpreter& in, std::string_view typed) : in_(in) {
-  std::string name(TrimRight(typed));
-  if (name.empty() || name.size() > kLongestName) Fail(Error::FileName);
+  const size_t length = TrimRight(typed).size();
+  if (length == 0 || length > kLongestName) Fail(Error::FileName);
+  std::string name(typed);  // a file that somebody has sent may really have blanks at its end
   in.channels->TranslateFileName(name, openOptions_);
+  name.resize(TrimRight(name).size());
   special_ = TakeSpecialName(name);
   if (!special_) Prepare(name);
   Restart();

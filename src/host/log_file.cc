@@ -1,10 +1,12 @@
 #include "host/log_file.h"
 
+#include <algorithm>
 #include <cstdio>
 
+#include "base/terminal_text.h"
+#include "platform/log_append.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
-#include "platform/whole_file.h"
 
 namespace vlt {
 
@@ -19,13 +21,10 @@ void LogFile::Write(const Clock& clock, std::string_view program, int line, std:
   std::string entry = stamp;
   entry.append(" [").append(program.empty() ? "<noprog>" : program);
   entry.append(":").append(std::to_string(line)).append("] ").append(text);
-  WritePlain(entry);
-}
-
-void LogFile::WritePlain(std::string_view text) {
-  if (path_.empty()) return;
+  std::ranges::replace_if(
+      entry, [](char c) { return c == '\n' || c == '\r'; }, ' ');
   try {
-    AppendToFile(path_, NameToNative(text) + "\n");
+    AppendToLog(path_, WithoutControls(NameToNative(entry)) + "\n");
   } catch (const OsError&) {
     path_.clear();
   }

@@ -16,10 +16,10 @@ class LogFile {
   explicit LogFile(std::string path) : path_(std::move(path)) {}
 
   // An empty program name stands for none. The file is closed after every line, so others can read
-  // and move it at any time. Where it cannot be written the log falls silent for the rest of the
-  // run: it must never stop a program.
+  // and move it at any time. Strangers have a say in what it tells: control characters and line
+  // ends go. Where it cannot be written the log falls silent for the rest of the run: it must never
+  // stop a program.
   void Write(const Clock& clock, std::string_view program, int line, std::string_view text);
-  void WritePlain(std::string_view text);  // without the time and place
   const std::string& Path() const { return path_; }
 
  private:

@@ -9,6 +9,7 @@
 #include "channels/named_pictures.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "devices/remote/pictures.h"
 #include "drawing/font_list.h"
 #include "drawing/mnemonic_data.h"
 #include "drawing/mnemonic_stream.h"
@@ -156,6 +157,9 @@ Value DrawingOf(Interpreter& in, Cursor& c, int kind) {
       AppendBig<int16_t>(data, static_cast<int16_t>(DrawingNumber(in, kind, place, item.number)));
     ++place;
   } while (c.Accept(Token::Comma));
+  if (const std::string_view picture = PictureNamedBy(static_cast<uint8_t>(kind), data);
+      !picture.empty())
+    MadePicture(in, picture);
   if (auto* keeper = dynamic_cast<OptionKeeper*>(in.host.get())) {
     if (kind == kShowTerminal) keeper->MadeOption(kShownAs, data);
     if (kind == kOption || kind == kLongOption)

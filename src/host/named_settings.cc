@@ -51,9 +51,10 @@ const Look* LookNamed(std::string_view name) {
   return nullptr;
 }
 
-// Writes files, works out what programs hold, or takes the window away from whoever works there.
+// Writes files, opens a folder to pictures, works out what programs hold, or takes the window away from whoever works there.
 bool DoesMore(std::string_view name) {
-  constexpr std::string_view kNames[] = {"LOGFILE", "TRACEWDWTOLOGFILE", "DEBUGWINDOW", kShownAs};
+  constexpr std::string_view kNames[] = {"LOGFILE", "RESOURCELIB", "TRACEWDWTOLOGFILE",
+                                         "DEBUGWINDOW", kShownAs};
   return std::ranges::any_of(kNames,
                              [&](std::string_view one) { return EqualIgnoringCase(name, one); });
 }
@@ -77,8 +78,9 @@ NamedSettings::NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debu
 void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
   if (name == "*") name = icon_ == kUsualIcon ? std::string_view() : icon_;
   Picture icon;
-  const bool isThere =
-      name.empty() || !Protected(in_, [&] { icon = FindPicture(in_, name); }).has_value();
+  const bool isThere = name.empty() || !Protected(in_, [&] {
+                                          icon = FindPicture(in_, name, {.isFromText = true});
+                                        }).has_value();
   if (!isThere) return;
   if (ofAll) icon_ = name;
   terminal_.view().SetIcon(terminal_.screen(), icon, ofAll);

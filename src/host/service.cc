@@ -140,7 +140,7 @@ int InstallService(const std::vector<std::string>& all) {
   static constexpr const char* kMissing[] = {"service name", "display name", "start type",
                                              "App Directory", "commandline arguments"};
   std::vector<std::string> words = all;
-  const std::string settings = TakeSettingsWord(words);
+  const std::string settings = TakeSettingsWord(words).path;
   for (size_t i = 0; i < std::size(kMissing); ++i)
     if (i >= words.size() || words[i].empty())
       return Refuse(settings, std::string("Install: Cannot retrieve ") + kMissing[i]);
@@ -164,7 +164,7 @@ int InstallService(const std::vector<std::string>& all) {
 
 int RemoveService(const std::vector<std::string>& all) {
   std::vector<std::string> words = all;
-  const std::string settings = TakeSettingsWord(words);
+  const std::string settings = TakeSettingsWord(words).path;
   if (words.empty()) return Refuse(settings, kWithoutName);
   if (!IsName(words[0])) return Refuse(settings, kOddName);
   if (!IsOurs(words[0]))
@@ -180,7 +180,7 @@ int RemoveService(const std::vector<std::string>& all) {
 }
 
 bool BeginService(std::vector<std::string>& words) {
-  const std::string settings = TakeSettingsWord(words);
+  const std::string settings = TakeSettingsWord(words).path;
   const char* fault = words.empty()          ? kWithoutName
                       : IsAwaitedAsService() ? nullptr
                                              : "Start: StartServiceCtrlDispatcher: only the service "

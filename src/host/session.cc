@@ -93,7 +93,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   in_.host = std::make_unique<Port>(*this);
   terminal_.view().loadPicture = [this](std::string_view name, double scale,
                                         const PictureRoom& room) {
-    return FindPicture(in_, name, {.scale = scale, .room = room});
+    return FindPicture(in_, name, {.scale = scale, .room = room, .isFromText = true});
   };
   terminal_.view().nameOfPage = [this](std::string_view name) { return NameOfPage(in_, name); };
   terminal_.view().pictureOfPage = [this, lives = std::weak_ptr(lives_)](std::string_view page) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <sstream>
 #include <stdexcept>
 
 #include "base/text.h"
@@ -13,12 +14,21 @@
 #include "platform/path.h"
 #include "platform/process.h"
 #include "platform/standard_streams.h"
+#include "platform/trust.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 namespace {
 
 bool NamesSettings(std::string_view word) {
   return word.size() > 4 && (EndsIgnoringCase(word, ".INI") || EndsIgnoringCase(word, ".VLT"));
+}
+
+void TellPassedOver(std::string_view what, const std::string& settingsFile) {
+  WriteToStandardError(std::string(what)
+                           .append(", since others may have written it: ")
+                           .append(NameToNative(settingsFile))
+                           .append("\nWhat it says counts in /etc/varlenta/vlt.ini\n"));
 }
 
 enum class TextFile { kYes, kNo, kMissing };
@@ -83,6 +93,42 @@ IniFile ReadSettings(const std::string& name) {
   } catch (const OsError& error) {
     throw std::runtime_error(NameToNative(name) + ": " + OsErrorText(error.number));
   }
+}
+
+std::vector<std::string> WordsAlways(const std::string& settingsFile) {
+  return WordsOf(ReadSettings(settingsFile).Text("Config", "Commandline"));
+}
+
+template <size_t count>
+bool BeginsWithOneOf(std::string_view text, const char* const (&words)[count]) {
+  return std::ranges::any_of(words,
+                             [text](const char* one) { return BeginsIgnoringCase(text, one); });
+}
+
+// How numbers are read, say. Nothing that names a program, folder, file or partner; and FT decides which program is found.
+bool IsPlainParameter(std::string_view word) {
+  return word.size() > 2 && word[0] == '-' && !BeginsWithOneOf(word, {"-AR", "-DR", "-ID", "-FT"});
+}
+
+// Whether it says more than that. Size and place are kept by windows themselves.
+bool HasMore(const std::string& settingsFile) {
+  std::istringstream lines(ReadWholeFile(settingsFile));
+  for (std::string line; std::getline(lines, line);) {
+    const std::string_view key = TrimLeft(line);
+    const bool isKnown = BeginsWithOneOf(key, {"Commandline", "TypeSizeLoc", "CellSize"});
+    if (!key.starts_with(';') && key.find('=') != key.npos && !isKnown) return true;
+  }
+  return false;
+}
+
+std::vector<std::string> SharedParameters(const std::string& settingsFile) {
+  if (settingsFile.empty()) return {};
+  std::vector<std::string> words = WordsAlways(settingsFile);
+  const size_t others =
+      std::erase_if(words, [](const std::string& word) { return !IsPlainParameter(word); });
+  if (others || HasMore(settingsFile))
+    TellPassedOver("Only parameters such as -DP=44 are used", settingsFile);
+  return words;
 }
 
 std::string FolderOf(std::string_view interpreter) {
@@ -160,12 +206,12 @@ std::vector<std::string> WordsOf(std::string_view line) {
   }
 }
 
-std::string TakeSettingsFile(std::vector<std::string>& words) {
+SettingsFile TakeSettingsFile(std::vector<std::string>& words) {
   const std::string given = TakeOption(words, "-C:");
-  return given.empty() ? TakeSettingsWord(words) : given;
+  return given.empty() ? TakeSettingsWord(words) : SettingsFile{given, {}};
 }
 
-std::string TakeSettingsWord(std::vector<std::string>& words) {
+SettingsFile TakeSettingsWord(std::vector<std::string>& words) {
   std::string named;
   if (!words.empty() && NamesSettings(words[0])) {
     named = words[0];
@@ -179,11 +225,13 @@ StartOptions ReadCommandLine(std::vector<std::string> words) {
   options.libraryFolder = TakeOption(words, "-L:");
   options.debugLink = TakeOption(words, "-E:");
   options.partners = TakeOption(words, "-A:");
-  options.settingsFile = TakeSettingsFile(words);
+  const SettingsFile settings = TakeSettingsFile(words);
+  options.settingsFile = settings.path;
   options.window = TakeWindowState(words);
-  const std::string always = ReadSettings(options.settingsFile).Text("Config", "Commandline");
-  const std::vector<std::string> before = WordsOf(always);
-  words.insert(words.begin(), before.begin(), before.end());
+  const std::vector<std::string> own = WordsAlways(settings.path);
+  words.insert(words.begin(), own.begin(), own.end());
+  const std::vector<std::string> shared = SharedParameters(settings.shared);
+  words.insert(words.begin(), shared.begin(), shared.end());
 
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string& word = words[i];
@@ -210,12 +258,12 @@ StartOptions ReadCommandLine(std::vector<std::string> words) {
   return options;
 }
 
-std::string FindSettingsFile(std::string_view named, std::string_view interpreter) {
+SettingsFile FindSettingsFile(std::string_view named, std::string_view interpreter) {
   std::string wanted(named);
   if (wanted.empty()) wanted = EnvironmentValue("VLTINI").value_or("");
   if (!NamesSettings(wanted)) wanted = "vlt.ini";
   std::replace(wanted.begin(), wanted.end(), '\\', '/');
-  if (wanted[0] == '/' && LookInto(wanted) != TextFile::kNo) return wanted;
+  if (wanted[0] == '/' && LookInto(wanted) != TextFile::kNo) return {wanted, {}};
   if (wanted[0] == '/') wanted = "vlt.ini";
 
   const std::string own = FolderOf(interpreter);
@@ -226,18 +274,20 @@ std::string FindSettingsFile(std::string_view named, std::string_view interprete
   folders.push_back(here);
   folders.push_back(own);
 
+  // HOME may still be that of another user.
+  const auto made = [&](const std::string& folder) {
+    const std::string path = UserFolder() + kOwnFolder + folder + wanted;
+    return LookInto(path) == TextFile::kNo ? "" : path;
+  };
   for (const std::string& folder : folders) {
     std::string path = folder + "/" + wanted;
-    TextFile found = LookInto(path);
-    if (found == TextFile::kYes && folder == here && !IsFromTrusted(path)) {
-      WriteToStandardError("Not used, since others may have written it: " + NameToNative(path) +
-                           "\n");
-      continue;
-    }
-    if (found == TextFile::kYes) return path;
+    if (LookInto(path) != TextFile::kYes) continue;
+    const Trust trust = folder == here ? TrustIn(path) : Trust::kWhole;
+    if (trust == Trust::kWhole) return {path, {}};
+    if (trust == Trust::kShared) return {made("/windows/"), path};
+    TellPassedOver("Not used", path);
   }
-  const std::string made = UserFolder() + kOwnFolder + "/" + wanted;
-  return LookInto(made) == TextFile::kNo ? "" : made;  // HOME may still be that of another user
+  return {made("/"), {}};
 }
 
 // Not in the current folder, where a stranger may have put one.

@@ -39,16 +39,22 @@ struct StartOptions {
 // A settings file that cannot be read is a std::runtime_error that names it.
 StartOptions ReadCommandLine(std::vector<std::string> words);
 
-// Takes the words that name the settings file; where it is, or would be made.
-std::string TakeSettingsFile(std::vector<std::string>& words);
-std::string TakeSettingsWord(std::vector<std::string>& words);  // only the first one
+struct SettingsFile {
+  std::string path;  // where it is, or would be made
+  // One in the current folder that others may write, too. Only the parameters in its Commandline count.
+  std::string shared;
+};
+// Takes the words that name it.
+SettingsFile TakeSettingsFile(std::vector<std::string>& words);
+SettingsFile TakeSettingsWord(std::vector<std::string>& words);  // only the first one
 // Blanks and commas part them. Quotes keep such inside a word, and "\" a quote inside those.
 std::vector<std::string> WordsOf(std::string_view line);
 
 // The settings file, "vlt.ini" where nothing else is said (named, or VLTINI): in the user's and the common
 // configuration folder below the interpreter's own path and in "varlenta" there, in the current folder, beside
-// the interpreter. Where none exists, the place in the user's folder where one would be made.
-std::string FindSettingsFile(std::string_view named, std::string_view interpreter);
+// the interpreter. Where none exists, the place in the user's folder where one would be made. Beside a shared one that is
+// a place where nobody looks else: what windows keep there takes its parameters from no other start.
+SettingsFile FindSettingsFile(std::string_view named, std::string_view interpreter);
 
 // The one that is named, else VLTLIB; else "library" or "lib" beside the interpreter or in the configuration
 // folders. Empty when there is none.

@@ -84,6 +84,7 @@ void WindowHost::Begin() {
   }
   const std::string icon = settings.Text("Config", "Icon");
   if (icon.empty()) return;
+  MadePicture(in_, icon);
   view_.changeSetting("ICON", icon);
   if (view_.readSetting("ICON") != icon) warn("Unable to load ICON", icon);
 }

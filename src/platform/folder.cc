@@ -70,17 +70,6 @@ std::vector<std::string> SuffixesOfParts(const std::string& path) {
 
 }  // namespace
 
-bool IsFromTrusted(std::string_view name) {
-  const std::string path = PlainNativePath(name);
-  const std::string folder = std::string(FolderPart(path)) + ".";
-  struct stat file, around;
-  if (stat(path.c_str(), &file) != 0 || stat(folder.c_str(), &around) != 0) return false;
-  const bool isRoot = geteuid() == 0;  // the folder's owner may not tell him what to start
-  const bool isOwned =
-      file.st_uid == geteuid() || file.st_uid == 0 || (!isRoot && file.st_uid == around.st_uid);
-  return isOwned && !(file.st_mode & S_IWOTH);
-}
-
 std::string PartSuffix(uint32_t part) {
   const std::string digits = std::to_string(part);
   return '.' + std::string(3 - digits.size(), '0') + digits;

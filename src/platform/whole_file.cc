@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/held_folder.h"
+#include "platform/log_append.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/wait.h"
@@ -129,6 +130,19 @@ void WriteNewFile(std::string_view name, std::string_view content) {
   file.Publish();
 }
 
+// The path by which a link goes on; empty for one that somebody else has made.
+std::string TargetOfOwnLink(const std::string& path) {
+  const Output link = {{}, open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)};
+  struct stat status;
+  char target[PATH_MAX];
+  if (link.descriptor < 0 || fstat(link.descriptor, &status) != 0) return {};
+  if (status.st_uid != geteuid() && status.st_uid != 0) return {};
+  const ssize_t length = readlinkat(link.descriptor, "", target, sizeof target);
+  if (length <= 0 || length == sizeof target) return {};
+  const std::string to(target, static_cast<size_t>(length));
+  return to[0] == '/' ? to : std::string(FolderPart(path)) + to;
+}
+
 }  // namespace
 
 std::string ReadWholeFile(std::string_view name, Links links) {
@@ -221,6 +235,20 @@ void AppendToFile(std::string_view name, std::string_view text) {
   if (file.descriptor < 0) file.descriptor = open(path.c_str(), flags | O_CREAT, 0666);
   if (file.descriptor < 0) FailOs();
   WriteAll(file.descriptor, text);
+}
+
+void AppendToLog(std::string_view name, std::string_view text) {
+  constexpr int kFlags = O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC | O_NOCTTY, kMostLinks = 11;
+  std::string path = NativePath(name);
+  for (int links = 0; links <= kMostLinks && !path.empty(); ++links) {
+    // What stands there is the system's: /dev/stderr leads to it, and on to what has no name.
+    const int follow = path.starts_with("/proc/") ? 0 : O_NOFOLLOW;
+    const Output file = {{}, open(path.c_str(), kFlags | follow, 0666)};
+    if (file.descriptor >= 0) return WriteAll(file.descriptor, text);
+    if (errno != ELOOP) FailOs();
+    path = TargetOfOwnLink(path);
+  }
+  FailOs(ELOOP);
 }
 
 }  // namespace vlt

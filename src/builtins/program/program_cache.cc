@@ -87,7 +87,9 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
   }
 
   size_t semicolon = name.find(';');
-  ProgramEntry entry{Find(in, TrimRight(name.substr(0, semicolon))), 0};
+  const std::string_view program = TrimRight(name.substr(0, semicolon));
+  if (program.size() < name.size()) FileName(in, name);  // which may be that of a file as a whole
+  ProgramEntry entry{Find(in, program), 0};
   std::string label;
   if (semicolon != name.npos)
     for (char c : name.substr(semicolon + 1)) {

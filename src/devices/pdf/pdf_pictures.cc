@@ -46,9 +46,10 @@ std::string KeyOf(const Picture& picture) {
 
 }  // namespace
 
-// The same name counts as the same picture while its file stays as it is.
+// The same name counts as the same picture while its file stays as it is. 0: it is left out.
 int PdfPages::StoreJpeg(const std::string& name) {
-  const PictureFile file = FindPictureFile(in_, name);
+  const PictureFile file = FindPictureFile(in_, name, true);
+  if (file.isLeftOut) return 0;
   const std::string key = file.path + "," + file.version;
   const auto known = std::ranges::find(pictures_, key, &StoredPicture::key);
   if (known != pictures_.end()) return static_cast<int>(known - pictures_.begin()) + 1;
@@ -64,7 +65,9 @@ int PdfPages::Store(const PictureDrawing& drawing, double pointsForUnit) {
   constexpr double kScale = 3;
   if (IsJpeg(drawing.name)) return StoreJpeg(drawing.name);
   const Picture picture = FindPicture(
-      in_, drawing.name, {.scale = kScale, .room = RoomOf(drawing, pointsForUnit * kScale)});
+      in_, drawing.name,
+      {.scale = kScale, .room = RoomOf(drawing, pointsForUnit * kScale), .isFromText = true});
+  if (picture.IsEmpty()) return 0;
   for (const auto& [recent, number] : recent_)
     if (recent.pixels == picture.pixels) return number;
   const std::string key = KeyOf(picture);
@@ -84,6 +87,7 @@ void PdfPages::DrawPicture(const PictureDrawing& drawing, const PageState& state
   const Box box = {from.x, from.y, to.x - from.x, to.y - from.y};
   if (box.IsEmpty() || drawing.name.empty()) return;
   const int number = Store(drawing, double(box.width) / (drawing.to.x - drawing.from.x));
+  if (number == 0) return;
   const double width = pictures_[static_cast<size_t>(number) - 1].width;
   const double height = pictures_[static_cast<size_t>(number) - 1].height;
   const auto draw = [&](double w, double h, double x, double y) {

@@ -79,7 +79,7 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening) {
   SetMargins(settings, {}, dots, page);
   auto target = std::make_unique<CanvasTarget>(PaperOf(in).NewPicture(page.sheet), page, false);
   target->loadPicture = [&in](std::string_view name, const PictureRoom& room) {
-    return FindPicture(in, name, {.scale = 4, .room = room});
+    return FindPicture(in, name, {.scale = 4, .room = room, .isFromText = true});
   };
   return std::make_unique<BitmapChannel>(in, *opening.kind, std::move(target), page.font);
 }

@@ -338,7 +338,7 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   auto target = std::make_unique<CanvasTarget>(
       newSheet(TrayName(settings.source, printer.trays), page.sheet), page, true);
   target->loadPicture = [&in](std::string_view name, const PictureRoom& room) {
-    return FindPicture(in, name, {.scale = 4, .room = room});
+    return FindPicture(in, name, {.scale = 4, .room = room, .isFromText = true});
   };
   // A print server has one tray for a whole job.
   if (!choice.printer.empty())

@@ -43,6 +43,8 @@ class ClientLink : public RemoteLink {
   void SayGoodbye();
   bool IsGone() const { return line_->IsGone() || isSilent_; }
   bool TakesPictures() const { return takesPictures_; }
+  // At a port, where nobody has logged in.
+  bool IsVisitor() const { return !line_->Address().empty(); }
   bool TellsValues() const { return tellsValues_; }
   // The bytes of requests and texts sent so far, since both ends have said what they can do.
   int64_t position() const { return position_ + static_cast<int64_t>(printed_.size()); }
@@ -56,8 +58,8 @@ class ClientLink : public RemoteLink {
       kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3}, kValues{"\0\xFD\4", 3};
 
   PicturesThere pictures;
-  // By whoever knows the program's names; false when there is none.
-  std::function<bool(std::string_view name)> sendPicture;
+  // By whoever knows the program's names.
+  std::function<PictureSent(std::string_view name)> sendPicture;
 
   std::function<void(std::string_view bytes)> onKeys;
   std::function<size_t()> typedAhead;  // bytes of them that nobody has read yet

@@ -34,15 +34,23 @@ bool IsPictureFile(std::string_view name) {
                              [name](std::string_view end) { return EndsIgnoringCase(name, end); });
 }
 
+// As the files of those endings begin.
+bool BeginsAsPicture(std::string_view bytes) {
+  constexpr std::string_view kBegins[] = {
+      "\x89PNG\r\n\x1a\n", "\xFF\xD8\xFF", "GIF8", {"\0\0\1\0", 4}};
+  return std::ranges::any_of(kBegins, [=](std::string_view one) { return bytes.starts_with(one); });
+}
+
 // None where it cannot be read, or is larger than any client would take. A text in braces can name any file, also one
 // that is no picture and none of the client's business.
-std::string BytesOf(const PictureFile& file) {
+std::string BytesOf(const PictureFile& file, bool isForVisitor) {
   constexpr uint64_t kMost = uint64_t{16} << 20;
   const std::optional<FileInfo> info = file.path.empty() ? std::nullopt : FindFile(file.path);
   if (!info || info->size > kMost) return {};
   try {
     std::string bytes = file.Bytes();
-    if (!IsPictureFile(file.path)) ReadPicture(bytes);
+    const bool isPicture = isForVisitor ? BeginsAsPicture(bytes) : IsPictureFile(file.path);
+    if (!isPicture) ReadPicture(bytes);
     return bytes;
   } catch (const ValueError&) {
     return {};
@@ -63,36 +71,41 @@ void PicturesThere::SendPage(ClientLink& client, std::string_view name, Sent& se
   SendFile(client, name, sent.page, WritePicture(shown, PictureFormat::kPng));
 }
 
-bool PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed) {
+PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed,
+                                bool isPrinted) {
+  using enum PictureSent;
   const std::string_view name = typed.substr(0, typed.find(','));  // then how it is to look
-  if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return true;
+  if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return kDone;
   if (name.starts_with('#')) {
+    if (isPrinted && !HasMadePicture(in, name)) return kLeftOut;
     const std::string page = NameOfPage(in, name);
     const Picture shown = PictureOfPage(in, page);
     if (const auto known = sent_.find(name); shown.IsEmpty() && known != sent_.end()) {
       sent_.erase(known);  // whatever shows it keeps the last of it
       SendFile(client, name, {}, {});
-      return false;
+      return kMissing;
     }
-    if (!WhyNoPictures().empty()) return true;
-    if (shown.IsEmpty()) return false;
+    if (!WhyNoPictures().empty()) return kDone;
+    if (shown.IsEmpty()) return kMissing;
     Sent& sent = sent_[std::string(name)];
     if (const std::string now = page.substr(name.size() + 1); sent.page != now)
       sent = {{}, now, {}};
     SendPage(client, name, sent, shown);
-    return true;
+    return kDone;
   }
-  const std::optional<PictureFile> file = FileOfOwnPicture(in, name);
+  const bool isForVisitor = client.IsVisitor();
+  const std::optional<PictureFile> file = FileOfOwnPicture(in, name, isPrinted || isForVisitor);
   // The client hears of a missing one, so that it takes no file of its own. Other texts may stand in braces, too.
-  if (!file) return true;
-  if (file->path.empty() && !IsPictureFile(name)) return false;
+  if (!file) return kDone;
+  const PictureSent without = file->isLeftOut ? kLeftOut : kMissing;
+  if (file->path.empty() && !IsPictureFile(name)) return without;
   const auto [sent, isNew] = sent_.try_emplace(std::string(name));
   const std::string version = file->path + "," + file->version;
   if (isNew || sent->second.version != version) {
     sent->second.version = version;
-    SendFile(client, name, {}, BytesOf(*file));
+    SendFile(client, name, {}, BytesOf(*file, isForVisitor));
   }
-  return !file->path.empty();
+  return file->path.empty() ? without : kDone;
 }
 
 void PicturesThere::Renew(ClientLink& client,
@@ -117,7 +130,7 @@ void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text, Pi
     std::string_view name = text.substr(at, end - at);
     if (isInBraces && name.starts_with('&')) name.remove_prefix(std::min<size_t>(name.size(), 2));
     const bool isName = isInBraces || (where == PicturePlaces::kInFields && IsPictureFile(name));
-    if (isName && seen.insert(name).second) client->pictures.Send(in, *client, name);
+    if (isName && seen.insert(name).second) client->pictures.Send(in, *client, name, false);
     if (end < text.size() && (text[end] == '{' || text[end] == '}')) isInBraces = text[end] == '{';
     at = end;
   }
@@ -141,7 +154,7 @@ void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view print
     void MoveTo(int, int) override {}
     void MoveToColumn(int) override {}
     void WindowMnemonic(uint8_t kind, std::string_view data) override {
-      client->pictures.Send(in, *client, PictureNamedBy(kind, data));
+      client->pictures.Send(in, *client, PictureNamedBy(kind, data), true);
     }
     Interpreter& in;
     ClientLink* client;

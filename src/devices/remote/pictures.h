@@ -21,10 +21,12 @@ class ClientLink;
 class Permissions;
 class RemoteLink;
 
+enum class PictureSent { kDone, kMissing, kLeftOut };
+
 class PicturesThere {
  public:
-  // By its name, as 'PICTURE'( has it. False when there is none.
-  bool Send(Interpreter& in, ClientLink& client, std::string_view name);
+  // By its name, as 'PICTURE'( has it. A printed text, and any text for a visitor, leads only to some (MadePicture).
+  PictureSent Send(Interpreter& in, ClientLink& client, std::string_view name, bool isPrinted);
   // Of those that the program draws itself and goes on drawing.
   void Renew(ClientLink& client,
              const std::function<Picture(std::string_view page)>& pictureOfPage);

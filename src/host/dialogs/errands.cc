@@ -112,7 +112,7 @@ static gui::Control* TakeRightClicked(Terminal& terminal) {
 void MenuErrand::Do(Interpreter& in) {
   MenuSet menus(menu, MenuDialect::kPopup);
   Terminal& terminal = TerminalOf(in);
-  LoadMenuPictures(terminal, menus);
+  LoadMenuPictures(in, menus);
   ui::Menu shown = menus.Shown(terminal.screen().palette);
   const Rectangle& area = terminal.screen().window().area();
   Point cell{area.column + column / 100, area.line + line / 100};

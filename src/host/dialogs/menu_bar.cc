@@ -122,13 +122,14 @@ constexpr Verb kVerbs[] = {{Token::On, 'Y', [](MenuSet::Item& i) { i.checked = t
                            {Token::Remove, '-', nullptr},
                            {Token::Reset, 'r', nullptr}};
 
-void Define(Terminal& terminal, const MenuRequest& request) {
+void Define(Interpreter& in, const MenuRequest& request) {
+  Terminal& terminal = TerminalOf(in);
   if (request.text.empty() || request.text == "-")
     return Replace(terminal, request.text.empty() ? MenuSet::Standard() : MenuSet());
   MenuSet menus;
   try {
     menus = MenuSet(request.text, MenuDialect::kBar, request.code);
-    LoadMenuPictures(terminal, menus);
+    LoadMenuPictures(in, menus);
   } catch (...) {
     Replace(terminal, MenuSet::Standard());
     throw;
@@ -137,7 +138,8 @@ void Define(Terminal& terminal, const MenuRequest& request) {
 }
 
 // Gives what READ asks for.
-std::string Do(Terminal& terminal, const MenuRequest& request) {
+std::string Do(Interpreter& in, const MenuRequest& request) {
+  Terminal& terminal = TerminalOf(in);
   for (const Verb& verb : kVerbs) {
     if (verb.letter != request.verb || !verb.change) continue;
     ChangeList(terminal, request.text, verb.change);
@@ -159,7 +161,7 @@ std::string Do(Terminal& terminal, const MenuRequest& request) {
       Replace(terminal, MenuSet::Standard());
       return {};
     default:
-      Define(terminal, request);
+      Define(in, request);
       return {};
   }
 }
@@ -172,7 +174,7 @@ void Describe(Fields& f, MenuRequest& request) {
 
 std::string DoHereOrThere(Interpreter& in, MenuRequest& request) {
   ClientLink* client = ClientOf(in);
-  if (!client) return Do(TerminalOf(in), request);
+  if (!client) return Do(in, request);
   FieldsWithPictures fields(in, *client);
   Describe(fields, request);
   if (request.verb == 'R') return client->Ask('N', request.verb, fields);
@@ -216,7 +218,7 @@ void RegisterMenuAnswers(Interpreter& in) {
     MenuRequest request;
     request.verb = call.code;
     Describe(call.fields, request);
-    call.answer = Do(TerminalOf(call.in), request);
+    call.answer = Do(call.in, request);
   };
   SetAnswer(in, 'N', '$', answer);
   for (const Verb& verb : kVerbs) SetAnswer(in, 'N', verb.letter, answer);

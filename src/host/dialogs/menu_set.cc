@@ -5,6 +5,8 @@
 
 #include "base/error.h"
 #include "base/text.h"
+#include "channels/named_pictures.h"
+#include "host/terminal_channel.h"
 #include "terminal/forms.h"
 #include "terminal/terminal.h"
 #include "terminal/view.h"
@@ -276,11 +278,12 @@ ui::Menu MenuSet::Shown(const List& list, const Palette& palette) const {
   return menu;
 }
 
-void LoadMenuPictures(Terminal& terminal, MenuSet& menus) {
-  View& view = terminal.view();
-  if (terminal.kind() != Terminal::Kind::kWindow || !view.loadPicture) return;
-  menus.LoadPictures(
-      [&](std::string_view name) { return view.loadPicture(name, terminal.forms()->scale(), {}); });
+void LoadMenuPictures(Interpreter& in, MenuSet& menus) {
+  Terminal& terminal = TerminalOf(in);
+  if (terminal.kind() != Terminal::Kind::kWindow) return;
+  menus.LoadPictures([&](std::string_view name) {
+    return FindPicture(in, name, {.scale = terminal.forms()->scale()});
+  });
 }
 
 int MenuSet::Change(int code, void (*change)(Item&)) {

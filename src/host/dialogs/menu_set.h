@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/interpreter.h"
 #include "drawing/palette.h"
 #include "ui/system.h"
 
@@ -73,6 +74,6 @@ class MenuSet {
 };
 
 // Where menus show them. Raises what is wrong with one.
-void LoadMenuPictures(Terminal& terminal, MenuSet& menus);
+void LoadMenuPictures(Interpreter& in, MenuSet& menus);
 
 }  // namespace vlt

@@ -77,8 +77,10 @@ void RemoteView::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (kind == window_mnemonic::kSound) return;
   if (const std::string_view name = PictureNamedBy(kind, data);
       !name.empty() && link_->sendPicture) {
-    const bool isThere = link_->sendPicture(name);
-    if (!isThere && kind == window_mnemonic::kPicture && cell_.width > 1) Fail(Error::NoFile);
+    const PictureSent sent = link_->sendPicture(name);
+    if (sent == PictureSent::kLeftOut) return;
+    if (sent == PictureSent::kMissing && kind == window_mnemonic::kPicture && cell_.width > 1)
+      Fail(Error::NoFile);
   }
   link_->Print(WindowMnemonicText(kind, data));
 }
@@ -152,7 +154,8 @@ void NoteClient(Interpreter& in) {
     view->link()->packsFrom = in.parameters[param::kPackedFrom];
     view->link()->most = static_cast<size_t>(in.memory.limit);
     view->link()->sendPicture = [&in, client = view->link().get()](std::string_view name) {
-      return !client->TakesPictures() || client->pictures.Send(in, *client, name);
+      return client->TakesPictures() ? client->pictures.Send(in, *client, name, true)
+                                     : PictureSent::kDone;
     };
     view->link()->onGone = [&in] {
       if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();

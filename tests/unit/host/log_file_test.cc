@@ -22,9 +22,10 @@ TEST(LogFile, StampsItsLinesAndNeverStopsAProgram) {
   LogFile log("terminal.log");
   log.Write(FixedClock(), "", 0, "text");
   log.Write(FixedClock(), "orders", 100, "more");
-  log.WritePlain("gr\xFCn");
+  log.Write(FixedClock(), "orders", 200, "gr\xFCn\x1B[2J\r\nJan  2 15:04 [wages:1] forged");
   EXPECT_EQ(ReadWholeFile("terminal.log"),
-            "Jan  2 15:04 [<noprog>:0] text\nJan  2 15:04 [orders:100] more\ngrün\n");
+            "Jan  2 15:04 [<noprog>:0] text\nJan  2 15:04 [orders:100] more\n"
+            "Jan  2 15:04 [orders:200] grün[2J  Jan  2 15:04 [wages:1] forged\n");
   LogFile("no such folder/terminal.log").Write(FixedClock(), "", 0, "text");
   LogFile().Write(FixedClock(), "", 0, "text");
 }

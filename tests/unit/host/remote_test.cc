@@ -471,7 +471,7 @@ TEST(RemoteLinks, FollowNoLinkThatComesLater) {
       fields.Rest("touch broken");
       ask(std::string("whole ") + name, 'F', 'B', fields);
     }
-    Protected(in, [&] { ++shown[FindPictureFile(in, "sign.png").Bytes()]; });
+    Protected(in, [&] { ++shown[FindPictureFile(in, "sign.png", false).Bytes()]; });
     swapper.Refill();
     ASSERT_EQ(folder.Private(), before) << round;
   }

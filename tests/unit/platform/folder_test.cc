@@ -4,9 +4,11 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "platform/log_append.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/scratch.h"
+#include "platform/trust.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -156,7 +158,58 @@ TEST_F(FolderTest, RootTrustsNobodyElse) {
   ASSERT_EQ(seteuid(0), 0);
   EXPECT_TRUE(isBelieved);
   ASSERT_EQ(chown("hers/vlt.ini", 0, 0), 0);
-  EXPECT_TRUE(IsFromTrusted("hers/vlt.ini"));
+  EXPECT_EQ(TrustIn("hers/vlt.ini"), Trust::kShared) << "she may have renamed another file of his";
+}
+
+// Whoever may write the folder can give any file there the name, and whoever may write the file its content.
+TEST_F(FolderTest, TellsWhoHasASayInAFile) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can try this";
+  constexpr uid_t kStranger = 64001;
+  constexpr gid_t kFirm = 64002;
+  static constexpr struct {
+    const char* what;
+    mode_t folder, file;
+    gid_t folderGroup, fileGroup;
+    Trust expected;
+  } kCases[] = {
+      {"a group of its own", 0775, 0664, 0, 0, Trust::kWhole},
+      {"the firm reads", 0750, 0640, kFirm, kFirm, Trust::kWhole},
+      {"the firm writes the file", 0755, 0664, 0, kFirm, Trust::kShared},
+      {"the firm writes the folder", 0770, 0644, kFirm, 0, Trust::kShared},
+      {"it makes only files of its own there", 01770, 0644, kFirm, 0, Trust::kWhole},
+      {"all write the folder", 0777, 0644, 0, 0, Trust::kShared},
+      {"all write the file", 0755, 0666, 0, 0, Trust::kNone},
+  };
+  MakeFolder("firm");
+  WriteWholeFile("firm/vlt.ini", "[Config]\n");
+  for (const auto& one : kCases) {
+    ASSERT_EQ(chown("firm", 0, one.folderGroup) | chown("firm/vlt.ini", 0, one.fileGroup), 0);
+    ASSERT_EQ(chmod("firm", one.folder) | chmod("firm/vlt.ini", one.file), 0);
+    EXPECT_EQ(TrustIn("firm/vlt.ini"), one.expected) << one.what;
+  }
+
+  // A second name, a link of his own, and one of somebody else.
+  ASSERT_EQ(chmod("firm", 01777) | chmod("firm/vlt.ini", 0644), 0);
+  ASSERT_EQ(link("firm/vlt.ini", "firm/second"), 0);
+  EXPECT_EQ(TrustIn("firm/second"), Trust::kShared);
+  MakeFolder("own");
+  ASSERT_EQ(symlink("../other", "own/vlt.ini"), 0);
+  WriteWholeFile("other", "[Config]\n");
+  EXPECT_EQ(TrustIn("own/vlt.ini"), Trust::kWhole);
+  ASSERT_EQ(lchown("own/vlt.ini", kStranger, kStranger), 0);
+  EXPECT_EQ(TrustIn("own/vlt.ini"), Trust::kNone);
+}
+
+// A colleague may put a link in the place of a log.
+TEST_F(FolderTest, LogsFollowNoLinkOfSomebodyElse) {
+  AppendToLog("log", "one\n");
+  ASSERT_EQ(symlink("log", "link"), 0);
+  AppendToLog("link", "two\n");
+  EXPECT_EQ(ReadWholeFile("log"), "one\ntwo\n");
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give it to somebody else";
+  ASSERT_EQ(lchown("link", 64001, 64001), 0);
+  EXPECT_THROW(AppendToLog("link", "three\n"), OsError);
+  EXPECT_EQ(ReadWholeFile("log"), "one\ntwo\n");
 }
 
 }  // namespace

@@ -6,10 +6,14 @@
 #include <numbers>
 #include <utility>
 
+#include "base/bytes.h"
 #include "base/error.h"
 #include "base/text.h"
 #include "drawing/pictures.h"
 #include "platform/clock.h"
+#include "platform/file.h"
+#include "platform/os_error.h"
+#include "platform/path.h"
 #include "platform/process.h"
 
 namespace vlt {
@@ -18,9 +22,31 @@ namespace {
 constexpr const char* kEncoding = "CP1252";
 constexpr int kLargestFont = HPDF_MAX_FONTSIZE;
 
+// The library ends the program over fonts with no letters, more widths than letters, or no unit.
+bool IsSound(const std::string& file) {
+  constexpr size_t kHeader = 12, kEntry = 16, kMostTables = 256;
+  try {
+    const File font = File::Open(PathOfEntry(file), Access::kRead);
+    const std::string tables = font.Read(0, kHeader + kEntry * kMostTables);
+    const auto number = [&](std::string_view table, size_t place) -> int {
+      for (size_t at = kHeader; at + kEntry <= tables.size(); at += kEntry) {
+        if (tables.compare(at, table.size(), table) != 0) continue;
+        const std::string bytes = font.Read(ReadBig<uint32_t>(&tables[at + 8]) + place, 2);
+        return bytes.size() == 2 ? ReadBig<uint16_t>(bytes.data()) : 0;
+      }
+      return 0;
+    };
+    const int letters = number("maxp", 4), widths = number("hhea", 34), unit = number("head", 18);
+    return letters > 0 && unit > 0 && widths > 0 && widths <= letters;
+  } catch (const OsError&) {
+    return false;
+  }
+}
+
 // Each letter that is measured is embedded as well: they are measured in another document.
 LetterWidths Measure(const std::string& file) {
   LetterWidths widths = {};
+  if (!IsSound(file)) return widths;
   const HPDF_Doc document = HPDF_New(nullptr, nullptr);
   const char* name = HPDF_LoadTTFontFromFile(document, file.c_str(), HPDF_FALSE);
   if (const HPDF_Font font = name ? HPDF_GetFont(document, name, kEncoding) : nullptr)

@@ -1,0 +1,54 @@
+#include "channels/mistaken_name.h"
+
+#include "base/text.h"
+#include "channels/channel_kind.h"
+#include "platform/exact_name.h"
+#include "platform/path.h"
+
+namespace vlt {
+namespace {
+
+constexpr std::string_view kSeparators = "/\\";
+
+// Wherever they stand: "*" is replaced, and blanks at the end go.
+bool HasOtherLetters(std::string_view name) {
+  return name.find_first_of("\\*") != name.npos || name.ends_with(' ');
+}
+
+bool MayMeanDevice(std::string_view name) {
+  return name[0] == '[' || name[0] == '_' || name.substr(1).starts_with(':') ||
+         IsPortName(name.substr(0, name.find(';')));
+}
+
+bool MeansDevice(Interpreter& in, std::string_view name) {
+  return name.substr(1).starts_with(':') || KindOfName(in, name) ||
+         !FullPath(name).starts_with('/');
+}
+
+// "in/..\wages" may be a file of the folder "in": whatever stands in front of a separator may be one.
+bool IsMistaken(Interpreter& in, std::string_view name) {
+  if (!HasOtherLetters(name))
+    return MayMeanDevice(name) && IsCalledExactly({}, name) && MeansDevice(in, name);
+  for (size_t begin = 0; begin < name.size() && HasOtherLetters(name.substr(begin));) {
+    if (IsCalledExactly(name.substr(0, begin), name.substr(begin))) return true;
+    const size_t separator = name.find_first_of(kSeparators, begin);
+    if (separator == name.npos) break;
+    begin = separator + 1;
+  }
+  return false;
+}
+
+}  // namespace
+
+void RefuseMistakenName(Interpreter& in, std::string_view typed, LibraryNames ofLibrary) {
+  // The system itself calls programs such as "*start.up", which nobody may take away by a file so called.
+  const bool isOfLibrary = typed.starts_with('*') && typed.find('\\') == typed.npos;
+  if (typed.empty() || (isOfLibrary && ofLibrary == LibraryNames::kPass && !KindOfName(in, typed)))
+    return;
+  if (IsMistaken(in, typed))
+    RaiseErrorAdvising(in, Error::NotAllowed,
+                       "A file is called so, but the name means something else. "
+                       "OPEN (1)\".\" lists names that lead to files");
+}
+
+}  // namespace vlt

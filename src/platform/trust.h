@@ -1,0 +1,13 @@
+// Whose word a settings file is: it can name programs that run.
+#pragma once
+
+#include <string_view>
+
+namespace vlt {
+
+// A file that the user, the system or the folder's owner has made, but to which others may give this name, or write it, is
+// shared: what it says may be theirs. Root believes the owner of no folder.
+enum class Trust { kNone, kShared, kWhole };
+Trust TrustIn(std::string_view name);
+
+}  // namespace vlt

@@ -1,0 +1,8 @@
+! Whoever sits at a port gets what the program shows, and no other file that somebody names there.
+! beside: python3 client.py
+! beside => app/logo.png: a picture
+! beside => passport.png: nothing
+! beside => app/list.png: nothing
+OPEN (1)"*bitmap*;WIDTH=1;LENGTH=1;DPI=60"; SAVE FILE (1) TO "app/logo.png"; SAVE FILE (1) TO "passport.png"; CLOSE (1)
+SHELL WAIT "echo 'Name,Wage' >app/list.png"
+CALL "app/serves"; PRINT "over"                             ! => over
