@@ -125,7 +125,7 @@ class OptionReader {
     }
   }
 
-  // ,n is the longest input; ,IOL= the list that the channel keeps.
+  // ,n is the longest input; ,IOL= the list that the channel keeps, or that a statement without items uses.
   void ReadLimitOrList() {
     if (!c_.Accept(Token::Iol)) {
       r_.input.limit = c_.Integer(1, 512);

@@ -14,19 +14,30 @@ namespace {
 constexpr size_t kRememberedTexts = 32;
 
 // Texts are compiled again and again at the same place: their lists are kept for a while.
+std::shared_ptr<StoredFieldList> ListOf(Interpreter& in, std::string_view items) {
+  auto& lists = StateOf(in).textLists;
+  auto found = std::find_if(lists.begin(), lists.end(),
+                            [&](const auto& list) { return list->Items() == items; });
+  if (found == lists.end()) {
+    if (lists.size() >= kRememberedTexts) lists.clear();
+    found = lists.insert(lists.end(), std::make_shared<StoredFieldList>(items));
+  }
+  return *found;
+}
+
 FoundFieldList ListInText(Interpreter& in, std::string_view text) {
   constexpr uint8_t kIolist = static_cast<uint8_t>(Token::Iolist);
   if (text.size() < 4 || static_cast<uint8_t>(text[2]) != kIolist || text.back() != '\xFF')
     RaiseError(in, Error::Usage);
-  text = text.substr(3, text.size() - 4);
-  auto& lists = StateOf(in).textLists;
-  auto found = std::find_if(lists.begin(), lists.end(),
-                            [&](const auto& list) { return list->Items() == text; });
-  if (found == lists.end()) {
-    if (lists.size() >= kRememberedTexts) lists.clear();
-    found = lists.insert(lists.end(), std::make_shared<StoredFieldList>(text));
-  }
-  return {(*found)->In(in), *found};
+  const std::shared_ptr<StoredFieldList> list = ListOf(in, text.substr(3, text.size() - 4));
+  return {list->In(in), list};
+}
+
+// For a statement without items: that of its clause, or else the channel's own.
+std::shared_ptr<StoredFieldList> ListBesideItems(Interpreter& in, const Request& request) {
+  if (request.open.layout == OpenOptions::Layout::kGiven)
+    return ListOf(in, request.open.layoutItems);
+  return request.channel ? request.channel->fieldList : nullptr;
 }
 
 }  // namespace
@@ -135,10 +146,11 @@ bool FieldListWalk::Advance() {
   for (;;) {
     if (AtLevelEnd()) {
       if (outer_.empty()) {
-        if (sawItem_ || !request_.channel || !request_.channel->fieldList) return false;
-        const std::shared_ptr<StoredFieldList> own = request_.channel->fieldList;
+        if (sawItem_) return false;
+        const std::shared_ptr<StoredFieldList> list = ListBesideItems(in_, request_);
+        if (!list) return false;
         sawItem_ = true;
-        Enter(own->In(in_), own);
+        Enter(list->In(in_), list);
         continue;
       }
       c_ = outer_.back().cursor;

@@ -58,7 +58,7 @@ FoundFieldList LocateFieldList(Interpreter& in, Cursor& c);
 std::string_view ItemsFrom(const Cursor& c);
 
 // Goes through the items of a statement's list and of all lists that it brings in. A statement
-// without any item uses the channel's own list.
+// without any item uses the list that IOL= names in its clause, or else the channel's own.
 class FieldListWalk {
  public:
   // The cursor stands at the list's start, and behind it at the end.

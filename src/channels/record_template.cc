@@ -386,7 +386,10 @@ void Define(Interpreter& in, Variable& variable, const std::string& items, std::
   TakeLayout(in, variable, std::move(layout), isLocal);
   if (Prepare(variable.record->layout->layout->list.In(in).InLine()).runsCode)
     in.recordsRunCode = true;
-  if (isNew) SplitRecord(in, variable, {});
+  if (isNew) return SplitRecord(in, variable, {});
+  // A list gives no lengths. The fields may have some from an earlier layout.
+  for (Variable* field : variable.record->layout->fields)
+    field->flags &= static_cast<uint8_t>(~kFixedLength);
 }
 
 // A shared variable in the list stays one that all programs have.

@@ -37,7 +37,7 @@ struct WantedInput {
   std::string_view offer;  // a text to edit
 };
 
-// What only OPEN can ask for.
+// What OPEN can ask for. Others use a list that is given.
 struct OpenOptions {
   enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // IOL=, IOL=*, IOL=^
 

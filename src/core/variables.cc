@@ -210,6 +210,7 @@ void MakeArray(Interpreter& in, Variable& variable, const Array& bounds) {
     array->numbers.resize(count);
   FreeArray(in, variable);
   variable.array = std::move(array);
+  variable.flags &= static_cast<uint8_t>(~kFixedLength);  // the elements are empty
   in.memory.Grow(in, count * (variable.kind == Kind::Text ? 8 : 10));
 }
 

@@ -340,9 +340,10 @@ void KeyedFile::Skip(int keyNumber, int entries) {
   KeyTree& tree = Tree(keyNumber);
   KeyPath path;
   KeyValue value;
+  int left = entries;
   bool isThere = Store().Read(file_, false, [&] {
     bool found = AtPosition(keyNumber, path);
-    for (int left = entries; left != 0; left -= entries > 0 ? 1 : -1) {
+    for (left = entries; left != 0; left -= entries > 0 ? 1 : -1) {
       // From a place without an entry the first step leads to the one behind it.
       if (entries < 0 ? !tree.Previous(path) : !(found ? tree.Next(path) : tree.Settle(path))) {
         std::memset(value.bytes + 1, entries < 0 ? 0 : 0xFF, tree.KeyLength());
@@ -356,7 +357,8 @@ void KeyedFile::Skip(int keyNumber, int entries) {
     return found;
   });
   SetPosition(keyNumber, path, isThere, &value);
-  standing_.isBeyondEnd = !isThere;
+  // One step before the first record is a place from which that one comes next.
+  standing_.isBeyondEnd = !isThere && left != -1;
 }
 
 // --- Functions

@@ -52,6 +52,12 @@ bool HasSingleValue(const Variable& variable) {
   return !variable.number.IsZero() || !variable.text.empty();
 }
 
+void AppendAll(Interpreter& in, VariableTables& variables, std::string& data) {
+  for (Kind kind : {Kind::Number, Kind::Text})
+    for (Variable* variable : variables.All(kind))
+      if (HasSingleValue(*variable)) AppendVariable(in, *variable, data);
+}
+
 }  // namespace
 
 void SaveDataStatement(Interpreter& in, Cursor& c) {
@@ -61,11 +67,13 @@ void SaveDataStatement(Interpreter& in, Cursor& c) {
   std::string file(kDataTag);
   file.resize(kNativeHeader);
   if (c.At(Token::Comma)) {
-    while (c.Accept(Token::Comma)) AppendVariable(in, c.Name(), file);
+    while (c.Accept(Token::Comma)) {
+      Variable& variable = c.Name();
+      AppendVariable(in, variable, file);
+      if (variable.flags & kTemplated) AppendAll(in, variable.record->fields, file);
+    }
   } else {
-    for (Kind kind : {Kind::Number, Kind::Text})
-      for (Variable* variable : in.level->variables->All(kind))
-        if (HasSingleValue(*variable)) AppendVariable(in, *variable, file);
+    AppendAll(in, *in.level->variables, file);
   }
   size_t length = file.size() - kNativeHeader;
   WriteBig<uint16_t>(&file[kShortLength], length <= kLongestShort ? length : 0);
