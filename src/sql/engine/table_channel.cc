@@ -348,9 +348,17 @@ Answer TableChannel::ReadNumbered(const Request& request, std::string_view& reco
 }
 
 void TableChannel::MoveBy(const Request& request, int records) {
-  for (; records > 0 && Advance(request.lastKey); --records) Take(next_++);
+  for (; records > 0; --records) {
+    if (!(HasKeys() ? Advance(request.lastKey) : AdvanceWithoutKey())) return;
+    Take(next_++);
+  }
+  if (records == 0) return;
+  NeedKey();  // rows without an order have none before them
   std::string_view record;
   for (; records < 0 && StepBack(); ++records) TakeOnly(record);
+  // One step before the first row is a place from which that one comes next. Only beyond it is the end.
+  if (records < 0) GoBefore({});
+  isBeyondFirst_ = records < -1;
 }
 
 void TableChannel::NotePlace() {

@@ -157,7 +157,8 @@ class TableChannel : public SqlChannel {
   int step_ = 0;  // by which the next page is looked for: see Table::Beyond
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
-  bool isNextTold_ = false;  // by KEY(
+  bool isNextTold_ = false;     // by KEY(
+  bool isBeyondFirst_ = false;  // MoveBy went there
   // On this way. A page that takes many times as long as the quickest has its time from its rows: larger ones
   // would only want more memory, which takes time as well.
   Clock::duration pageTook_{}, quickestPage_{};

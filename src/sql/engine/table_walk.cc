@@ -1,5 +1,6 @@
 // How a channel goes through its table.
 #include <algorithm>
+#include <utility>
 
 #include "channels/field_list.h"
 #include "platform/clock.h"
@@ -12,7 +13,7 @@ sql::Rows& TableChannel::NewPage() {
   page_.Clear();
   ++pages_;
   next_ = 0;
-  isNextTold_ = false;
+  isNextTold_ = isBeyondFirst_ = false;
   changesThen_ = state_->changes;
   return page_;
 }
@@ -34,6 +35,7 @@ void TableChannel::GoBefore(Place place) {
 
 // Makes page_[next_] the row behind the place of the key; `isBegin`: or at it. False when there is none.
 bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
+  if (std::exchange(isBeyondFirst_, false)) return false;
   const bool isFresh = IsFresh() && lastKey == lastKey_;
   if (next_ < page_.Count() && (isFresh || IsNextAlike())) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
