@@ -197,8 +197,12 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
 template <class Request>
 void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   const bool isNew = request.verb == Token::None;
-  if (isNew == (found != nullptr))
-    FailBecause(request.number, isNew ? " is there already" : " is not there");
+  if (isNew && found) FailBecause(request.number, " is there already");
+  if (!isNew && !found)
+    FailBecause(request.number,
+                Find(request.number)
+                    ? " is a group and has no such button: :1 behind the number names its first one"
+                    : " is not there");
   if (!isNew) return found->Do(request);
   const ControlKind& kind = KindOf(request.kind);
   Add(std::get<Maker<Request>>(kind.make)(*this, kind, request), isGlobal);

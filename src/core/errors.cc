@@ -285,7 +285,10 @@ void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {
 }
 
 void RaiseOnlyInProgram(Interpreter& in) {
-  RaiseErrorAdvising(in, Error::OnlyInProgram, "Give the line a number, and type RUN");
+  const bool isExecuted = in.step && in.step->line && in.step->line->executed;
+  RaiseErrorAdvising(in, Error::OnlyInProgram,
+                     isExecuted ? "Loops, GOSUB and the like can't stand in the text of EXECUTE"
+                                : "Give the line a number, and type RUN");
 }
 
 void RaiseMissingLabel(Interpreter& in, std::string_view label) {
