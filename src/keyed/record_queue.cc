@@ -5,11 +5,23 @@
 namespace vlt {
 namespace {
 
-constexpr int kTimeBits = 28;                 // milliseconds: three days
+constexpr int kTimeBits = 28;  // milliseconds: after three days they begin anew
+constexpr uint64_t kRound = uint64_t{1} << kTimeBits;
 constexpr int kPatience = 100, kMoment = 50;  // milliseconds
 
 uint64_t FrontOf(uint32_t address) {
   return (uint64_t{1} << 60) + (uint64_t{address} << kTimeBits);
+}
+
+// Whether somebody waits who came before this moment of the round: in the half of it that lies behind.
+bool HasEarlier(const File& file, uint32_t address, uint64_t moment) {
+  const auto isAnyIn = [&](uint64_t from, uint64_t to) {
+    return from < to &&
+           file.IsLocked({FrontOf(address) + from, to - from, true}, LockKind::kExclusive);
+  };
+  constexpr uint64_t kHalf = kRound / 2;
+  if (moment >= kHalf) return isAnyIn(moment - kHalf, moment);
+  return isAnyIn(0, moment) || isAnyIn(moment + kHalf, kRound);
 }
 
 }  // namespace
@@ -18,7 +30,7 @@ void RecordQueue::Join(File& file, uint32_t address) {
   if (place_ && address == address_) return;
   Leave(file);
   const uint64_t now = static_cast<uint64_t>(Ticks());
-  uint64_t place = FrontOf(address) + now % (uint64_t{1} << kTimeBits);
+  uint64_t place = FrontOf(address) + now % kRound;
   while (!file.TryLock({place, 1, true}, LockKind::kExclusive)) ++place;
   place_ = place;
   address_ = address;
@@ -40,9 +52,7 @@ bool RecordQueue::IsTurn(const File& file) {
     freeSince_ = 0;
     return false;
   }
-  const uint64_t front = FrontOf(address_);
-  if (*place_ == front || !file.IsLocked({front, *place_ - front, true}, LockKind::kExclusive))
-    return true;
+  if (!HasEarlier(file, address_, *place_ - FrontOf(address_))) return true;
   if (!freeSince_) freeSince_ = Ticks();
   return Ticks() - freeSince_ >= kMoment;
 }
@@ -50,8 +60,7 @@ bool RecordQueue::IsTurn(const File& file) {
 // Handing a record over takes longer than most that is done with it: whoever has it goes on as long as nobody has waited
 // for long.
 bool RecordQueue::IsLongAwaited(const File& file, uint32_t address) {
-  const uint64_t since = static_cast<uint64_t>(Ticks() - kPatience) % (uint64_t{1} << kTimeBits);
-  return file.IsLocked({FrontOf(address), since + 1, true}, LockKind::kExclusive);
+  return HasEarlier(file, address, static_cast<uint64_t>(Ticks() - kPatience) % kRound + 1);
 }
 
 }  // namespace vlt

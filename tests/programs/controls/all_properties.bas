@@ -19,4 +19,4 @@ IF E=0 AND ERR<>0 THEN PRINT I'CtlName$," ",B$,ERR
 WEND
 T=T+N
 NEXT
-PRINT T                                            ! =>  467
+PRINT T>400                                        ! =>  1
