@@ -260,13 +260,6 @@ int DateToJulianDay(int year, int month, int day) {
   return DateToDayNumber(year, month, day) - kJulianDayOffset;
 }
 
-int YmdToDays(int yyyymmdd) {
-  int year = yyyymmdd / 10000, month = yyyymmdd % 10000 / 100, day = yyyymmdd % 100;
-  int days = DateToDays(year) + day;
-  for (int m = 1; m < std::min(month, 13); ++m) days += DaysInMonth(year, m);
-  return days;
-}
-
 DateTime MakeDateTime(int dayNumber, int secondOfDay) {
   return {SplitDayNumber(dayNumber), dayNumber, secondOfDay / 3600, secondOfDay / 60 % 60,
           secondOfDay % 60};
@@ -382,7 +375,7 @@ int ParseDateByMask(std::string_view text, std::string_view mask, const Date& to
   return DateToDayNumber(year, month, day);
 }
 
-std::optional<std::string> FormatDateMask(std::string_view text, std::string_view mask) {
+std::optional<std::string> FormatFieldDate(std::string_view text, std::string_view mask) {
   if (mask.empty() || mask.size() > 30) return std::nullopt;
   int number = 0, digits = 0;
   for (char c : text) {
@@ -425,7 +418,7 @@ std::optional<std::string> FormatDateMask(std::string_view text, std::string_vie
   return result;
 }
 
-int ParseDateMask(std::string_view text, std::string_view mask) {
+int ParseFieldDate(std::string_view text, std::string_view mask) {
   if (text.size() != mask.size()) return 0;
   int year = 0, month = 0, day = 0;
   bool yearBegun = false;

@@ -29,7 +29,6 @@ int DateToDays(int year);  // the day number of 1 January
 Date SplitDayNumber(int dayNumber);
 int DateToDayNumber(int year, int month, int day);  // Error::Date when there is no such day
 int DateToJulianDay(int year, int month, int day);
-int YmdToDays(int yyyymmdd);  // counts the day from 1: one more than the day number
 
 // A moment of a day. 86400 seconds, the end of the day, read as 24 hours.
 DateTime MakeDateTime(int dayNumber, int secondOfDay);
@@ -72,8 +71,8 @@ int ParseDateByMask(std::string_view text, std::string_view mask, const Date& to
 //
 // The text is read as yyyymmdd, whatever stands between its digits. Nothing for an empty mask or
 // one above 30 characters.
-std::optional<std::string> FormatDateMask(std::string_view text, std::string_view mask);
-int ParseDateMask(std::string_view text, std::string_view mask);  // yyyymmdd, or 0
+std::optional<std::string> FormatFieldDate(std::string_view text, std::string_view mask);
+int ParseFieldDate(std::string_view text, std::string_view mask);  // yyyymmdd, or 0
 
 // A Julian day in hexadecimal digits, as foreign data files hold it. Nothing for blanks.
 std::optional<Date> DecodeHexDate(std::string_view digits);

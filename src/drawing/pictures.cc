@@ -118,34 +118,6 @@ std::optional<Rgb> FirstColour(const Picture& picture) {
              static_cast<uint8_t>(pixel)};
 }
 
-// An edge to the lower right of the background is light, one to its upper left dark.
-Picture MakeDisabled(const Picture& picture, Rgb light, Rgb shadow) {
-  if (picture.IsEmpty()) return picture;
-  const std::vector<uint32_t>& from = *picture.pixels;
-  const uint32_t background = from.front();
-  const auto isBackground = [&](int x, int y) {
-    if (x >= picture.width || y >= picture.height) return true;
-    const uint32_t pixel =
-        from[static_cast<size_t>(y) * static_cast<size_t>(picture.width) + static_cast<size_t>(x)];
-    return pixel == background || (pixel & kOpaque) == 0;
-  };
-  std::vector<uint32_t> pixels;
-  pixels.reserve(from.size());
-  for (int y = 0; y < picture.height; ++y) {
-    for (int x = 0; x < picture.width; ++x) {
-      const bool here = isBackground(x, y), beside = isBackground(x + 1, y + 1);
-      pixels.push_back(here == beside ? 0 : PixelOf(here ? shadow : light));
-    }
-  }
-  return WithPixels(picture, std::move(pixels));
-}
-
-Rgb Shade(Rgb colour, int percent) {
-  return ForEachPart(colour, colour, [percent](int part, int) {
-    return (std::max(percent, 0) * 255 + part * (100 - std::abs(percent))) / 100;
-  });
-}
-
 Rgb Blend(Rgb first, Rgb second, int percent) {
   return ForEachPart(first, second, [percent](int a, int b) {
     return (std::abs(percent) * (percent < 0 ? 255 - a : a) + (100 - std::abs(percent)) * b) / 100;

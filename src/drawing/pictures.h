@@ -20,9 +20,6 @@ Picture Joined(const Picture& upper, const Picture& lower);
 Picture ReplaceColour(const Picture& picture, Rgb from, std::optional<Rgb> to);
 std::optional<Rgb> FirstColour(const Picture& picture);  // of the upper left corner, if it has one
 
-// As if pressed into a face of those colours, for what cannot be used now.
-Picture MakeDisabled(const Picture& picture, Rgb light, Rgb shadow);
-
 // Eight bits of a pixel, as its colour shows on white.
 inline uint8_t PartOnWhite(uint32_t pixel, int shift) {
   const uint32_t alpha = pixel >> 24;
@@ -34,8 +31,6 @@ inline uint8_t PartUnderMask(uint32_t pixel, int shift) {
   return pixel >> 24 ? static_cast<uint8_t>(pixel >> shift) : uint8_t{255};
 }
 
-// Towards white, or towards black when the percentage is negative.
-Rgb Shade(Rgb colour, int percent);
 // So many percent of the first, the rest of the second; of the first one's opposite when negative.
 Rgb Blend(Rgb first, Rgb second, int percent);
 

@@ -1,5 +1,5 @@
-// A line whose other end takes bytes as fast as it likes. One that takes none for half a minute has nobody at it. Nor does it
-// keep the process from ending.
+// A line whose other end takes bytes as fast as it likes. When it has taken none for half a minute, nobody is there any more.
+// A process that is to end waits only a second for it.
 #pragma once
 
 #include "platform/console.h"

@@ -100,7 +100,7 @@ int DateChoice::DateInField() const {
   const std::string text = field_.EditedText().text;
   const std::string format = Format();
   int date = format.find('%') == format.npos
-                 ? ParseDateMask(text, format)
+                 ? ParseFieldDate(text, format)
                  : ParseFormattedDate(text, format, DateNames(*owner_.interpreter));
   const int year = date / 10000;
   constexpr auto kOfDayAndMonth = 4;

@@ -60,6 +60,5 @@ RemoteState& RemoteStateOf(Interpreter& in);
 std::shared_ptr<RemoteLink> TakeLink(Interpreter& in, std::string_view& name);
 
 void RegisterNamedLinks(Interpreter& in);  // PROCESS SERVER
-void CloseNamedLinks(Interpreter& in);
 
 }  // namespace vlt

@@ -177,9 +177,4 @@ void RegisterNamedLinks(Interpreter& in) {
   in.handlers.Set(Token::Process, Token::WordServer, ProcessServer);
 }
 
-void CloseNamedLinks(Interpreter& in) {
-  for (const RemoteState::Named& named : std::exchange(RemoteStateOf(in).named, {}))
-    Protected(in, [&] { Close(in, named); });
-}
-
 }  // namespace vlt

@@ -82,7 +82,7 @@ std::string Conversion::DateText(std::string_view date) const {
   if (options_.dates == DateForm::kText) {
     if (!hasDay) return std::string(date);
     if (!options_.dateMask.empty())
-      return FormatDateMask(date, options_.dateMask).value_or(std::string(date));
+      return FormatFieldDate(date, options_.dateMask).value_or(std::string(date));
     if (!prefix_.hasSlashes) return std::string(date);
     std::string text(date.substr(0, kDateLength));
     std::ranges::replace(text, '-', '/');
@@ -119,7 +119,7 @@ std::string Conversion::DayOf(std::string_view text) const {
     const int month = given ? given : 12;
     return DayText(year, month, day || month > 12 ? day : DaysInMonth(year, month));
   }
-  const int date = ParseDateMask(text, options_.dateMask);
+  const int date = ParseFieldDate(text, options_.dateMask);
   if (date == 0) Fail(Error::ValueKind);
   const int year = date / 10000;
   return DayText(year < 100 ? year + 2000 : year, date / 100 % 100, date % 100);

@@ -36,7 +36,6 @@ TEST(Calendar, DayNumbers) {
   EXPECT_EQ(Iso(SplitDayNumber(3651692 + 59)), "2000-2-29");
   EXPECT_EQ(Iso(SplitDayNumber(3640735 + 59)), "1970-3-1");
   EXPECT_EQ(Iso(SplitDayNumber(2921572)), "-1-12-31");
-  EXPECT_EQ(YmdToDays(19700101), 3640736);
   EXPECT_EQ(DateToJulianDay(1970, 1, 1), 2440588);
   EXPECT_EQ(Iso(*DecodeHexDate("253D8C")), "1970-1-1");
   EXPECT_FALSE(DecodeHexDate("      "));
@@ -123,16 +122,16 @@ TEST(Calendar, MasksOfFixedWidth) {
       {"KYMMDD", "M41225", 20241225},     {"KKMMDD", "M41225", 20241225},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(FormatDateMask("2024-12-25", c.mask), c.text) << c.mask;
-    EXPECT_EQ(ParseDateMask(c.text, c.mask), c.back) << c.mask;
+    EXPECT_EQ(FormatFieldDate("2024-12-25", c.mask), c.text) << c.mask;
+    EXPECT_EQ(ParseFieldDate(c.text, c.mask), c.back) << c.mask;
   }
-  EXPECT_EQ(FormatDateMask("19991231", "AAMMDD"), "991231");
-  EXPECT_EQ(FormatDateMask("20241225", ""), std::nullopt);
-  EXPECT_EQ(ParseDateMask("12x25", "MM/DD"), 1225);
-  EXPECT_EQ(ParseDateMask("12525", "MM/DD"), 0);
-  EXPECT_EQ(ParseDateMask("1a/25", "MM/DD"), 0);
-  EXPECT_EQ(ParseDateMask("1225", "MM/DD"), 0);
-  EXPECT_EQ(ParseDateMask(std::string(20, '9'), std::string(20, 'Y')), 0);
+  EXPECT_EQ(FormatFieldDate("19991231", "AAMMDD"), "991231");
+  EXPECT_EQ(FormatFieldDate("20241225", ""), std::nullopt);
+  EXPECT_EQ(ParseFieldDate("12x25", "MM/DD"), 1225);
+  EXPECT_EQ(ParseFieldDate("12525", "MM/DD"), 0);
+  EXPECT_EQ(ParseFieldDate("1a/25", "MM/DD"), 0);
+  EXPECT_EQ(ParseFieldDate("1225", "MM/DD"), 0);
+  EXPECT_EQ(ParseFieldDate(std::string(20, '9'), std::string(20, 'Y')), 0);
 }
 
 // As a calendar beside a field does.

@@ -113,15 +113,7 @@ TEST(PictureFiles, StandInTheirPlaceAsTheModeSays) {
   }
 }
 
-TEST(PictureFiles, ADisabledOneKeepsItsEdges) {
-  const Picture picture =
-      PictureOf(4, {kPlain, kPlain, kPlain, kPlain, kPlain, kRed, kRed, kPlain,  //
-                    kPlain, kRed, kRed, kPlain, kPlain, kPlain, kPlain, kPlain});
-  EXPECT_EQ(*MakeDisabled(picture, {0, 255, 0}, {255, 0, 0}).pixels,
-            (std::vector<uint32_t>{kRed, kRed, 0, 0, kRed, 0, kGreen, 0,  //
-                                   0, kGreen, kGreen, 0, 0, 0, 0, 0}));
-  EXPECT_EQ(Shade(kBlack, 50), (Rgb{127, 127, 127}));
-  EXPECT_EQ(Shade(kWhite, -50), (Rgb{127, 127, 127}));
+TEST(PictureFiles, ColoursAreBlended) {
   EXPECT_EQ(Blend({200, 0, 0}, {0, 100, 0}, 25), (Rgb{50, 75, 0}));
 }
 
