@@ -406,8 +406,8 @@ class UserCall final : public Expression {
     level.errors = outside;
     while (level.frames.size() > frames) PopFrame(in);
     if (end.isLeft) LeaveRun(in);
-    if (end.failed) RaiseError(in, *end.failed);
     in.channels->TakeOverReads();
+    if (end.failed) RaiseError(in, *end.failed);
     if (!in.functionResult) RaiseError(in, Error::InFunction);
     Value value = *in.functionResult;
     if (value.kind != function.kind) RaiseError(in, Error::ValueKind);
@@ -421,8 +421,8 @@ class UserCall final : public Expression {
     ProgramEntry entry = ProgramsOf(in).cache.FindEntry(in, global.program);
     entry.line = global.firstLine;
     Outcome outcome = RunEntered(in, EnterProgram(in, entry, {}, Lend::Variables), true);
-    if (outcome.IsError()) RaiseError(in, outcome.code);
     in.channels->TakeOverReads();
+    if (outcome.IsError()) RaiseError(in, outcome.code);
     if (outcome.code != Outcome::kWithValue) RaiseError(in, Error::InFunction);
     if (outcome.value.kind != function.kind) RaiseError(in, Error::ValueKind);
     return outcome.value;

@@ -320,7 +320,7 @@ void RegisterChannels(Interpreter& in) {
   in.channelsState = std::make_shared<ChannelsState>();
   auto terminal = std::make_unique<NoTerminal>(in);
   terminal->number = 0;
-  StateOf(in).open.push_back(std::move(terminal));
+  AddChannel(in, std::move(terminal));
   in.channels = std::make_unique<Port>(in);
   in.channels->SelectTerminal();
   in.memory.others.push_back([&in] {
@@ -354,6 +354,7 @@ void RegisterChannels(Interpreter& in) {
 
 std::unique_ptr<Channel> SetTerminal(Interpreter& in, std::unique_ptr<Channel> terminal) {
   terminal->number = 0;
+  if (!terminal->serial) terminal->serial = ++StateOf(in).lastSerial;
   std::swap(StateOf(in).open.front(), terminal);
   in.channels->SelectTerminal();
   return terminal;

@@ -22,6 +22,15 @@ void Lead(Interpreter& in, const Deed& deed, const WayBack& way) {
   if (way && ChannelOf(in, deed)) Protected(in, way);
 }
 
+// It was done the time before, and the statement has not come to it yet. A file that is opened anew begins at its first
+// record, whatever has come from it.
+bool IsToCome(const Interpreter& in, const Deed& deed, Deed::Kind kind) {
+  if (!deed.isEarlier || deed.isFound || deed.kind != kind || deed.step != in.step) return false;
+  return kind != Deed::kCame ||
+         std::ranges::any_of(in.channelsState->open,
+                             [&](const auto& channel) { return channel->serial == deed.serial; });
+}
+
 FileChanges ChangesOf(Interpreter& in, const std::string& path) {
   FileChanges changes{.rollBacks = StateOf(in).rollBacks};
   for (const auto& channel : StateOf(in).open) {
@@ -113,11 +122,16 @@ DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
 
 DeedPtr Deeds::FindEarlier(const Interpreter& in, Deed::Kind kind) const {
   for (const DeedPtr& deed : all_) {
-    if (!deed->isEarlier || deed->isFound || deed->kind != kind || deed->step != in.step) continue;
+    if (!IsToCome(in, *deed, kind)) continue;
     deed->isFound = true;
     return deed;
   }
   return nullptr;
+}
+
+bool Deeds::HasRecord(const Interpreter& in) const {
+  return std::ranges::any_of(all_,
+                             [&](const DeedPtr& deed) { return IsToCome(in, *deed, Deed::kCame); });
 }
 
 void Deeds::Drop(Interpreter& in, bool alsoEarlier) {
@@ -171,9 +185,14 @@ void Deeds::TakeOver(Interpreter& in) {
     }
   }
   if (kept_.empty()) return;
-  for (Kept& kept : kept_)
-    if (kept.run == run && kept.back && isNew(kept.serial))
-      AddMove(in, kept.number, kept.serial, std::move(kept.back));
+  for (Kept& kept : kept_) {
+    if (kept.run != run || !kept.back || !isNew(kept.serial)) continue;
+    // That of the statement which has failed there leads less far.
+    std::erase_if(all_, [&](const DeedPtr& deed) {
+      return deed->run == run && deed->kind == Deed::kMove && deed->serial == kept.serial;
+    });
+    AddMove(in, kept.number, kept.serial, std::move(kept.back));
+  }
   std::erase_if(kept_, [&](const Kept& kept) { return kept.run >= run; });
 }
 
@@ -229,10 +248,13 @@ Deed& Deeds::AddFor(Interpreter& in, Deed::Kind kind, const Request& request) {
 
 // The program may print something else there before the statement goes on.
 void Deeds::NotePrinted(Interpreter& in) {
-  if (!in.errors.attempt.at.HasBegun()) return;
-  const Request& request = CurrentRequest(in);
-  const bool prints = request.statement == Token::Print || request.statement == Token::Write;
-  if (request.step != in.step || !prints || !request.channel) return;
+  const Progress& at = in.errors.attempt.at;
+  if (!at.HasBegun() || !at.channel) return;
+  const auto& open = StateOf(in).open;
+  const auto found =
+      std::ranges::find(open, at.channel, [](const auto& one) { return one->serial; });
+  if (found == open.end()) return;
+  Channel* const channel = found->get();
   std::erase_if(all_, [&](const DeedPtr& deed) {  // of the time before
     return deed->kind == Deed::kPrinted && deed->step == in.step;
   });
@@ -240,8 +262,8 @@ void Deeds::NotePrinted(Interpreter& in) {
   for (const DeedPtr& deed : all_)
     if (deed->kind == Deed::kMove && deed->run == in.nestedRuns && deed->forward)
       moves.push_back(deed);
-  Deed& deed = AddFor(in, Deed::kPrinted, {.channel = request.channel, .number = request.number});
-  deed.changes.writes = request.channel->texts;
+  Deed& deed = AddFor(in, Deed::kPrinted, {.channel = channel, .number = channel->number});
+  deed.changes.writes = channel->texts;
   deed.moves = std::move(moves);
 }
 

@@ -98,6 +98,9 @@ class Deeds {
     return all_.empty() ? nullptr : FindEarlier(in, kind);
   }
 
+  // The next record in order is one that was kept.
+  bool HasRecord(const Interpreter& in) const;
+
   void End(Interpreter& in) {  // of the statement, or of a part
     LeaveMoved(in);
     Drop(in, true);

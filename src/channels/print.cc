@@ -65,6 +65,7 @@ namespace {
 class Printing {
  public:
   Printing(Interpreter& in, Channel& channel) : in_(in), step_(in.step), channel_(channel) {
+    in.errors.attempt.at.channel = channel.serial;
     ++channel.texts;
     channel.BeginText();
   }
@@ -101,7 +102,9 @@ bool IsPlainList(const Cursor& c) {
   }
 }
 
-void EndItem(Interpreter& in) {
+void EndItem(Interpreter& in, size_t increments) {
+  if (in.pending & kPendingIncrements) [[unlikely]]
+    KeepIncrements(in, increments);
   if (in.pending & kPendingAgain) [[unlikely]]
     StateOf(in).deeds.EndItem(in);
 }
@@ -126,18 +129,20 @@ bool PutPlainList(Interpreter& in, Cursor& c, const Request& request) {
 
 bool PutList(Interpreter& in, Cursor& c, Request& request) {
   Progress& at = in.errors.attempt.at;
-  const Progress stands = at;
+  const uint32_t partsDone = at.part, elementsDone = at.element;
+  const size_t increments = in.errors.increments.size();  // of the channel clause
   FieldListWalk walk(in, c, request);
   for (uint32_t part = 0; walk.Next(); ++part) {
-    if (part < stands.part) {
+    if (part < partsDone) {
       c.Skip();
       continue;
     }
-    uint32_t elements = part == stands.part ? stands.element : 0;
-    at = {.part = part, .element = elements};
+    uint32_t elements = part == partsDone ? elementsDone : 0;
+    at.part = part;
+    at.element = elements;
     if (elements == 0 && TakeMnemonic(in, c, request)) {
       at.element = 1;
-      EndItem(in);
+      EndItem(in, increments);
       continue;
     }
     walk.ForEachElement([&] {
@@ -147,7 +152,7 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
       }
       PutValue(in, c, request, c.Any());
       ++at.element;
-      EndItem(in);
+      EndItem(in, increments);
     });
   }
   return !walk.EndedWithComma();
@@ -177,7 +182,7 @@ void PrintFields(Interpreter& in, Cursor& c, Request& request) {
   if (endsLine) LiveChannel(in, request).Mnemonic(MnemonicCode("LF"));
   LiveChannel(in, request);
   printing.End(request);
-  at = {};
+  EndParts(in);
 }
 
 void RegisterPrintStatements(Interpreter& in) {

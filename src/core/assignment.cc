@@ -84,16 +84,17 @@ void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t c
   const int64_t outerIndex = in.elementIndex, outerCount = in.elementCount;
   const Scratch::Mark mark = in.scratch.Top();
   in.elementCount = count;
-  uint32_t& element = in.errors.attempt.at.element;
-  for (in.elementIndex = element < count ? element : 0; in.elementIndex < count;
-       in.elementIndex = ++element) {
+  const size_t increments = in.errors.increments.size();
+  Progress& at = in.errors.attempt.at;
+  if (at.element >= count) at = {};
+  for (in.elementIndex = at.element; in.elementIndex < count; in.elementIndex = ++at.element) {
     c.Move(target);
     Place place = c.Target();
     AssignOne(in, c, place);
     in.scratch.GoBack(mark);
-    EndPart(in);
+    EndPart(in, increments);
   }
-  element = 0;
+  EndParts(in);
   in.elementIndex = outerIndex;
   in.elementCount = outerCount;
 }

@@ -1,5 +1,7 @@
 #include "core/attempt.h"
 
+#include <algorithm>
+
 #include "core/control.h"
 #include "core/executed_text.h"
 #include "core/ports.h"
@@ -11,6 +13,28 @@ bool Attempt::MayWait(int milliseconds) {
   const int64_t now = Ticks();
   if (!since_) since_ = now;
   return !gaveUp && now - since_ < milliseconds;
+}
+
+void KeepIncrements(Interpreter& in, size_t before) {
+  std::vector<DeferredIncrement>& due = in.errors.increments;
+  for (size_t i = before; i < due.size(); ++i) {
+    std::shared_ptr<Existence>& existence = due[i].place.variable->existence;
+    if (!existence) existence = std::make_shared<Existence>();
+    in.errors.attempt.at.increments.push_back({due[i], existence, existence->arraysGone});
+  }
+  due.resize(std::min(before, due.size()));
+}
+
+void EndParts(Interpreter& in) {
+  Progress& at = in.errors.attempt.at;
+  for (const KeptIncrement& kept : at.increments) {
+    const std::shared_ptr<const Existence> existence = kept.existence.lock();
+    if (!existence || (kept.place.element >= 0 && existence->arraysGone != kept.arraysGone))
+      continue;
+    in.errors.increments.push_back(kept);
+    in.RequestBrief(kPendingIncrements);
+  }
+  at = {};
 }
 
 std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in) {

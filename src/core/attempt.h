@@ -20,14 +20,30 @@ namespace vlt {
 
 class Interpreter;
 struct Deed;
+struct Existence;
 struct Step;
+
+// `++` or `--` behind a name: due behind the statement, unless it fails.
+struct DeferredIncrement {
+  Place place;
+  int by;
+};
+
+// The same, of a part that is done. If the statement fails behind it, it may run again much later: the value may be gone
+// by then.
+struct KeptIncrement : DeferredIncrement {
+  std::weak_ptr<const Existence> existence;
+  uint32_t arraysGone;
+};
 
 // Of a statement that does several things one after the other. It notes how far it is, and nothing when it comes to
 // its end.
 struct Progress {
-  uint32_t part = 0;     // it works on this one: a file of OPEN, an item of PRINT
-  uint32_t element = 0;  // and on this element of an array
-  LineReference branch;  // ERR= of the parts before
+  uint32_t part = 0;                      // it works on this one: a file of OPEN, an item of PRINT
+  uint32_t element = 0;                   // and on this element of an array
+  uint64_t channel = 0;                   // where PRINT has what is done: see Channel::serial
+  LineReference branch;                   // ERR= of the parts before
+  std::vector<KeptIncrement> increments;  // of these
   bool HasBegun() const { return part || element; }
 };
 
@@ -71,6 +87,11 @@ class Attempt {
  private:
   int64_t since_ = 0;
 };
+
+// A part or element is done, and its increments count, whatever comes. `before`: so many stood in front of the parts.
+void KeepIncrements(Interpreter& in, size_t before = 0);
+// All parts are done.
+void EndParts(Interpreter& in);
 
 // What the running statement has done, now that it fails or is interrupted. Null for nothing.
 std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in);

@@ -126,7 +126,8 @@ vlt::Number Increment::AsNumber(Interpreter& in) const {
   auto& place = static_cast<const PlaceExpression&>(*target);
   Place at = place.Locate(in);
   const vlt::Number now = ValueAt(in, at).number;
-  if (in.errors.increments.size() == 24) RaiseError(in, Error::Length);
+  const size_t inOtherParts = in.errors.attempt.at.increments.size();
+  if (in.errors.increments.size() + inOtherParts >= 24) RaiseError(in, Error::Length);
   in.errors.increments.push_back({at, by});
   in.RequestBrief(kPendingIncrements);
   return prefix ? Add(in.arithmetic, now, by) : now;

@@ -103,11 +103,6 @@ enum Pending : uint32_t {
   kPendingBrief = kPendingIncrements | kPendingAgain,  // takes next to no time
 };
 
-struct DeferredIncrement {
-  Place place;
-  int by;
-};
-
 struct ErrorInfo;
 
 // What is known of the last error. Nested runs share it with the statement around them.

@@ -7,8 +7,10 @@
 namespace vlt {
 
 // Behind each part or element of a statement that begins at the next one when that fails: where it has led channels is
-// where the next one finds them.
-inline void EndPart(Interpreter& in) {
+// where the next one finds them. `increments`: so many stood in front of the first one.
+inline void EndPart(Interpreter& in, size_t increments = 0) {
+  if (in.pending & kPendingIncrements) [[unlikely]]
+    KeepIncrements(in, increments);
   if (in.pending & kPendingAgain) [[unlikely]]
     in.channels->EndStatement();
 }
@@ -26,10 +28,11 @@ void ForEachPart(Interpreter& in, Cursor& c, Part part) {
   part();
   while (c.Accept(Token::Comma)) {
     EndPart(in);
-    at = {.part = static_cast<uint32_t>(c.Code() - line), .branch = in.errors.branch};
+    at.part = static_cast<uint32_t>(c.Code() - line);
+    at.branch = in.errors.branch;
     part();
   }
-  at = {};
+  EndParts(in);
 }
 
 }  // namespace vlt

@@ -190,6 +190,7 @@ void Append(Interpreter& in, const Place& place, std::string_view tail) {
 
 void FreeArray(Interpreter& in, Variable& variable) {
   variable.array.reset();
+  if (variable.existence) ++variable.existence->arraysGone;
   // What waits for the end of the statement, as in DIM A[A[1]++], goes with its element.
   if (in.errors.increments.empty()) return;
   std::erase_if(in.errors.increments, [&](const DeferredIncrement& increment) {
@@ -351,6 +352,7 @@ void EmptyVariable(Interpreter& in, Variable& variable) {
   variable.flags =
       (variable.flags & kProperty) | (variable.name.ends_with('%') ? kIntegerVariable : 0);
   variable.accessMask = variable.attribute = 0;
+  variable.existence = nullptr;
   ForEachField(variable, [&](Variable& field) { EmptyVariable(in, field); });
 }
 

@@ -215,7 +215,8 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
   CallDataOf(*in_.level).method = method;
   ApplyPrecision(object, type);
   Outcome outcome = RunEntered(in_, found.first, wantsValue);
-  if (outcome.code == Outcome::kWithValue) in_.channels->TakeOverReads();
+  if (outcome.code == Outcome::kWithValue || (wantsValue && outcome.IsError()))
+    in_.channels->TakeOverReads();
   return outcome;
 }
 

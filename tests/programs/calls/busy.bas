@@ -23,6 +23,10 @@ SERIAL "first"; SERIAL "second"; GOSUB HOLD
 OPEN (4)"first",(5)"second"; PRINT "both open"   ! => both open
 CLOSE (4),(5); GOSUB HOLD
 ERASE "first","second"; PRINT "both gone"        ! => both gone
+! Somebody is just saving a program.
+SERIAL "second"; OPEN LOCK (4)"second"; WRITE (4)"%ORDERS=%ORDERS+1"; CLOSE (4); GOSUB HOLD
+CALL "second"; PRINT %ORDERS                     ! =>  6
+GOSUB HOLD; RENAME "second" TO "third"; CALL "third"; PRINT %ORDERS ! =>  7
 END
 HOLD: SHELL """$VLT_BUILD/vltwin"" holder"
 NOTYET: WAIT 0.02; OPEN (9,ERR=NOTYET)"held"; CLOSE (9); ERASE "held"; RETURN

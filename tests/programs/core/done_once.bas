@@ -19,7 +19,7 @@ IF WAY>2 AND U[1]*U[2]*U[3]*U[4]*U[5]<>1 THEN PRINT LINE$,"; ",NEXT$,": ",U{ALL}
 NEXT WAY
 NEXT AT
 NEXT CASE
-PRINT CASE-1,RUNS ! =>  18 128
+PRINT CASE-1,RUNS ! =>  21 144
 
 ! What stands there is not printed again, unless something else was printed behind it.
 SETERR PRINTS
@@ -30,8 +30,8 @@ SAYS=1; %BAD=1; PRINT "Total ",5+V[%BAD] ! => Total mended
 ! => Total  5
 SERIAL "list"; OPEN LOCK (1)"list"; %BAD=1; SAYS=0; PRINT (1)"Total",; PRINT (1)" ",5+V[%BAD],'LF',6
 CLOSE (1); OPEN (1)"list"; READ (1)A$; READ (1)B$; PRINT A$,B$ ! => Total  5 6
-CLOSE (1); OPEN LOCK (1)"list"; PURGE (1); %BAD=1; PRINT (1)"Baker;",5/(1-%BAD)
-CLOSE (1); OPEN (1)"list"; READ (1)A$; PRINT A$ ! => Baker; 5
+CLOSE (1); OPEN LOCK (1)"list"; PURGE (1); N=1; %BAD=1; PRINT (1)"Baker;",N++,5/(1-%BAD),N++
+CLOSE (1); OPEN (1)"list"; READ (1)A$; PRINT A$,N ! => Baker; 1 5 1 3
 %BAD=1; EXECUTE "PRINT 7,V[%BAD],8" ! =>  7 0 8
 
 ! What is done has had its records, also when the statement fails once more.
@@ -62,13 +62,13 @@ WRITE (1)"DEF FNTAKEN(N)"
 WRITE (1)"READ_DATA N; RETURN N"
 WRITE (1)"END_DEF"
 CLOSE (1)
-A=1; X=2; Y=0; A$="ab"; B$="cd"; DIM S[3],T[1:6],N$[2]
+OPEN (2)"*memory*"; A=1; X=2; Y=0; A$="ab"; B$="cd"; DIM S[3],T[1:6],N$[2]
 FOR I=1 TO 6; T[I]=I; NEXT I
 FOR I=1 TO 5; U[I]=0; NEXT I
 FOR I=1 TO 3; NAME2$="e"+STR(I); SERIAL NAME2$,ERR=*NEXT
 NEXT I
 %BAD=1; TRIES=0; PERFORM NAME$
-STATE$=STR(A)+" "+STR(X)+" "+STR(Y)+" "+A$+" "+B$+" "+N$[0]+" "+N$[1]+" ;"
+CLOSE (2); STATE$=STR(A)+" "+STR(X)+" "+STR(Y)+" "+A$+" "+B$+" "+N$[0]+" "+N$[1]+" ;"
 FOR I=0 TO 3; STATE$=STATE$+STR(S[I])+" "; NEXT I
 FOR I=1 TO 6; STATE$=STATE$+STR(T[I])+" "; NEXT I
 STATE$=STATE$+HEX(OPEN_CHANNELS)
@@ -85,6 +85,9 @@ DATA "T{ALL}=T{ALL}+?+1"
 DATA "T{1:3}+=1/(T{1:3}+?),A+=?"
 DATA "T{2:5}=T{1:4}+?"
 DATA "ASSIGN ""A""=A+1,""X""=?+8,""S"",1=?+1"
+DATA "ASSIGN ""A""=X++,""Y""=X+?,""S"",1=X+++?"
+DATA "T{1:3}=X+++?; S[1]=X"
+DATA "EXECUTE ""PRINT (2)X++,?,X++; A=X"""
 DATA "ASSIGN ""A""=FNTAKEN(0),""X""=FNTAKEN(?),""Y""=FNTAKEN(?)+?"
 DATA "READ_DATA A,S[?],X,S[?+1]; READ_DATA Y"
 DATA "READ_DATA A,S[?]; X=FNTAKEN(?)+?; READ_DATA Y"

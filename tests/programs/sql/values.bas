@@ -8,6 +8,10 @@ READ (1,KEY="A1")I$,N$; PRINT N$                 ! => ?ukasz
 WRITE (1)I$,N$,2; WRITE (1)I$,N$
 OPEN (2)"[odb]test;;TSQL=select unicode(name),credit from cust"
 READ (2)U,C; PRINT U,C                           ! =>  321 2
+! What a database gives to a new row isn't known here: an empty field is written.
+WRITE RECORD (9)"create table sales(id varchar(3) primary key, qty integer default 7)"
+OPEN (8)"[odb]test;sales;KEY=id"; WRITE (8)"a"; WRITE (8)"a",""; CLOSE (8)
+OPEN (8)"[odb]test;;TSQL=select quote(qty) from sales"; READ (8)A$; PRINT A$ ! => NULL
 READ (2,KEY="delete from cust",ERR=*NEXT)U; PRINT "It ran"
 PRINT ERR; READ (2,IND=0,ERR=*NEXT)U; PRINT "Some row"  ! =>  13
 PRINT FIN(1,"NUMREC")                            ! => 1

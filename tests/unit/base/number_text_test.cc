@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/error.h"
+#include "base/number_field.h"
 
 namespace vlt {
 namespace {
@@ -112,6 +113,24 @@ TEST(NumberText, FallbacksWhenANumberDoesNotFit) {
   EXPECT_EQ(formatted(fill, {1000}, "##.##"), "*****");
   EXPECT_EQ(formatted(plain, {12345}, "###.##"), "12345");
   EXPECT_EQ(formatted({}, {12345}, "###.##"), "none");
+}
+
+TEST(NumberText, ATypedCommaPartsThousandsOrIsAPoint) {
+  Arithmetic a;
+  const Number none = -1;
+  const struct {
+    const char* text;
+    Number x;
+  } cases[] = {{"1,234", 1234},
+               {"12,34,567", 1234567},
+               {"12,50", {125, 1}},
+               {"1,2,345", none},
+               {"1234,5,678", none}};
+  for (const auto& c : cases) {
+    Number x = none;
+    ReadTypedNumber(a, c.text, x);
+    EXPECT_EQ(Compare(a, x, c.x), 0) << c.text;
+  }
 }
 
 }  // namespace
