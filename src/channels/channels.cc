@@ -244,7 +244,7 @@ class Port : public ChannelPort {
   bool HoldsRecord(int who) override { return vlt::HoldsRecord(in_, who); }
   bool HasTransaction(int who) override {
     const Transactions& t = StateOf(in_).transactions;
-    return t.isOpen && t.keepsOthersOut && t.owner == who;
+    return t.open && t.keepsOthersOut && t.owner == who;
   }
   void KeepNobodyOut() override { vlt::KeepNobodyOut(in_); }
   void LinesRenumbered(const std::function<int(int)>& numberOf) override {

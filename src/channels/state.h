@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "channels/field_list.h"
 #include "channels/half_done.h"
 #include "channels/transactions.h"
+#include "platform/held_interrupts.h"
 #include "platform/ini_file.h"
 #include "platform/library.h"
 
@@ -25,7 +27,7 @@ struct Journal {
 
 struct Transactions {
   std::vector<std::unique_ptr<TransactionPart>> parts;
-  bool isOpen = false;
+  std::optional<InterruptsHeldBack> open;  // nobody else may have to wait for a person
   int owner = 0;               // who has begun it, by his number among the visitors
   bool keepsOthersOut = true;  // as long as nobody has waited too long for its end
   std::vector<int> partners;   // visitors whose own one would be a part of it: they can't end it

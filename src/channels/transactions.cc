@@ -28,20 +28,22 @@ void SwitchAllParts(Interpreter& in, Work work) {
   std::optional<Error> failed = WithAllParts(in, work);
   if (!failed) return;
   WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
-  StateOf(in).transactions.isOpen = StateOf(in).transactions.keepsOpen = false;
+  StateOf(in).transactions.open.reset();
+  StateOf(in).transactions.keepsOpen = false;
   RaiseError(in, *failed);
 }
 
 void Begin(Interpreter& in) {
   Transactions& t = StateOf(in).transactions;
   const Visitors& visitors = in.host->waitPoint().visitors();
-  if (t.isOpen && t.owner != visitors.current() && visitors.IsInside(t.owner))
+  if (t.open && t.owner != visitors.current() && visitors.IsInside(t.owner))
     t.partners.push_back(visitors.current());
   else
     t.owner = visitors.current();  // perhaps of one that a visitor has left open
-  if (t.isOpen) return;
+  if (t.open) return;
   SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
-  t.isOpen = t.keepsOthersOut = true;
+  t.open.emplace();
+  t.keepsOthersOut = true;
 }
 
 // The parts from this one on. isLost: changes that failed are gone, as those of a database are.
@@ -75,7 +77,8 @@ void End(Interpreter& in, bool isValid) {
   // What could not be saved still waits: for another try, or to be taken back.
   for (const auto& part : t.parts)
     if (failed && part->HasChanges()) RaiseError(in, *failed);
-  t.isOpen = false;
+  t.open.reset();
+  if (InterruptPending()) in.Request(0);
   t.partners.clear();
   in.host->DoorsOpen();
   auto other = WithAllParts(in, [&](TransactionPart& part) { part.SetAutoCommit(!t.keepsOpen); });
@@ -173,7 +176,7 @@ void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part) 
 }
 
 bool IsTransactionOpen(Interpreter& in) {
-  return StateOf(in).transactions.isOpen;
+  return StateOf(in).transactions.open.has_value();
 }
 
 void RollBackAtEnd(Interpreter& in) {
@@ -189,7 +192,7 @@ void RollBackAtEnd(Interpreter& in) {
 
 void RollBackAll(Interpreter& in) {
   const Transactions& t = StateOf(in).transactions;
-  if (t.isOpen || t.keepsOpen) End(in, false);
+  if (t.open || t.keepsOpen) End(in, false);
 }
 
 void RegisterTransactionStatements(Interpreter& in) {

@@ -45,7 +45,7 @@ void KeepNobodyOut(Interpreter& in) {
 void CheckJoining(Interpreter& in) {
   const Visitors& visitors = VisitorsOf(in);
   const Transactions& t = StateOf(in).transactions;
-  const bool isOthers = t.isOpen && t.owner != visitors.current() && visitors.IsInside(t.owner);
+  const bool isOthers = t.open && t.owner != visitors.current() && visitors.IsInside(t.owner);
   if (isOthers && visitors.IsStranger()) GiveUpWaiting(in);
 }
 

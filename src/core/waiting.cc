@@ -3,6 +3,7 @@
 #include "core/executed_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "platform/held_interrupts.h"
 
 namespace vlt {
 
@@ -26,9 +27,11 @@ void EndInterpreter(Interpreter& in) {
 void EndWaitingRun(Interpreter& in) {
   in.Request(kPendingStop);
   RequestInterrupt();
+  LetInterruptsThrough();
 }
 
 bool TakeSignals(Interpreter& in) {
+  LetOldInterruptsThrough();
   if (EndRequested() && !in.isEnding) {
     EndInterpreter(in);
   } else if (InterruptPending()) {

@@ -12,6 +12,7 @@
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "host/prompt.h"
+#include "platform/held_interrupts.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 
@@ -142,6 +143,7 @@ void DebugLink::RunLine(std::string_view line) {
   if (line.starts_with("suspend")) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
     if (!standsStill_) RequestInterrupt();
+    LetInterruptsThrough();
     steps_ = false;
   } else if (line.starts_with("resume")) {
     Want(kResume);

@@ -364,7 +364,7 @@ class KeyedFile {
   size_t LongestKeyName() const { return Definition().format == KeyedFormat::kKey1 ? 127 : 24; }
   void ChangeKeys(FileKeys keys, const std::function<void()>& change);
   template <typename Take>
-  uint64_t DraftEachRecord(Take take);
+  uint64_t DraftEachRecord(Damaged damaged, Take take);
   RebuiltKey BuildKeyTree(int key, const RebuildProgress& progress);
 
   struct MissingKey;

@@ -91,19 +91,18 @@ class KeyEntries {
 // Each record that can be read, as they lie in the file, stands in draft_ when it is its turn. Gives how many blocks and
 // records cannot.
 template <typename Take>
-uint64_t KeyedFile::DraftEachRecord(Take take) {
-  uint64_t damaged = 0;
+uint64_t KeyedFile::DraftEachRecord(Damaged damaged, Take take) {
   for (uint32_t address = 0; (address = shared_->records->Next(address, damaged)) != 0;) {
     Store().ReleaseBlocks();
     try {
       if (!Load(address, 0, {}, *draft_)) continue;
-    } catch (const ValueError&) {
-      ++damaged;
+    } catch (const ValueError& e) {
+      damaged.PassOver(e);
       continue;
     }
     take();
   }
-  return damaged;
+  return damaged.count;
 }
 
 // Runs inside an update, so a kill leaves the old tree. Entries in order make it dense, and quick.
@@ -117,7 +116,7 @@ RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   uint64_t expected = std::max<uint64_t>(Store().Records(), 1), seen = 0;
   bool isSequence = EndsInSequence(key);
   int shown = -1;
-  result.damaged = DraftEachRecord([&] {
+  result.damaged = DraftEachRecord({}, [&] {
     if (isSequence) draft_->number = static_cast<uint32_t>(seen + 1);
     MakeKey(key, *draft_, value);
     if (!value.Empty() || key == 0) entries.Add(value, draft_->address);
@@ -153,7 +152,9 @@ RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
 }
 
 uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&)>& take) {
-  return Store().Read(file_, true, [&] { return DraftEachRecord([&] { take(draft_->View()); }); });
+  return Store().Read(file_, true, [&] {
+    return DraftEachRecord({.isDiskTrusted = false}, [&] { take(draft_->View()); });
+  });
 }
 
 void KeyedFile::CountOnFrom(KeyedFile& other) {

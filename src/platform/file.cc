@@ -374,6 +374,7 @@ bool File::HasRoomFor(uint64_t length) const {
 }
 
 size_t File::Read(uint64_t offset, void* buffer, size_t length) const {
+  if (AccessIsRefused(DiskAccess::kRead)) FailOs();
   char* to = static_cast<char*>(buffer);
   size_t done = 0;
   int triesLeft = kTriesBesideLock;
@@ -397,6 +398,7 @@ std::string File::Read(uint64_t offset, size_t length) const {
 
 void File::Write(uint64_t offset, const void* data, size_t length) {
   if (readOnly_) throw OsError(kOsBusy);
+  if (AccessIsRefused(DiskAccess::kChange)) FailOs();
   const char* from = static_cast<const char*>(data);
   bool torn = ChangeIsTorn();
   if (torn) length = TornLength(offset, length);
@@ -488,6 +490,7 @@ void File::WriteZeros(uint64_t offset, size_t length) {
 }
 
 void File::Sync() {
+  if (AccessIsRefused(DiskAccess::kChange)) FailOs();
   if (!SyncsAreLeftOut() && fdatasync(descriptor_) != 0) FailOs();
   if (DiskRecord* record = CurrentDiskRecord()) record->Add(descriptor_, DiskEvent::kSync);
 }

@@ -8,7 +8,9 @@
 #include <chrono>
 #include <thread>
 
+#include "platform/clock.h"
 #include "platform/end_signal.h"
+#include "platform/held_interrupts.h"
 
 namespace vlt {
 
@@ -26,10 +28,22 @@ std::atomic<int> interruptsSoFar{0};
 std::atomic<int> endSignal{0};          // what asked the process to end
 std::atomic<bool> endRequested{false};  // a person did, in a box
 std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
+std::atomic<int> interruptsHeldBack{0}, heldInterrupts{0};
+std::atomic<int64_t> heldSince{0};
 std::atomic<int> stopsHeldBack{0};
 std::atomic<bool> stopWaits{false};
 std::atomic<bool> hasGoneOn{false};  // after a stop
 TerminalHooks terminal;
+
+// True when it counts at once.
+bool CountInterrupt() {
+  if (interruptsHeldBack == 0) {
+    ++interrupts;
+    return true;
+  }
+  if (heldInterrupts++ == 0) heldSince = Ticks();
+  return false;
+}
 
 template <typename... Arguments>
 void CallHook(void (*hook)(Arguments...), Arguments... arguments) {
@@ -69,7 +83,7 @@ void Handle(int signal, siginfo_t* info, void*) {
       ++interruptsSoFar;
       // The terminal says so itself, not another process.
       isInterruptKey = info->si_code == SI_KERNEL && (interrupts == 0 || isInterruptKey);
-      if (++interrupts > kPatience) Die(signal);
+      if (CountInterrupt() && interrupts > kPatience) Die(signal);
       break;
     case SIGTERM:
     case SIGHUP:
@@ -127,7 +141,7 @@ void CatchSignals() {
 
 void RequestInterrupt() {
   isInterruptKey = false;
-  ++interrupts;
+  CountInterrupt();
 }
 
 bool IsInterruptKey() {
@@ -190,6 +204,28 @@ InterruptsIgnored::InterruptsIgnored() {
 
 InterruptsIgnored::~InterruptsIgnored() {
   --othersInterrupted;
+}
+
+InterruptsHeldBack::InterruptsHeldBack() {
+  ++interruptsHeldBack;
+}
+
+InterruptsHeldBack::~InterruptsHeldBack() {
+  if (--interruptsHeldBack == 0) LetInterruptsThrough();
+}
+
+// However often it was pressed: whoever did so was not heard yet.
+void LetInterruptsThrough() {
+  if (heldInterrupts.exchange(0) > 0) ++interrupts;
+}
+
+int LetOldInterruptsThrough() {
+  constexpr int64_t kLongest = 5000;
+  if (heldInterrupts == 0) return -1;
+  const int64_t left = heldSince + kLongest - Ticks();
+  if (left > 0) return static_cast<int>(left);
+  LetInterruptsThrough();
+  return -1;
 }
 
 StopsHeldBack::StopsHeldBack() {

@@ -17,6 +17,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/held_interrupts.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 #include "platform/thread.h"
@@ -217,6 +218,7 @@ bool WaitPoint::TakeWish(const Watched& wake) {
 }
 
 void WaitPoint::Rest() {
+  LetOldInterruptsThrough();
   Watched wake = {wakeDescriptor_, true};
   Sleep({&wake, 1}, 1);
   if (TakeWish(wake)) wasWoken_ = true;
@@ -241,11 +243,14 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (const int64_t next = visitors_.NextAt(doing); next != INT64_MAX)
     limit = std::min(limit, std::max<int64_t>(next - now, 0));
   if (std::exchange(wasWoken_, false)) limit = 0;
+  if (const int left = LetOldInterruptsThrough(); left >= 0)
+    limit = std::min<int64_t>(limit, what == Awaited::kPeople ? 0 : left);
 
   awaited_ = what;
   Sleep(watched,
         limit == INT64_MAX ? kForever : static_cast<int>(std::min<int64_t>(limit, INT_MAX)));
   awaited_ = Awaited::kAnything;
+  if (what == Awaited::kPeople) LetInterruptsThrough();
 
   TakeWish(watched[0]);
   for (size_t i = 1; i < watched.size(); ++i)

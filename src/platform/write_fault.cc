@@ -3,7 +3,9 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/native_path.h"
 
@@ -31,6 +33,13 @@ Fault& TheFault() {
 DiskRecord* currentRecord = nullptr;
 bool leavesOutSyncs = false;
 bool refusesRoom = false;
+
+struct Refused {
+  DiskAccess access = DiskAccess::kRead;
+  int left = 0;  // until the first one
+  bool goesOn = false;
+  bool hasBegun = false;
+} refused;
 
 }  // namespace
 
@@ -76,6 +85,19 @@ void RefuseRoom(bool refuses) {
 
 bool RoomIsRefused() {
   return refusesRoom;
+}
+
+bool RefuseAccess(DiskAccess access, int n, bool goesOn) {
+  return std::exchange(refused, {access, n, goesOn, false}).hasBegun;
+}
+
+bool AccessIsRefused(DiskAccess access) {
+  if (refused.access != access) return false;
+  const bool isFirst = refused.left > 0 && --refused.left == 0;
+  refused.hasBegun |= isFirst;
+  if (!isFirst && !(refused.hasBegun && refused.goesOn)) return false;
+  errno = EIO;
+  return true;
 }
 
 DiskRecord::DiskRecord() {

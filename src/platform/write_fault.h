@@ -32,6 +32,13 @@ bool SyncsAreLeftOut();
 void RefuseRoom(bool refuses);
 bool RoomIsRefused();
 
+// From now on the disk refuses the n-th read, or the n-th write or sync (0: none), and with `goesOn` all behind it. Tells
+// whether it has come to the one before.
+enum class DiskAccess { kRead, kChange };
+bool RefuseAccess(DiskAccess access, int n, bool goesOn = false);
+// For whoever is about to read, write or sync, and then fails with EIO.
+bool AccessIsRefused(DiskAccess access);
+
 struct DiskEvent {
   enum Kind { kWrite, kResize, kSync };
   std::string file;  // its name without the folder

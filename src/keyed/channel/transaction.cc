@@ -6,6 +6,7 @@
 #include "keyed/channel/keyed_channel.h"
 #include "keyed/channel/state.h"
 #include "keyed/channel/statements.h"
+#include "keyed/common/live_pages.h"
 
 namespace vlt {
 
@@ -25,7 +26,13 @@ bool KeyedTransaction::Has(const KeyedChannel& channel) const {
 void KeyedTransaction::Commit(const std::function<void()>& commitOthers) {
   std::vector<KeyedFile*> files;
   for (KeyedChannel* channel : channels_) files.push_back(&channel->Keyed());
-  KeyedFile::CommitTogether(files, commitOthers);
+  try {
+    KeyedFile::CommitTogether(files, commitOthers);
+  } catch (const PathsTooLong& e) {
+    channels_.front()->in.errors.texts.NoteLibrary(
+        e.error, "The paths of a transaction's files have more than 8000 letters together");
+    throw;
+  }
   End(true);
 }
 

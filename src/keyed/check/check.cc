@@ -159,7 +159,7 @@ class RecordCheck {
       : file_(file), survey_(survey), entries_(file.trees.size()) {}
 
   void Run() {
-    uint64_t damaged = 0;
+    Damaged damaged{.isDiskTrusted = false};
     for (uint32_t address = 0; (address = file_.records->Next(address, damaged)) != 0; ++records_) {
       file_.store->ReleaseBlocks();
       try {
@@ -169,7 +169,7 @@ class RecordCheck {
                       std::to_string(static_cast<int>(e.error)) + ")");
       }
     }
-    if (damaged) survey_.Fault(std::to_string(damaged) + " blocks or records cannot be read");
+    if (damaged.count) survey_.Fault(std::to_string(damaged.count) + " blocks or records cannot be read");
   }
 
   uint64_t Records() const { return records_; }

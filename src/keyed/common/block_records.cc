@@ -187,7 +187,7 @@ void BlockRecords::Announce(uint32_t address, Step step) {
   __builtin_prefetch(record + kCacheLine);
 }
 
-uint32_t BlockRecords::Next(uint32_t address, uint64_t& damaged) {
+uint32_t BlockRecords::Next(uint32_t address, Damaged& damaged) {
   uint32_t number = address ? store_.BlockOf(address) : store_.NextDataBlock(0);
   uint32_t slot = BlockStore::SlotOf(address) + 1;
   for (; number != 0; number = store_.NextDataBlock(number), slot = 1) {
@@ -197,12 +197,12 @@ uint32_t BlockRecords::Next(uint32_t address, uint64_t& damaged) {
         try {
           std::string_view from = page.From(slot);
           if (from.data() && !Parse(from).isPiece) return store_.AddressOf(number, slot);
-        } catch (const ValueError&) {
-          ++damaged;
+        } catch (const ValueError& e) {
+          damaged.PassOver(e);
         }
       }
-    } catch (const ValueError&) {
-      ++damaged;
+    } catch (const ValueError& e) {
+      damaged.PassOver(e);
     }
   }
   return 0;

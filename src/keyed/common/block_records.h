@@ -28,7 +28,7 @@ class BlockRecords : public RecordStore {
   void Remove(uint32_t address) override;
   bool Read(uint32_t address, StoredRecord& record) override;
   void Announce(uint32_t address, Step step) override;
-  uint32_t Next(uint32_t address, uint64_t& damaged) override;
+  uint32_t Next(uint32_t address, Damaged& damaged) override;
 
   // For checks: the bytes of a slot, whether it holds a piece, and the piece that continues it.
   struct SlotUse {

@@ -61,7 +61,8 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool Flush(File& file) override;
   void BeginTransaction(File& file) override;
   void EndTransaction(bool isValid) override;
-  // All changes of the running transactions are valid together or, after an error, wait as before.
+  // All changes of the running transactions are valid together or, after an error, wait as before. What fails later is
+  // no error of theirs: the log tells, and the next save or Close reports it.
   // commitOthers is called when they have reached the disk and don't count yet; its error is one of theirs.
   static void CommitTogether(const std::vector<DiskStore*>& stores,
                              const std::function<void()>& commitOthers);
@@ -189,10 +190,13 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void WriteLive(const std::function<void()>& finish);
   void WriteApart();
   void WriteHeld();
+  void ForGood(const std::function<void()>& change);
+  void Confirm();
   void Commit();
   void GiveBackRoom();
   std::vector<File*> BringIn();
   static void SaveTogether(const std::vector<DiskStore*>& stores);
+  static void FinishSaving(const std::vector<DiskStore*>& stores, int64_t start);
   void SaveLive() { SaveTogether({this}); }
   void CutLive();
   void CutHole(std::string_view header);
@@ -212,6 +216,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void SaveIfTime() noexcept;
   bool IsUnsafe() const;
   bool MakeSafe();  // false: some changes wait in the live pages, on the disk
+  void MakeDoneSafe(bool isEmptied);
   bool LockToLeave();
   void CheckState() const;  // between two operations, in debug builds
 
@@ -224,6 +229,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   Use use_ = Use::kNobody;
   bool isEmptied_ = false;     // by the transaction
   bool hasBooked_ = false;     // since then nobody has been let pass
+  bool confirms_ = false;      // what is written next counts only when it has reached the disk
   bool readFromDisk_ = false;  // in this operation, not all from memory
   bool isUnsafe_ = false;      // a power cut may cost changes of this process
   int64_t lastCommit_ = 0;

@@ -8,8 +8,9 @@
 namespace vlt {
 namespace {
 
-// For the one who closes a file, and may have to clean up behind the last who did.
-constexpr int64_t kPatienceToLeave = 200;
+// For the one who closes a file, and may have to clean up behind the last who did. A save may take longer, and a program
+// that was stopped in the midst of one doesn't end it.
+constexpr int64_t kPatienceToLeave = 200, kLongestToLeave = 5000;
 
 }  // namespace
 
@@ -90,7 +91,7 @@ void DiskStore::EndTransaction(bool isValid) {
   };
   try {
     if (isValid) {
-      if (MakeSafe() && isEmptied && isAlone) GiveBackRoom();
+      MakeDoneSafe(isEmptied && isAlone);
     } else {
       LoadHeader();
       Discard();
@@ -105,22 +106,24 @@ void DiskStore::EndTransaction(bool isValid) {
 
 void DiskStore::Empty(File& file) {
   Commit();
-  Update(file, [this] {
-    Clear();
-    return true;
+  ForGood([&] {
+    Update(file, [this] {
+      Clear();
+      return true;
+    });
+    if (IsInTransaction()) return;
+    try {
+      WriteHeld();
+    } catch (...) {
+      LoadHeader();  // nobody may close the file with what was refused
+      Discard();
+      throw;
+    }
   });
-  if (IsInTransaction()) {
+  if (IsInTransaction())
     isEmptied_ = true;
-    return;
-  }
-  try {
-    Commit();
-  } catch (...) {
-    LoadHeader();  // nobody may close the file with what was refused
-    Discard();
-    throw;
-  }
-  if (MakeSafe()) GiveBackRoom();  // no power cut may bring back a header whose blocks are gone
+  else
+    MakeDoneSafe(true);  // no power cut may bring back a header whose blocks are gone
 }
 
 void DiskStore::GiveBackRoom() {
@@ -131,9 +134,11 @@ void DiskStore::GiveBackRoom() {
 // Somebody who saves the file may leave it right afterwards, and then has seen this channel. Who keeps it for longer
 // saves what there is when he is done.
 bool DiskStore::LockToLeave() {
-  for (int64_t since = Ticks(); !lock_.LockSoon(*file_, LockKind::kExclusive, Turn::kAtOnce);) {
-    if (live_ && live_->IsSaving()) since = Ticks();
-    if (Ticks() - since > kPatienceToLeave) return false;
+  const int64_t begin = Ticks();
+  for (int64_t since = begin; !lock_.LockSoon(*file_, LockKind::kExclusive, Turn::kAtOnce);) {
+    const int64_t now = Ticks();
+    if (live_ && live_->IsSaving()) since = now;
+    if (now - since > kPatienceToLeave || now - begin > kLongestToLeave) return false;
   }
   return true;
 }

@@ -6,6 +6,9 @@
 //   decided    The first file leads: it says that the transaction counts, by one store, which then reaches the disk.
 //   committed  Each file counts the commit for itself, is saved and forgets the number, the leader last.
 //
+// Databases that take part commit before it is decided. A kill between the two leaves their half alone, for two commits
+// can't be one. The leader notes that there are some: whoever drops such a rest writes it into the log.
+//
 // As long as any file has the number, the leader tells what became of it, and everybody who finds one asks:
 //
 // - Readers take no lock. They look at the leader's live pages, and see what is staged in their own file as committed,
@@ -19,6 +22,7 @@
 #include <thread>
 
 #include "keyed/common/disk_store.h"
+#include "platform/files_of_libraries.h"
 #include "platform/folder.h"
 #include "platform/path.h"
 
@@ -36,7 +40,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
   }
   if (changed.empty() || !canShare || (changed.size() == 1 && !commitOthers)) {
     if (commitOthers) commitOthers();
-    for (DiskStore* store : changed) store->WriteHeld();
+    for (DiskStore* store : changed) store->ForGood([store] { store->WriteHeld(); });
     return;
   }
 
@@ -48,6 +52,10 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
   }
   const uint64_t number = LivePages::NewNumber();
   DiskStore& leader = *changed.front();
+  const auto roleOf = [&](DiskStore* store) {
+    if (store != &leader) return LivePages::kFollows;
+    return commitOthers ? LivePages::kLeadsWithOthers : LivePages::kLeads;
+  };
   size_t begun = 0;
   try {
     for (DiskStore* store : changed) {
@@ -55,7 +63,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
       ++begun;
       if (store->file_->ReadOnly()) throw OsError(kOsBusy);
       if (store->IsDiskFull()) throw OsError(kOsDiskFull);
-      store->WriteLive([&] { store->live_->Stage(number, store == &leader, names); });
+      store->WriteLive([&] { store->live_->Stage(number, roleOf(store), names); });
     }
     File::SyncAll(files);
     if (commitOthers) commitOthers();
@@ -148,6 +156,12 @@ bool DiskStore::Settle() {
   }
   // What is dropped leaves its marks, and others may rely on what was there before.
   if (!counts) live_->ForgetStaged();
+  if (!counts && staged.hasOthers && host_.report) {
+    std::string all;
+    for (const std::string& name : names) all.append(all.empty() ? "" : ", ").append(name);
+    host_.report("A program was ended while it saved a transaction, which is not in " + all +
+                 ". A database that belongs to it may have kept its part");
+  }
   if (CanShareMemory()) SaveLive();
   if (counts) live_->ForgetStaged();
   return true;
@@ -210,32 +224,41 @@ LivePages::Staged StagedIn(const std::string& name) {
 }  // namespace
 
 // The files of one transaction may have been copied, restored or renamed since. The one beside this file comes
-// first, then the one that there was; without either it may be any in their folders.
+// first, then the one that there was: a file without the number has told before. Where neither is there, it may be any in
+// their folders. A folder that can't be listed is one without it.
 std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::string& name,
                                             Search search) {
   const FileId own = file_->Id();
   std::vector<std::string> parts;
-  auto look = [&](const std::string& place) {
+  // Whether there is such a file.
+  const auto look = [&](const std::string& place, const std::vector<FileId>& untouched = {}) {
     const std::optional<FileInfo> info = FindFile(place);
-    const bool isOther = info && info->kind == FileKind::kFile && info->id != own;
-    if (isOther && StagedIn(place).transaction == transaction) parts.push_back(place);
+    if (!info || info->kind != FileKind::kFile || info->id == own ||
+        std::ranges::find(untouched, info->id) != untouched.end())
+      return false;
+    if (StagedIn(place).transaction == transaction) parts.push_back(place);
+    return true;
   };
   const std::string here(FolderPart(file_->Path())), there(FolderPart(name));
   const std::string beside = here + std::string(FileNamePart(name));
-  look(beside);
+  bool isThere = look(beside);
   if (beside != name) try {
-      look(name);
+      isThere |= look(name);
     } catch (const ValueError&) {
-      if (parts.empty()) throw;
+      if (!isThere) throw;
     }
-  for (const std::string& folder : {here, there}) {
-    if (search == Search::kByName || !parts.empty() || !FindFile(folder)) break;
-    for (const FolderEntry& entry : ListFolder(folder)) try {
-        look(folder + entry.name);
-      } catch (const ValueError&) {
-        // It belongs to others.
-      }
-  }
+  if (isThere || search == Search::kByName) return parts;
+  const std::vector<FileId> untouched = FilesOfLibraries();
+  for (const std::string& folder : {here, there}) try {
+      if (!parts.empty()) break;
+      for (const FolderEntry& entry : ListFolder(folder)) try {
+          look(folder + entry.name, untouched);
+        } catch (const ValueError&) {
+          // It belongs to others.
+        }
+    } catch (const OsError&) {
+      // Nobody may see what is in it.
+    }
   return parts;
 }
 

@@ -393,6 +393,14 @@ void LivePages::BeginWriting() {
   std::atomic_thread_fence(std::memory_order_release);  // readers see this before the frames change
 }
 
+// Gives how much there is. The system reads into no memory that the disk has no room for, and calls that a bad address.
+uint32_t LivePages::FillFromData(uint64_t page, char* frame) {
+  std::string bytes(SizeOf(page), '\0');
+  const size_t used = data_.ReadData(AddressOf(page), bytes.data(), bytes.size());
+  FileMemory::Copy(frame, bytes.data(), bytes.size());
+  return static_cast<uint32_t>(used);
+}
+
 // The frame gets all of the page but what will be written.
 char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
   uint32_t number = FindEntry(page);
@@ -413,8 +421,7 @@ char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
         FileMemory::Copy(bytes, old, begin);
         FileMemory::Copy(bytes + end, old + end, size - end);
       } else {
-        used = static_cast<uint32_t>(data_.ReadData(AddressOf(page), bytes, size));
-        FileMemory::Clear(bytes + used, size - used);
+        used = FillFromData(page, bytes);
       }
     }
     frame.size = used;
@@ -483,6 +490,22 @@ void LivePages::Abandon() noexcept {
     head_->writing = 0;  // else some marks may have stayed, and the next one looks for them
 }
 
+// The other frame has what was there before, or the data do.
+void LivePages::TakeBack() {
+  const uint64_t last = head_->commits;
+  BeginWriting();
+  for (uint32_t i = 1; i <= head_->pages; ++i) {
+    const Slot& slot = At(i);
+    const int valid = ValidFrame(*slot.entry), former = 1 - valid;
+    if (valid < 0 || slot.entry->frames[valid].commit != last) continue;
+    Frame& frame = slot.entry->frames[former];
+    if (frame.commit == 0) frame.size = FillFromData(slot.entry->page, FrameOf(slot, former));
+    marks_.push_back({i, former, slot.entry->frames[valid].sum});
+    frame.commit = head_->writing.load();
+  }
+  Commit();
+}
+
 bool LivePages::CountHeldRecords(int change) {
   if (data_.FirstFile().ReadOnly()) return false;
   head_->heldRecords += static_cast<uint32_t>(change);
@@ -498,14 +521,14 @@ uint64_t LivePages::NewNumber() {
     if (uint64_t number = uint64_t{random()} << 32 | random()) return number;
 }
 
-void LivePages::Stage(uint64_t transaction, bool leads, std::string_view names) {
+void LivePages::Stage(uint64_t transaction, Role role, std::string_view names) {
   if (marks_.empty()) BeginWriting();
   SumUp();
   char* to = banks_[0]->Bytes() + kNamesAt;
-  if (names.size() + 2 > kFront - kNamesAt) Fail(Error::CannotExtend);
+  if (names.size() + 2 > kFront - kNamesAt) throw PathsTooLong{{Error::CannotExtend}};
   std::memset(to, 0, kFront - kNamesAt);
   FileMemory::Copy(to, names.data(), names.size());
-  head_->leads = leads;
+  head_->role = role;
   head_->isDecided = 0;
   MayDie();
   head_->transaction = transaction;

@@ -42,6 +42,9 @@
 
 namespace vlt {
 
+// Those of a transaction's files have 8 KB together.
+struct PathsTooLong : ValueError {};
+
 class LivePages {
  public:
   // How the data fall into pages: one that ends at firstPage, the others of equal size behind it. The
@@ -110,6 +113,7 @@ class LivePages {
   void Write(uint64_t address, const char* from, size_t size);
   void Commit();
   void Abandon() noexcept;
+  void TakeBack();  // by a further commit, what the last one has changed
 
   bool HasRoomFor(uint32_t pages) const;  // new ones, without taking more of the disk
   // So many pages of data that end there will find room here, whoever fills the disk before they are written.
@@ -117,12 +121,14 @@ class LivePages {
 
   // A transaction over several files (joint_commit.cc): Stage takes the place of Commit in each of them.
   static uint64_t NewNumber();  // that nobody else has
-  void Stage(uint64_t transaction, bool leads, std::string_view names);
+  enum Role : uint32_t { kFollows, kLeads, kLeadsWithOthers };  // databases that take part
+  void Stage(uint64_t transaction, Role role, std::string_view names);
   void Decide();
   struct Staged {
     uint64_t transaction = 0;  // 0: there is none
     bool leads = false;
     bool isDecided = false;
+    bool hasOthers = false;
   };
   Staged StagedHere() const { return StagedIn(*head_); }
   static Staged StagedIn(const File& file);  // without a lock
@@ -200,14 +206,15 @@ class LivePages {
     std::atomic<uint64_t> dataSize;
     std::atomic<uint32_t> pages, banks;
     std::atomic<uint32_t> heldRecords;
-    std::atomic<uint32_t> leads, isDecided;
+    std::atomic<uint32_t> role, isDecided;
     std::atomic<uint64_t> transaction;
     std::atomic<int64_t> savedAt, saveTook;
     // Sums over the sectors that the data began with after the last save.
     uint64_t header[kMostSectors];
   };
   static Staged StagedIn(const Head& head) {
-    return {head.transaction, head.leads != 0, head.isDecided != 0};
+    return {head.transaction, head.role != kFollows, head.isDecided != 0,
+            head.role == kLeadsWithOthers};
   }
   struct Frame {
     std::atomic<uint64_t> commit;  // that made it valid; 0: none did
@@ -280,6 +287,7 @@ class LivePages {
   uint32_t FindEntry(uint64_t page);
   uint32_t AddEntry(uint64_t page);
   int ValidFrame(const Entry& entry) const;
+  uint32_t FillFromData(uint64_t page, char* frame);
   char* FrameToWrite(uint64_t page, uint32_t begin, uint32_t end);
   void BeginWriting();
   void SumUp();

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "base/error.h"
 #include "keyed/common/key_builder.h"
 #include "keyed/common/record_packing.h"
 
@@ -19,6 +20,18 @@ struct RecordShape {
 struct StoredRecord {
   RecordView view;
   uint32_t number = 0;  // what the keys of the record end in
+};
+
+// Places that are passed over on the way through all records.
+struct Damaged {
+  bool isDiskTrusted = true;  // what it refuses to read now may be there the next time: that is an error
+  uint64_t count = 0;
+
+  // Called by whoever handles the error.
+  void PassOver(const ValueError& error) {
+    if (isDiskTrusted && error.error >= Error::SystemBase) throw;
+    ++count;
+  }
 };
 
 // All views hold until the next call.
@@ -40,9 +53,8 @@ class RecordStore {
   enum class Step { kBlock, kPlace, kRecord };
   virtual void Announce(uint32_t address, Step step) = 0;
 
-  // The next one as they lie in the file, 0 behind the last. From 0 on it gives them all. Damaged
-  // places are passed over and counted.
-  virtual uint32_t Next(uint32_t address, uint64_t& damaged) = 0;
+  // The next one as they lie in the file, 0 behind the last. From 0 on it gives them all.
+  virtual uint32_t Next(uint32_t address, Damaged& damaged) = 0;
 };
 
 }  // namespace vlt

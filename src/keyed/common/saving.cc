@@ -33,12 +33,44 @@ void DiskStore::Write() {
   if (!file_->HasName()) {
     WriteChanges();
   } else if (HasLive()) {
-    WriteLive([this] { live_->Commit(); });
+    WriteLive([&] {
+      live_->Commit();
+      if (confirms_) Confirm();
+    });
   } else {
     WriteApart();
   }
   ChangesWritten();
   isUnsafe_ = true;
+}
+
+// What the change writes has reached the disk when this returns, or it has not happened: whoever is told so does it
+// again. Behind the first half of the save no error is the change's any more. The next save tries the second one again.
+void DiskStore::ForGood(const std::function<void()>& change) {
+  const int64_t start = Ticks();
+  confirms_ = true;
+  try {
+    change();
+  } catch (...) {
+    confirms_ = false;
+    throw;
+  }
+  if (std::exchange(confirms_, false)) return;  // it has written nothing
+  try {
+    FinishSaving({this}, start);
+  } catch (const ValueError&) {
+  }
+}
+
+void DiskStore::Confirm() {
+  try {
+    live_->BeginSaving();
+    file_->Sync();
+  } catch (...) {
+    live_->TakeBack();
+    throw;
+  }
+  confirms_ = false;
 }
 
 bool DiskStore::HasLive() {
@@ -111,7 +143,7 @@ std::vector<File*> DiskStore::BringIn() {
 void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
   const int64_t start = Ticks();
   std::vector<DiskStore*> filled;
-  std::vector<File*> files, changed;
+  std::vector<File*> files;
   for (DiskStore* store : stores) {
     if (store->live_->IsEmpty()) continue;
     store->live_->BeginSaving();
@@ -119,10 +151,16 @@ void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
     files.push_back(store->file_);
   }
   File::SyncAll(files);
-  for (DiskStore* store : filled)
+  FinishSaving(filled, start);
+}
+
+// Their live pages have reached the disk.
+void DiskStore::FinishSaving(const std::vector<DiskStore*>& stores, int64_t start) {
+  std::vector<File*> changed;
+  for (DiskStore* store : stores)
     for (File* file : store->BringIn()) changed.push_back(file);
   File::SyncAll(changed);
-  for (DiskStore* store : filled) {
+  for (DiskStore* store : stores) {
     const bool isFresh = store->live_->Now() == store->state_;
     store->live_->Saved();
     if (isFresh) store->state_ = store->live_->Now();
@@ -198,6 +236,19 @@ bool DiskStore::MakeSafe() {
   isUnsafe_ = false;
   lastSync_ = Ticks();
   return isSaved;
+}
+
+// The same for what counts already. The log tells what the disk refuses, and the next save or Close reports it. What a
+// server has kept nobody can tell: that is an error at once.
+void DiskStore::MakeDoneSafe(bool isEmptied) {
+  try {
+    if (MakeSafe() && isEmptied) GiveBackRoom();
+  } catch (const OsError& e) {
+    if (!CanShareMemory()) throw;
+    if (host_.report)
+      host_.report("The disk refuses to keep what has changed in " + file_->Path() + ": " +
+                   OsErrorText(e.number));
+  }
 }
 
 bool DiskStore::Flush(File& file) {

@@ -40,13 +40,13 @@ bool SlotRecords::Read(uint32_t address, StoredRecord& record) {
   return true;
 }
 
-uint32_t SlotRecords::Next(uint32_t address, uint64_t& damaged) {
+uint32_t SlotRecords::Next(uint32_t address, Damaged& damaged) {
   while ((address = store_.NextSlot(address)) != 0) {
     try {
       StoredRecord record;
       if (Read(address, record)) return address;
-    } catch (const ValueError&) {
-      ++damaged;
+    } catch (const ValueError& e) {
+      damaged.PassOver(e);
     }
   }
   return 0;

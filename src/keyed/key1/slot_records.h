@@ -20,7 +20,7 @@ class SlotRecords : public RecordStore {
   void Remove(uint32_t address) override { store_.GiveSlot(address); }
   bool Read(uint32_t address, StoredRecord& record) override;
   void Announce(uint32_t address, Step step) override { store_.AnnounceSlot(address, step); }
-  uint32_t Next(uint32_t address, uint64_t& damaged) override;
+  uint32_t Next(uint32_t address, Damaged& damaged) override;
 
  private:
   Key1SlotStore& store_;

@@ -10,6 +10,7 @@
 #include <thread>
 #include <utility>
 
+#include "platform/held_interrupts.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 #include "platform/thread.h"
@@ -77,6 +78,7 @@ class Watch {
       if (seen != count_) since = Clock::now();
       if (!statement_ || seen != count_) continue;
       hasEnded_ = hasEnded_ || (limit_ > 0 && Clock::now() - since >= std::chrono::seconds(limit_));
+      LetOldInterruptsThrough();
       if (hasEnded_ || SignalWaits()) cancel_(statement_);
     }
   }

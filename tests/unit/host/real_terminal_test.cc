@@ -855,6 +855,25 @@ TEST_F(RealTerminal, AnInterruptedInputGoesOn) {
   Await("In Rome\n->");
 }
 
+// Colleagues wait for the end of a transaction, and not for a person who sits at the prompt.
+TEST_F(RealTerminal, CtrlCWaitsForTheEndOfATransaction) {
+  std::ofstream("book.bas") << "KEYED \"stock\",8,0,-40,OPT=\"1\"; OPEN (1)\"stock\"\n"
+                               "TRANSACTION BEGIN; WRITE (1,KEY=\"A1\")5\n"
+                               "PRINT \"begun\"; FOR I=1 TO 10; WAIT .1; NEXT I\n"
+                               "TRANSACTION SAVE\n"
+                               "PRINT \"booked\"; WAIT 9; END\n";
+  std::ofstream("ask.bas") << "TRANSACTION BEGIN; INPUT \"How many? \",N\n";
+  Start("book.bas");
+  Await("begun");
+  Type("C-c");
+  const std::string screen = Await("\n1>");
+  EXPECT_NE(screen.find("0050 PRINT \"booked\""), screen.npos) << screen;
+  Type("'RUN \"ask.bas\"' Enter");
+  Await("How many?");
+  Type("C-c");
+  Await("0010 TRANSACTION BEGIN");
+}
+
 TEST_F(RealTerminal, LeavesByCtrlD) {
   Start("");
   Await("->");

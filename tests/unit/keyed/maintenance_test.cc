@@ -1,6 +1,8 @@
 // Work on a keyed file as a whole, after which it must be as sound as before.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "keyed/check/check.h"
 #include "keyed/check/repair.h"
 #include "keyed/keyed_file.h"
@@ -12,6 +14,8 @@
 
 namespace vlt {
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr int kRecords = 300;
 
@@ -76,6 +80,45 @@ TEST_P(MaintenanceTest, PurgeKeepsTheFileItself) {
   file = Open();
   EXPECT_EQ(file->Definition().keys[1].name, "letters");
   EXPECT_EQ(First(*file, 1), "xx");
+}
+
+// One access that fails is not damage: all stays as it was, or is done.
+TEST_P(MaintenanceTest, ADiskThatRefusesOnceCostsNothing) {
+  Fill();
+  int refusals = 0;
+  for (int at = 1, isReached = true; isReached && !HasFailure(); at += 3) {
+    fs::copy_file("data", "copy", fs::copy_options::overwrite_existing);
+    KeyedFiles files;  // which has nothing in memory yet
+    auto file = files.Open(File::Open("copy"));
+    RefuseAccess(DiskAccess::kRead, at);
+    try {
+      EXPECT_EQ(file->RebuildKey(1).damaged, 0u);
+    } catch (const OsError&) {
+      ++refusals;
+    }
+    isReached = RefuseAccess(DiskAccess::kRead, 0);
+    int found = 0;
+    for (std::string_view data; file->Read({.keyNumber = 1}, data) == kDone;) ++found;
+    EXPECT_EQ(found, kRecords) << "read " << at;
+  }
+  EXPECT_GT(refusals, 0);
+
+  bool wasDone = false;
+  for (int at = 1, isReached = true; isReached && !wasDone; ++at) {
+    auto file = Open();
+    ASSERT_TRUE(file->TryTakeAlone());
+    RefuseAccess(DiskAccess::kChange, at);
+    try {
+      file->Purge();
+      wasDone = true;
+    } catch (const OsError&) {
+    }
+    isReached = RefuseAccess(DiskAccess::kChange, 0);
+    EXPECT_EQ(file->Records(), wasDone ? 0u : kRecords);
+    file.reset();
+    ExpectSound(wasDone ? 0 : kRecords);
+  }
+  EXPECT_TRUE(wasDone);
 }
 
 TEST_P(MaintenanceTest, KeysComeAndGo) {

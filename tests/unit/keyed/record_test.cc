@@ -57,7 +57,7 @@ TEST_P(BlockRecordsTest, KeepWhatWasStored) {
     }
   }
   size_t count = 0;
-  uint64_t damaged = 0;
+  Damaged damaged;
   for (uint32_t address = 0; (address = records.Next(address, damaged)); ++count) {
     ASSERT_TRUE(model.contains(address));
     const Kept& kept = model[address];
@@ -68,7 +68,7 @@ TEST_P(BlockRecordsTest, KeepWhatWasStored) {
     EXPECT_EQ(record.number, shape.isNumbered ? kept.number : address);
   }
   EXPECT_EQ(count, model.size());
-  EXPECT_EQ(damaged, 0u);
+  EXPECT_EQ(damaged.count, 0u);
   while (!model.empty()) {
     records.Remove(model.begin()->first);
     model.erase(model.begin());

@@ -15,6 +15,7 @@
 #include "platform/folder.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/write_fault.h"
 
 namespace vlt {
 namespace {
@@ -264,6 +265,49 @@ TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
               -SIGKILL);
     EXPECT_EQ(FilesWithIt(0), 0u);
   }
+}
+
+// A disk that refuses one thing, or everything from there on. Whoever is told of an error does it again.
+TEST_F(TransactionTest, IsRefusedOrCounts) {
+  LeaveOutSyncs();  // so that all of them come one after the other
+  for (const size_t count : {size_t{1}, kNames.size()})
+    for (const bool goesOn : {false, true}) {
+      std::map<bool, int> seen;
+      for (int at = 1, isReached = true; isReached && !HasFailure(); ++at) {
+        SCOPED_TRACE(testing::Message() << count << " files, access " << at << (goesOn ? "..." : ""));
+        Create();
+        std::vector<std::string> told;
+        {
+          KeyedFiles files;
+          files.host.report = [&](const std::string& text) { told.push_back(text); };
+          std::vector<std::unique_ptr<KeyedFile>> open;
+          std::vector<KeyedFile*> all;
+          for (size_t i = 0; i < count; ++i) {
+            all.push_back(open.emplace_back(files.Open(File::Open(kNames[i]))).get());
+            all.back()->Write({.key = "first"}, "x");
+            all.back()->BeginTransaction();
+            for (const char* key : {"1", "2"}) all.back()->Write({.key = key}, "booked");
+          }
+          bool isSaved = true;
+          RefuseAccess(DiskAccess::kChange, at, goesOn);
+          try {
+            KeyedFile::CommitTogether(all);
+          } catch (const OsError&) {
+            isSaved = false;
+          }
+          for (KeyedFile* file : all) EXPECT_NO_THROW(file->EndTransaction(isSaved));
+          isReached = RefuseAccess(DiskAccess::kChange, 0);
+          EXPECT_EQ(!told.empty(), isSaved && isReached && goesOn);
+          std::string_view data;
+          for (KeyedFile* file : all)
+            EXPECT_EQ(file->Read({.key = "1"}, data) == KeyedAnswer::kDone, isSaved);
+          ++seen[isSaved];
+          told.push_back(isSaved ? "saved" : "refused");
+        }
+        EXPECT_EQ(FilesWithIt(static_cast<size_t>(at)), told.back() == "saved" ? count : 0);
+      }
+      EXPECT_EQ(seen.size(), 2u);
+    }
 }
 
 // Eight programs give numbers to orders, book them and look at them, and are killed at any moment: no number is given
