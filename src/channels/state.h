@@ -27,7 +27,8 @@ struct Journal {
 
 struct Transactions {
   std::vector<std::unique_ptr<TransactionPart>> parts;
-  std::optional<InterruptsHeldBack> open;  // nobody else may have to wait for a person
+  // While one is, Ctrl+C waits: nobody else should have to wait for a person at the prompt.
+  std::optional<InterruptsHeldBack> open;
   int owner = 0;               // who has begun it, by his number among the visitors
   bool keepsOthersOut = true;  // as long as nobody has waited too long for its end
   std::vector<int> partners;   // visitors whose own one would be a part of it: they can't end it

@@ -207,7 +207,7 @@ class KeyedFile {
 
   // A record was busy, and the channel waits until it has come to it, to another one, or finds that there is none.
   bool IsWaiting() const { return queue_.IsIn(); }
-  bool IsTurn() { return queue_.IsTurn(file_); }
+  bool AwaitTurn(int milliseconds);  // false: not yet
   void StopWaiting() { queue_.Leave(file_); }
 
   // --- The file as a whole (keyed_maintenance.cc)

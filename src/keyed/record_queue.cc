@@ -27,7 +27,7 @@ bool HasEarlier(const File& file, uint32_t address, uint64_t moment) {
 }  // namespace
 
 void RecordQueue::Join(File& file, uint32_t address) {
-  if (place_ && address == address_) return;
+  if (IsInFor(address)) return;
   Leave(file);
   const uint64_t now = static_cast<uint64_t>(Ticks());
   uint64_t place = FrontOf(address) + now % kRound;

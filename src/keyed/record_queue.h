@@ -18,6 +18,7 @@ class RecordQueue {
   void Join(File& file, uint32_t address);
   void Leave(File& file) noexcept;
   bool IsIn() const { return place_.has_value(); }
+  bool IsInFor(uint32_t address) const { return place_ && address == address_; }
   // Whether it is worth to look at the record again.
   bool IsTurn(const File& file);
 

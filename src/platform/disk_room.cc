@@ -32,6 +32,20 @@ bool DiskHasRoom(int descriptor, uint64_t length) {
   return hasRoom();
 }
 
+bool IsOwnDisk(const struct statfs& status) {
+  switch (static_cast<uint32_t>(status.f_type)) {
+    case EXT4_SUPER_MAGIC:
+    case BTRFS_SUPER_MAGIC:
+    case XFS_SUPER_MAGIC:
+    case F2FS_SUPER_MAGIC:
+    case TMPFS_MAGIC:
+    case OVERLAYFS_SUPER_MAGIC:
+      return true;
+    default:
+      return false;
+  }
+}
+
 void ForEachGap(int descriptor, uint64_t begin, uint64_t end,
                 const std::function<void(uint64_t begin, uint64_t end)>& visit) {
   constexpr uint32_t kAtOnce = 64;

@@ -341,18 +341,7 @@ void File::EraseBeside(std::string_view suffix) const {
 
 bool File::IsLocal() const {
   struct statfs status;
-  if (fstatfs(descriptor_, &status) != 0) return false;
-  switch (static_cast<uint32_t>(status.f_type)) {
-    case EXT4_SUPER_MAGIC:
-    case BTRFS_SUPER_MAGIC:
-    case XFS_SUPER_MAGIC:
-    case F2FS_SUPER_MAGIC:
-    case TMPFS_MAGIC:
-    case OVERLAYFS_SUPER_MAGIC:
-      return true;
-    default:
-      return false;
-  }
+  return fstatfs(descriptor_, &status) == 0 && IsOwnDisk(status);
 }
 
 void File::KeepInPlace() {

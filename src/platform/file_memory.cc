@@ -1,12 +1,15 @@
 #include "platform/file_memory.h"
 
 #include <fcntl.h>
+#include <linux/futex.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/syscall.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <mutex>
 
@@ -122,6 +125,15 @@ FileMemory::~FileMemory() {
 
 uint64_t FileMemory::Losses() {
   return LostMemory::losses;
+}
+
+void FileMemory::Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds) {
+  const timespec limit = {milliseconds / 1000, milliseconds % 1000 * 1000000L};
+  syscall(SYS_futex, &number, FUTEX_WAIT, known, &limit, nullptr, 0);
+}
+
+void FileMemory::Wake(const std::atomic<uint32_t>& number) {
+  syscall(SYS_futex, &number, FUTEX_WAKE, INT_MAX, nullptr, nullptr, 0);
 }
 
 void FileMemory::Copy(char* to, const char* from, size_t size) {

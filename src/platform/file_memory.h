@@ -30,6 +30,11 @@ class FileMemory {
   bool IsLost() const { return isLost_; }
   static uint64_t Losses();  // of all memory, so far
 
+  // Processes wait there for each other: until the number is no longer the known one, somebody calls Wake, or the time is
+  // over.
+  static void Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds);
+  static void Wake(const std::atomic<uint32_t>& number);
+
   // Changes of such memory, one page after the other. While a full Btrfs lets one change it writes down all others, and
   // wants to be asked for them again: an instruction that changes two at once would never end.
   static void Copy(char* to, const char* from, size_t size);

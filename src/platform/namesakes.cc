@@ -1,5 +1,6 @@
 // A program that is looked for in ten folders is missing in nine of them, and each miss asks for its
-// namesakes. So the names of a folder are kept until the folder changes, from the second miss on.
+// namesakes. So the names of a folder are kept until the folder changes, from the second miss on. Whoever makes many new
+// files in a large one changes it each time: such a folder is watched.
 #include "platform/namesakes.h"
 
 #include <dirent.h>
@@ -13,11 +14,14 @@
 #include "base/text.h"
 #include "platform/folder.h"
 #include "platform/path.h"
+#include "platform/watched_folders.h"
 
 namespace vlt {
 namespace {
 
 constexpr size_t kMostFolders = 64;
+
+constexpr int kManyNames = 500, kManyFiles = 3;
 
 // The system stamps changes by a clock that ticks this seldom at worst: two of them can bear one time.
 constexpr int64_t kStampNanoseconds = 20'000'000;
@@ -28,6 +32,7 @@ int64_t Nanoseconds(const timespec& time) {
 
 struct Listing {
   int64_t changed = -1;  // the folder, when a name was last looked for
+  int looks = 0;         // through many names, for one of them
   std::unordered_map<std::string, std::string> names;  // by upper case; empty for a choice
 };
 
@@ -51,16 +56,31 @@ bool IsNamesake(const char* entry, const std::string& upper) {
   return InUpperCase(entry) == upper;
 }
 
-std::string LookThrough(const char* folder, const std::string& upper) {
+std::string LookThrough(const char* folder, const std::string& upper, int& looks) {
   std::string found;
-  int count = 0;
+  int count = 0, names = 0;
   ForEachEntry(folder, [&](const char* entry) {
     if (IsNamesake(entry, upper) && ++count == 1) found = entry;
+    ++names;
   });
+  if (names > kManyNames) ++looks;
   return count == 1 ? found : std::string();
 }
 
+size_t NumberOf(const std::string& upper) {
+  return std::hash<std::string>()(upper);
+}
+
+std::unique_ptr<WatchedFolders>& Watched() {
+  thread_local std::unique_ptr<WatchedFolders> watched;
+  return watched;
+}
+
 }  // namespace
+
+void ForgetWatchedFolders() {
+  Watched().reset();
+}
 
 std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
   // What it holds is the disk's state, checked at every use: no interpreter can tell that it is there.
@@ -74,13 +94,23 @@ std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
   const std::string upper = InUpperCase(name);
   if (known.size() >= kMostFolders && !known.contains(id)) known.clear();
   Listing& listing = known[id];
+  std::unique_ptr<WatchedFolders>& watched = Watched();
+  if (watched && watched->IsSurelyMissing(id, NumberOf(upper))) return {};
   if (listing.changed != changed) {
     // Whoever makes many new files asks for one name after each of them: a table would be used once.
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
     const bool canTell = Nanoseconds(now) - changed > kStampNanoseconds;
-    listing = {.changed = canTell ? changed : -1};
-    return LookThrough(path, upper);
+    listing = {.changed = canTell ? changed : -1, .looks = listing.looks};
+    std::string found = LookThrough(path, upper, listing.looks);
+    if (listing.looks > kManyFiles) {
+      listing.looks = 0;
+      if (!watched)
+        watched = std::make_unique<WatchedFolders>(
+            [](const char* entry) { return NumberOf(InUpperCase(entry)); });
+      watched->Add(id, path);
+    }
+    return found;
   }
   if (listing.names.empty())
     ForEachEntry(path, [&](const char* entry) {

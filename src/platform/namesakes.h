@@ -9,5 +9,7 @@ namespace vlt {
 // The only entry of the folder that differs from the name in nothing but case; empty when there is none,
 // or a choice. Both names are native.
 std::string FindNamesakeIn(const std::string& folder, std::string_view name);
+// The program waits for a person: what made it fast for many new files is needed by others (watched_folders.h).
+void ForgetWatchedFolders();
 
 }  // namespace vlt

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "platform/held_interrupts.h"
+#include "platform/namesakes.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 #include "platform/thread.h"
@@ -246,6 +247,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (const int left = LetOldInterruptsThrough(); left >= 0)
     limit = std::min<int64_t>(limit, what == Awaited::kPeople ? 0 : left);
 
+  if (what == Awaited::kPeople && limit > 0) ForgetWatchedFolders();
   awaited_ = what;
   Sleep(watched,
         limit == INT64_MAX ? kForever : static_cast<int>(std::min<int64_t>(limit, INT_MAX)));

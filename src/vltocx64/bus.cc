@@ -1,5 +1,6 @@
 #include "vltocx64/bus.h"
 
+#include <cerrno>
 #include <cstring>
 
 #include "base/encoding.h"
@@ -36,6 +37,8 @@ std::shared_ptr<Bus> Bus::Start(ComponentHost& host, sd_bus* bus, int result,
   raw->Pump();
   while (raw->bus_ && !sd_bus_is_ready(raw->bus_))
     if (!host.Serve({})) throw Failure{kCallCancelled};
+  if (!raw->bus_ && raw->failure_ == -ENOBUFS)
+    throw Failure{kNotRunning, "The message bus has no room for another program"};
   if (!raw->bus_) throw Failure{kNotRunning, missing};
   return made;
 }
@@ -108,6 +111,7 @@ void Bus::Pump() {
     sd_bus_message* message = nullptr;
     const int result = bus_ ? sd_bus_process(bus_, &message) : 0;
     if (result < 0) {
+      failure_ = result;
       Close();
       if (offered_ && offered_->IsForAll()) host_.ServiceIsOver();
       return;

@@ -83,6 +83,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
   ComponentHost& host_;
   sd_bus* bus_ = nullptr;
   int watch_ = 0;
+  int failure_ = 0;
   std::map<uint64_t, Message*> waiting_;  // calls by their numbers, with the place of the answer
   std::map<std::string, std::string> owners_;  // the programs behind the names of services
   std::map<int, Signal> signals_;

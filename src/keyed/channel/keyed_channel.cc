@@ -1,5 +1,7 @@
 #include "keyed/channel/keyed_channel.h"
 
+#include <algorithm>
+
 #include "channels/channels.h"
 #include "channels/journal.h"
 #include "channels/trigger.h"
@@ -13,6 +15,7 @@
 #include "keyed/common/damage.h"
 #include "keyed/common/definition_text.h"
 #include "keyed/key1/header.h"
+#include "platform/clock.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -102,7 +105,10 @@ bool KeyedChannel::WaitForTurn(int milliseconds) {
     keyed_->StopWaiting();
     return true;
   }
-  in.host->waitPoint().Retry([this] { return keyed_->IsTurn(); }, milliseconds);
+  constexpr int kLeast = 50;  // a record that is given back wakes him: he need not look so often
+  const int64_t end = Ticks() + std::max(milliseconds, kLeast);
+  for (int64_t left; (left = end - Ticks()) > 0 && !SignalWaits();)
+    if (keyed_->AwaitTurn(static_cast<int>(left))) break;
   return true;
 }
 

@@ -169,7 +169,8 @@ class RecordCheck {
                       std::to_string(static_cast<int>(e.error)) + ")");
       }
     }
-    if (damaged.count) survey_.Fault(std::to_string(damaged.count) + " blocks or records cannot be read");
+    if (damaged.count)
+      survey_.Fault(std::to_string(damaged.count) + " blocks or records cannot be read");
   }
 
   uint64_t Records() const { return records_; }

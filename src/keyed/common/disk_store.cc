@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cassert>
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "platform/clock.h"
@@ -46,19 +48,29 @@ void DiskStore::CheckState() const {
 // While the host has its turn an event may run program code that uses this very file. It may close its channel again,
 // or change something in the open transaction: then that has the lock.
 void DiskStore::Lock(LockKind kind, Turn turn) {
+  constexpr int kLook = 20;  // milliseconds
   assert(use_ == Use::kNobody);
   File* const file = file_;
+  bool isLong = false;
   try {
-    while (!lock_.LockSoon(*file_, kind, turn)) {
+    for (uint32_t news = News(); !lock_.LockSoon(*file_, kind, turn, isLong); news = News()) {
       if (host_.whileWaiting) host_.whileWaiting();
       file_ = file;
       if (IsHeld()) return;
+      if (turn == Turn::kOnce) throw StaleRead{};
+      isLong = !lock_.IsNext() && !AwaitNews(news, kLook);
     }
   } catch (...) {
     file_ = file;
     throw;
   }
   use_ = Use::kStatement;
+}
+
+bool DiskStore::AwaitNews(uint32_t known, int milliseconds) {
+  if (live_) return live_->AwaitNews(known, milliseconds);
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  return false;
 }
 
 // Whoever has waited for the end of a transaction has the file once before the same program goes on to its next record.
@@ -312,8 +324,11 @@ uint8_t DiskStore::HeaderByte(uint32_t offset) {
 
 // --- Reading
 
-void DiskStore::BeginRead(File& file, bool keepOthersOut) {
+void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
   CheckState();
+  // Who only reads does not wait for the end of a transaction: a moment later he can read beside it.
+  const Turn turn = keepOthersOut ? Turn::kLetOthersPass : Turn::kOnce;
+  keepOthersOut |= isLate;
   cache_.BeginOperation();
   file_ = &file;
   JoinWhenLost();
@@ -325,7 +340,8 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
     if (!live_ && !file.ReadOnly() && (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
       readsWithoutLive_ = 0;
       try {
-        LockAndRefresh(LockKind::kExclusive, Live::kMake);
+        LockAndRefresh(LockKind::kExclusive, turn == Turn::kOnce ? turn : Turn::kAtOnce,
+                       Live::kMake);
         Unlock();
       } catch (const OsError& e) {
         if (e.number != kOsDiskFull) throw;  // reading needs no room
@@ -353,7 +369,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut) {
   }
   if (keepOthersOut) {
     if (std::exchange(hasBooked_, false)) LetOthersPass();
-    LockAndRefresh(LockKind::kShared, Live::kFind);
+    LockAndRefresh(LockKind::kShared, turn, Live::kFind);
   }
   readFromDisk_ = false;
 }

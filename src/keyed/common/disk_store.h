@@ -58,6 +58,11 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool NoteHeldRecord() override;
   void ForgetHeldRecord() override;
   bool MayHaveHeldRecords() const override { return !live_ || live_->HasHeldRecords(); }
+  uint32_t News() const override { return live_ ? live_->News() : 0; }
+  bool AwaitNews(uint32_t known, int milliseconds) override;
+  void TellNews() override {
+    if (live_) live_->TellNews();
+  }
   bool Flush(File& file) override;
   void BeginTransaction(File& file) override;
   void EndTransaction(bool isValid) override;
@@ -119,7 +124,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void GrowData(uint64_t size);
   void EndDataAt(uint64_t size);  // of a file that this channel has alone
 
-  void BeginRead(File& file, bool keepOthersOut) override;
+  void BeginRead(File& file, bool keepOthersOut, bool isLate) override;
   bool EndRead() override;
   void BeginUpdate(File& file) override;
   void EndUpdate() override;

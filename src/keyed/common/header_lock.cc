@@ -10,12 +10,12 @@ namespace {
 
 constexpr Region kSomebodyWaits = {1, 1, true};
 
-constexpr int kPatience = 20;  // milliseconds
+constexpr int kPatience = 20, kGlance = 1;  // milliseconds
 
 // Whoever looked less often the longer he waits would wait for ever.
-bool QueueUp(File& file, LockKind kind) {
+bool QueueUp(File& file, LockKind kind, int patience) {
   for (const int64_t since = Ticks(); !file.TryLock(kSomebodyWaits, kind);) {
-    if (Ticks() - since >= kPatience) return false;
+    if (Ticks() - since >= patience) return false;
     std::this_thread::sleep_for(std::chrono::microseconds(10));
   }
   return true;
@@ -31,10 +31,10 @@ void Free(File& file, const Region& region) noexcept {
 
 }  // namespace
 
-bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn) {
+bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn, bool isLong) {
   stops_.emplace();
   try {
-    if (TakeTurn(file, kind, turn)) {
+    if (TakeTurn(file, kind, turn, isLong ? kGlance : kPatience)) {
       isMine_ = kind == LockKind::kExclusive;
       return true;
     }
@@ -49,13 +49,14 @@ bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn) {
 
 // Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
 // passes him. Nothing of that stays when this gives up.
-bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn) {
-  if (turn == Turn::kLetOthersPass && file.IsLocked(kSomebodyWaits, kind)) {
-    if (!QueueUp(file, kind)) return false;
+bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn, int patience) {
+  if (turn != Turn::kAtOnce && file.IsLocked(kSomebodyWaits, kind)) {
+    if (!QueueUp(file, kind, patience)) return false;
     file.Unlock(kSomebodyWaits);
   }
   if (file.TryLock(region_, kind)) return true;
-  if (!QueueUp(file, kind)) return false;
+  isNext_ = QueueUp(file, kind, patience);
+  if (!isNext_) return false;
   const bool isMine = file.Lock(region_, kind, kPatience);
   file.Unlock(kSomebodyWaits);
   return isMine;

@@ -12,10 +12,12 @@ class HeaderLock {
  public:
   explicit HeaderLock(const Region& region) : region_(region) {}
 
-  // kLetOthersPass: who waits already comes first.
-  enum class Turn { kAtOnce, kLetOthersPass };
+  // kLetOthersPass: who waits already comes first. kOnce: likewise, and after one vain try this one may do without it.
+  enum class Turn { kAtOnce, kLetOthersPass, kOnce };
   // Waits for a moment. Until Unlock nothing stops this process, for others would wait as long.
-  bool LockSoon(File& file, LockKind kind, Turn turn);
+  // isLong: others have had it for a while, and somebody else has his eye on it.
+  bool LockSoon(File& file, LockKind kind, Turn turn, bool isLong = false);
+  bool IsNext() const { return isNext_; }  // of all who tried in vain: he lets nobody pass
   // True at once for who has it alone already: by SMB nobody gets a lock twice.
   bool TryLock(File& file) {
     return isMine_ || (isMine_ = file.TryLock(region_, LockKind::kExclusive));
@@ -26,10 +28,11 @@ class HeaderLock {
   bool OthersWrite(const File& file) const { return file.IsLocked(region_, LockKind::kShared); }
 
  private:
-  bool TakeTurn(File& file, LockKind kind, Turn turn);
+  bool TakeTurn(File& file, LockKind kind, Turn turn, int patience);
 
   const Region region_;
   bool isMine_ = false;  // alone
+  bool isNext_ = false;
   std::optional<StopsHeldBack> stops_;
 };
 

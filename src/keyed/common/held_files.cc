@@ -87,6 +87,7 @@ void DiskStore::EndTransaction(bool isValid) {
   use_ = Use::kStatement;
   auto end = [&] {
     Unlock();
+    TellNews();
     if (isAlone) use_ = Use::kAlone;
   };
   try {

@@ -65,6 +65,11 @@ class KeyedStore : public BlockStore {
   virtual void ForgetHeldRecord() {}
   virtual bool MayHaveHeldRecords() const { return true; }
 
+  // See LivePages. Where there are none he looks each millisecond. False: no news.
+  virtual uint32_t News() const { return 0; }
+  virtual bool AwaitNews(uint32_t /*known*/, int /*milliseconds*/) { return false; }
+  virtual void TellNews() {}
+
   // Before the program waits. Writes what such a step holds back; and all changes would survive a power
   // cut afterwards, unless that was so a moment ago: then false, and it wants to be called again.
   virtual bool Flush(File& file) = 0;
@@ -90,7 +95,12 @@ class KeyedStore : public BlockStore {
   template <typename Step>
   auto Read(File& file, bool keepOthersOut, Step step) {
     for (int attempt = 1;; ++attempt) {
-      BeginRead(file, keepOthersOut || attempt >= kAttempts);
+      try {
+        BeginRead(file, keepOthersOut, attempt >= kAttempts);
+      } catch (const StaleRead&) {
+        attempt = 0;
+        continue;
+      }
       try {
         auto answer = step();
         if (EndRead()) return answer;
@@ -121,7 +131,8 @@ class KeyedStore : public BlockStore {
   static constexpr int kAttempts = 3;  // the last one keeps others from writing
   bool readsOn_ = false;
 
-  virtual void BeginRead(File& file, bool keepOthersOut) = 0;
+  // isLate: it has been tried in vain without a lock. A StaleRead says that others have that for long: all begins anew.
+  virtual void BeginRead(File& file, bool keepOthersOut, bool isLate) = 0;
   virtual bool EndRead() = 0;
   virtual void BeginUpdate(File& file) = 0;
   virtual void EndUpdate() = 0;

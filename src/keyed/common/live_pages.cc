@@ -513,6 +513,19 @@ bool LivePages::CountHeldRecords(int change) {
   return true;
 }
 
+bool LivePages::AwaitNews(uint32_t known, int milliseconds) {
+  if (!data_.FirstFile().ReadOnly()) head_->isAwaited = 1;
+  FileMemory::Await(head_->news, known, milliseconds);
+  return head_->news != known;
+}
+
+void LivePages::TellNews() {
+  if (head_->isAwaited == 0 || data_.FirstFile().ReadOnly()) return;
+  head_->isAwaited = 0;
+  ++head_->news;
+  FileMemory::Wake(head_->news);
+}
+
 // --- Transactions over several files
 
 uint64_t LivePages::NewNumber() {

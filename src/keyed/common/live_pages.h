@@ -121,7 +121,8 @@ class LivePages {
 
   // A transaction over several files (joint_commit.cc): Stage takes the place of Commit in each of them.
   static uint64_t NewNumber();  // that nobody else has
-  enum Role : uint32_t { kFollows, kLeads, kLeadsWithOthers };  // databases that take part
+  // kLeadsWithOthers: databases take part, too.
+  enum Role : uint32_t { kFollows, kLeads, kLeadsWithOthers };
   void Stage(uint64_t transaction, Role role, std::string_view names);
   void Decide();
   struct Staged {
@@ -155,6 +156,12 @@ class LivePages {
   bool CountHeldRecords(int change);
   // Another one: nothing of before was counted here.
   uint64_t Maker() const { return head_->maker; }
+
+  // Who waits for a record, or for the whole file, sleeps until somebody tells that one is free. That may be a moment
+  // before he sleeps: he has asked for the news first. One who is killed tells nothing.
+  uint32_t News() const { return head_->news; }
+  bool AwaitNews(uint32_t known, int milliseconds);  // false: there were none
+  void TellNews();
 
   // After a sync that failed the system takes for written what isn't, until it changes again. Needs the header lock.
   void ChangeAgain();
@@ -211,6 +218,7 @@ class LivePages {
     std::atomic<int64_t> savedAt, saveTook;
     // Sums over the sectors that the data began with after the last save.
     uint64_t header[kMostSectors];
+    std::atomic<uint32_t> news, isAwaited;
   };
   static Staged StagedIn(const Head& head) {
     return {head.transaction, head.role != kFollows, head.isDecided != 0,

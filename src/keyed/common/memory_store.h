@@ -51,7 +51,7 @@ class MemoryStore : public KeyedStore {
   uint32_t BlocksInUse() const { return state_.blocks - state_.free; }
 
  protected:
-  void BeginRead(File&, bool) override { ReleaseBlocks(); }
+  void BeginRead(File&, bool, bool) override { ReleaseBlocks(); }
   bool EndRead() override { return true; }
   void BeginUpdate(File&) override;
   void EndUpdate() override {}

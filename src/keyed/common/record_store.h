@@ -24,7 +24,8 @@ struct StoredRecord {
 
 // Places that are passed over on the way through all records.
 struct Damaged {
-  bool isDiskTrusted = true;  // what it refuses to read now may be there the next time: that is an error
+  // What a disk refuses to read now may be there the next time: that is an error.
+  bool isDiskTrusted = true;
   uint64_t count = 0;
 
   // Called by whoever handles the error.

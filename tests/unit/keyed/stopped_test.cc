@@ -337,6 +337,40 @@ TEST_F(StoppedTest, ReaderGetsTheRightRecord) {
   }
 }
 
+// Others save the file and begin a transaction, at whatever step he is: he reads beside it.
+TEST_F(StoppedTest, ReaderWaitsForNoTransaction) {
+  for (int step = 1, stops = true; stops && !HasFailure(); ++step) {
+    SCOPED_TRACE(step);
+    Create();
+    std::optional<OtherProcess> reader;
+    Reader present([&] { reader->GoOn(); });
+    KeyedFile& file = *present.open[0];
+    Fill(file, 0, 1, kEarly);
+    reader.emplace([&] {
+      Reader own;
+      own.whileWaiting = [&] {
+        if (own.waits > 10) Fail(Error::Busy);
+      };
+      std::string_view data;
+      own.open[0]->Read({.key = KeyOf(0)}, data);
+      raise(SIGSTOP);
+      StopAtStep(step);
+      for (int number = 0; number < 1000; number += 333)
+        EXPECT_EQ(own.open[0]->Read({.key = KeyOf(number)}, data), KeyedAnswer::kDone);
+      StopAtStep(0);
+    });
+    reader->Stops();
+    Fill(file, 500, 1, kEarly);
+    reader->GoOn();
+    stops = reader->Stops();
+    SaveAndGoOn(file);
+    file.BeginTransaction();
+    file.Write({.key = "import"}, "x");
+    reader->End();
+    file.EndTransaction(true);
+  }
+}
+
 TEST_F(StoppedTest, LastOneToLeaveTakesNothingAlong) {
   for (int step = 1, stops = true; stops && !HasFailure(); ++step) {
     SCOPED_TRACE(step);

@@ -274,7 +274,8 @@ TEST_F(TransactionTest, IsRefusedOrCounts) {
     for (const bool goesOn : {false, true}) {
       std::map<bool, int> seen;
       for (int at = 1, isReached = true; isReached && !HasFailure(); ++at) {
-        SCOPED_TRACE(testing::Message() << count << " files, access " << at << (goesOn ? "..." : ""));
+        SCOPED_TRACE(testing::Message()
+                     << count << " files, access " << at << (goesOn ? "..." : ""));
         Create();
         std::vector<std::string> told;
         {

@@ -8,7 +8,7 @@
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/scratch.h"
-#include "platform/trust.h"
+#include "platform/wait.h"
 #include "platform/whole_file.h"
 
 namespace vlt {
@@ -39,6 +39,32 @@ TEST_F(FolderTest, SeesEachNewNamesakeAtOnce) {
     ASSERT_EQ(close(creat(name.c_str(), 0666)), 0);
     EXPECT_TRUE(FindFile("FILE" + std::to_string(i))) << i;
     if (i % 10 == 0) usleep(25000);
+  }
+}
+
+// Whoever fills a large folder knows what isn't there, also when others work in it.
+TEST_F(FolderTest, SeesNamesakesInALargeFolderThatIsWatched) {
+  const auto make = [](const std::string& name) { ASSERT_EQ(close(creat(name.c_str(), 0666)), 0); };
+  for (int i = 0; i < 600; ++i) make("old" + std::to_string(i));
+  for (int i = 0; i < 100; ++i) {
+    const std::string number = std::to_string(i);
+    EXPECT_FALSE(FindFile("New" + number));
+    make("new" + number);
+    EXPECT_TRUE(FindFile("NEW" + number)) << i;
+    switch (i % 20 == 7 ? 2 : i % 2) {
+      case 0:
+        ASSERT_EQ(unlink(("new" + number).c_str()), 0);
+        EXPECT_FALSE(FindFile("NEW" + number)) << i;
+        break;
+      case 1:
+        ASSERT_EQ(rename(("new" + number).c_str(), ("moved" + number).c_str()), 0);
+        EXPECT_FALSE(FindFile("NEW" + number)) << i;
+        EXPECT_TRUE(FindFile("MOVED" + number)) << i;
+        break;
+      case 2:
+        WaitPoint().Serve(1, Awaited::kPeople);  // nobody watches from now on
+    }
+    EXPECT_TRUE(FindFile("OLD" + number)) << i;
   }
 }
 

@@ -1,0 +1,75 @@
+#include "platform/watched_folders.h"
+
+#include <dirent.h>
+#include <sys/inotify.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "platform/disk_room.h"
+
+namespace vlt {
+
+WatchedFolders::WatchedFolders(NumberOf numberOf)
+    : numberOf_(std::move(numberOf)),
+      process_(getpid()),
+      events_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {}
+
+WatchedFolders::~WatchedFolders() {
+  if (events_ >= 0) close(events_);
+}
+
+// What comes while it looks through the folder counts twice at most. What goes meanwhile may stay: such a name is looked
+// for, as all were before.
+void WatchedFolders::Add(FileId id, const char* path) {
+  struct statfs status;
+  if (events_ < 0 || process_ != getpid() || statfs(path, &status) != 0 || !IsOwnDisk(status))
+    return;
+  TakeNews(true);
+  if (std::ranges::find(folders_, id, &Folder::id) != folders_.end()) return;
+  const int watch = inotify_add_watch(
+      events_, path, IN_CREATE | IN_MOVED_TO | IN_DELETE | IN_MOVED_FROM | IN_ONLYDIR);
+  if (watch < 0) return;
+  Folder folder{id, watch};
+  std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path), closedir);
+  while (const dirent* entry = open ? readdir(open.get()) : nullptr)
+    ++folder.numbers[numberOf_(entry->d_name)];
+  if (!open) return;
+  folders_.push_back(std::move(folder));
+  TakeNews(false);
+}
+
+bool WatchedFolders::IsSurelyMissing(FileId id, size_t number) {
+  if (folders_.empty() || process_ != getpid()) return false;
+  TakeNews(true);
+  const auto folder = std::ranges::find(folders_, id, &Folder::id);
+  return folder != folders_.end() && !folder->numbers.contains(number);
+}
+
+// An event without a name says that there are no more of that folder, or that some were lost.
+void WatchedFolders::TakeNews(bool forgets) {
+  alignas(inotify_event) char bytes[16384];
+  for (ssize_t size; (size = read(events_, bytes, sizeof bytes)) > 0;)
+    for (ssize_t at = 0; at < size;) {
+      const auto& event = *reinterpret_cast<const inotify_event*>(bytes + at);
+      at += static_cast<ssize_t>(sizeof event + event.len);
+      const auto folder = std::ranges::find(folders_, event.wd, &Folder::watch);
+      if (event.mask & IN_Q_OVERFLOW) {
+        folders_.clear();
+      } else if (folder == folders_.end()) {
+        continue;
+      } else if (event.len == 0) {
+        folders_.erase(folder);
+      } else if (event.mask & (IN_CREATE | IN_MOVED_TO)) {
+        ++folder->numbers[numberOf_(event.name)];
+      } else if (const auto number = folder->numbers.find(numberOf_(event.name));
+                 forgets && number != folder->numbers.end() && --number->second == 0) {
+        folder->numbers.erase(number);
+      }
+    }
+}
+
+}  // namespace vlt
