@@ -7,6 +7,7 @@
 #include "base/number_text.h"
 #include "base/tagged_field.h"
 #include "base/text.h"
+#include "channels/state.h"
 #include "core/text_style.h"
 
 namespace vlt {
@@ -236,8 +237,21 @@ void AppendDigits(int64_t value, int width, std::string& record) {
     record.append(digits, digits.size() - length);
 }
 
+// A number that loses digits would come back as another one.
+[[noreturn]] void RaiseNoRoom(Interpreter& in, Cursor item, std::string_view number,
+                              const std::string& why) {
+  const bool isVariable = item.At(Token::NumberName) || item.At(Token::StringName);
+  const std::string field = isVariable ? item.Name().name : "its field";
+  RaiseErrorAdvising(in, Error::Mask,
+                     std::string(number) + " does not fit into " + field + ": " + why);
+}
+
+[[noreturn]] void RaiseNoRoom(Interpreter& in, const Cursor& item, vlt::Number number, int width) {
+  RaiseNoRoom(in, item, NumberText(in, number), "it has " + std::to_string(width) + " characters");
+}
+
 // The number with its point, as wide as the field: "-###0.00".
-void AppendPicture(Interpreter& in, vlt::Number number, int width, int places,
+void AppendPicture(Interpreter& in, const Cursor& item, vlt::Number number, int width, int places,
                    std::string& record) {
   std::string mask = "-";
   const int whole = width - 1 - (places ? places + 1 : 0);
@@ -245,9 +259,20 @@ void AppendPicture(Interpreter& in, vlt::Number number, int width, int places,
   if (whole > 0) mask += '0';
   if (places) mask.append(".").append(static_cast<size_t>(places), '0');
   const size_t start = record.size();
-  if (!FormatNumberMask(in.arithmetic, number, mask, record)) RaiseError(in, Error::Mask);
+  if (!FormatNumberMask(in.arithmetic, number, mask, record)) RaiseNoRoom(in, item, number, width);
   std::replace(record.begin() + static_cast<ptrdiff_t>(start), record.end(), in.arithmetic.point,
                '.');
+}
+
+// With as many of its decimals as the field has room for.
+std::string_view FittingText(Interpreter& in, const Cursor& item, vlt::Number number, int width) {
+  std::string_view text = NumberText(in, number);
+  for (int places = std::min<int>(number.scale, width); text.size() > static_cast<size_t>(width);
+       --places) {
+    if (places < 0) RaiseNoRoom(in, item, number, width);
+    text = NumberText(in, ScaleNumber(number, places, ScaleMode::kRound));
+  }
+  return text;
 }
 
 void AppendText(std::string_view text, std::optional<int> length, bool toTheRight,
@@ -259,8 +284,26 @@ void AppendText(std::string_view text, std::optional<int> length, bool toTheRigh
   if (!toTheRight) record.append(width - text.size(), ' ');
 }
 
-void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value value,
-                     std::string& record) {
+// The last bytes of the number. One below 0 may stand in a field without a sign as well: -1 sets all bits.
+void AppendBinary(Interpreter& in, const Cursor& item, int64_t number, int length, bool isSigned,
+                  std::string& record) {
+  const auto fits = [&](bool withSign) {
+    const int bits = 8 * length - (withSign || number < 0);
+    return bits >= 63 || (number < 0 ? ~number : number) >> bits == 0;
+  };
+  if (!fits(isSigned)) {
+    const std::string size = std::to_string(length);
+    const std::string other = (StateOf(in).fieldsInHand ? "U(" : "INT(") + size + ") holds it";
+    RaiseNoRoom(in, item, std::to_string(number),
+                isSigned && fits(false) ? other : "it has " + size + " bytes");
+  }
+  char bytes[kMostWrittenBinary];
+  WriteBigField(bytes, length, static_cast<uint64_t>(number));
+  record.append(bytes, static_cast<size_t>(length));
+}
+
+void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Request& request,
+                     Value value, std::string& record) {
   const bool isNumber = !value.IsText();
   const Format format = ReadFormat(in, c, request, 1);
   auto needLength = [&](int least, int most) {
@@ -279,9 +322,7 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value v
     case Code::kSignedBinary:
     case Code::kBinary: {
       const int length = needLength(1, kMostWrittenBinary);
-      char bytes[kMostWrittenBinary];
-      WriteBigField(bytes, length, static_cast<uint64_t>(whole()));
-      record.append(bytes, static_cast<size_t>(length));
+      AppendBinary(in, item, whole(), length, format.code == Code::kSignedBinary, record);
       break;
     }
     case Code::kDigits: {
@@ -302,7 +343,7 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value v
       break;
     }
     case Code::kPicture:
-      AppendPicture(in, isNumber ? value.number : NumberFromField(in, value.text),
+      AppendPicture(in, item, isNumber ? value.number : NumberFromField(in, value.text),
                     needLength(1, kMostWidth), format.places, record);
       break;
     case Code::kQuoted:
@@ -313,8 +354,11 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value v
       break;
     case Code::kText:
     case Code::kRawText:
-      AppendText(isNumber ? TextOfNumber(in, c, value.number) : value.text, format.length, isNumber,
-                 record);
+      if (isNumber)
+        value.text = format.length && !c.At(Token::Colon)
+                         ? FittingText(in, item, value.number, *format.length)
+                         : TextOfNumber(in, c, value.number);
+      AppendText(value.text, format.length, isNumber, record);
       break;
     default:
       RaiseError(in, Error::Code);
@@ -324,10 +368,10 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Request& request, Value v
 
 }  // namespace
 
-void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value& value,
-                 std::string& record) {
+void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request& request,
+                 const Value& value, std::string& record) {
   if (c.Accept(Token::ColonSubscript)) [[unlikely]]
-    return AppendFormatted(in, c, request, value, record);
+    return AppendFormatted(in, c, Cursor(in, c.InLine(), item), request, value, record);
   if (request.separator == -1) {
     if (value.IsText())
       AppendTaggedField(record, value.text);

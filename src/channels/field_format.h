@@ -14,9 +14,9 @@ namespace vlt {
 // the record's end is empty.
 Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view& record);
 
-// Adds a value to a record, with what ends its field.
-void AppendField(Interpreter& in, Cursor& c, const Request& request, const Value& value,
-                 std::string& record);
+// Adds the value of an item, behind which the cursor stands, to a record, with what ends its field.
+void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request& request,
+                 const Value& value, std::string& record);
 
 // What ends a field, as a statement names it: the first byte of a text. -1 for * or an empty text:
 // fields carry their own length.

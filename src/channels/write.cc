@@ -91,11 +91,12 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
 namespace {
 
 // A value whose decimals go beyond the precision is cut to it first, when "RS" is on.
-void AddValue(Interpreter& in, Cursor& c, const Request& request, Value value,
-              std::string& record) {
+void AddValue(Interpreter& in, Cursor& c, const Request& request, std::string& record) {
+  const uint8_t* const item = c.Code();
+  Value value = c.Any();
   if (!value.IsText() && in.parameters[param::kRoundWhatLeaves])
     value.number = RoundToPrecision(in.arithmetic, value.number);
-  AppendField(in, c, request, value, record);
+  AppendField(in, c, item, request, value, record);
 }
 
 }  // namespace
@@ -115,14 +116,14 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
   }
   while (walk.Next()) {
     if (c.Accept(Token::Star)) {
-      AppendField(in, c, request, std::string_view(), record);
+      AppendField(in, c, c.Code(), request, std::string_view(), record);
     } else if (isLeftOut()) {
       walk.ForEachElement([&] {
         c.Skip();
-        AppendField(in, c, request, std::string_view(), record);
+        AppendField(in, c, c.Code(), request, std::string_view(), record);
       });
     } else {
-      walk.ForEachElement([&] { AddValue(in, c, request, c.Any(), record); });
+      walk.ForEachElement([&] { AddValue(in, c, request, record); });
     }
   }
 }
