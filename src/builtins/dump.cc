@@ -6,6 +6,7 @@
 #include "builtins/program/variable_sets.h"
 #include "core/call_levels.h"
 #include "core/lexicon.h"
+#include "core/open_blocks.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
@@ -161,7 +162,7 @@ class Dumper {
       EndLine();
       if (line) Place("Statement", line);
       for (auto frame = level.frames.rbegin(); frame != level.frames.rend(); ++frame)
-        Place(WordOf(frame->kind), LineOf(*frame));
+        Place(WordOf(frame->kind), LineOf(in, *frame));
     }
     Tables(*level.variables);
     if (!level.call) return;
@@ -173,17 +174,6 @@ class Dumper {
       EndLine();
       Tables((*set)->variables);
     }
-  }
-
-  // Of the statement that has opened it. A frame knows the one behind that, which may begin the next line.
-  int LineOf(const ControlFrame& frame) const {
-    if (!frame.back || !frame.back->line) return 0;
-    Line& line = *frame.back->line;
-    const Program& program = *line.program;
-    const size_t index = program.IndexAt(line.Number());
-    const bool isNext = frame.kind != FrameKind::While && index > 0 &&
-                        frame.back->code == FirstStep(in, line)->code;
-    return isNext ? program.Lines()[index - 1]->Number() : line.Number();
   }
 
   void Properties(vlt::Object& object, std::string_view heading, bool isPrivate) {

@@ -7,6 +7,7 @@
 #include "builtins/state.h"
 #include "core/call_levels.h"
 #include "core/code.h"
+#include "core/executed_text.h"
 #include "core/ports.h"
 #include "core/program_path.h"
 #include "core/source.h"
@@ -207,7 +208,8 @@ class TextBranch {
   const size_t size_;
 };
 
-void EvaluateText(Interpreter& in, Line& line, const std::function<void()>& evaluate) {
+void EvaluateText(Interpreter& in, Line& line, std::string_view text,
+                  const std::function<void()>& evaluate) {
   const uint8_t* clause = nullptr;
   const std::optional<Error> failed = Protected(in, [&] {
     TextBranch branch(in, line, clause);
@@ -220,6 +222,7 @@ void EvaluateText(Interpreter& in, Line& line, const std::function<void()>& eval
     BranchWithError(in, *failed, branch);
     throw Resume{};
   }
+  AdviseOfText(in, *failed, text);
   RaiseError(in, *failed);
 }
 
@@ -234,7 +237,10 @@ Value Evaluate(Interpreter& in, Cursor& c) {
 
   const std::string source = std::string(kind == Kind::Text ? "X$=" : "X=").append(text);
   CompileResult compiled = CompileSource(in, source);
-  if (compiled.error) RaiseError(in, *compiled.error);
+  if (compiled.error) {
+    AdviseOfText(in, *compiled.error, text);
+    RaiseError(in, *compiled.error);
+  }
   Line line(std::move(compiled.code), in.level->program.get());
   const uint8_t* value = SkipToken(line.FirstToken(), line.End());
   if (!IsAt(value++, Token::Equal)) RaiseError(in, Error::Syntax);
@@ -250,7 +256,7 @@ Value Evaluate(Interpreter& in, Cursor& c) {
     if (result.IsText()) result.text = in.scratch.Copy(result.text);
   };
   if (!otherwise)
-    EvaluateText(in, line, evaluate);
+    EvaluateText(in, line, std::string_view(source).substr(source.find('=') + 1), evaluate);
   else if (Protected(in, evaluate))
     result = *otherwise;
   if (result.kind != kind) RaiseError(in, Error::ValueKind);

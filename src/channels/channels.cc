@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "builtins/program/programs.h"
 #include "channels/kinds/kinds.h"
 #include "channels/mistaken_name.h"
 #include "channels/record_template.h"
@@ -323,6 +324,11 @@ void RegisterChannels(Interpreter& in) {
   AddChannel(in, std::move(terminal));
   in.channels = std::make_unique<Port>(in);
   in.channels->SelectTerminal();
+  ProgramsOf(in).lastChannel = [](Interpreter& i) { return StateOf(i).lastSerial; };
+  ProgramsOf(in).freeRecordsBehind = [](Interpreter& i, uint64_t serial) {
+    for (const auto& channel : StateOf(i).open)
+      if (channel->serial > serial && channel->HoldsRecord()) LetGo(*channel);
+  };
   in.memory.others.push_back([&in] {
     int64_t taken = 0;
     for (const auto& channel : StateOf(in).open) taken += channel->MemoryTaken();

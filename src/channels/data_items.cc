@@ -8,7 +8,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/first_statement.h"
-#include "core/source.h"
+#include "core/unreadable.h"
 
 namespace vlt {
 namespace {
@@ -36,18 +36,6 @@ const uint8_t* DataItems(const Line& line) {
   return IsAt(statement, Token::Data) ? statement + 1 : nullptr;
 }
 
-// The values of a DATA line that did not compile would be missing, and those behind it taken for them.
-void RefuseUnreadableItems(Interpreter& in, const Line& line) {
-  constexpr std::string_view kWord = "DATA";
-  const std::string_view text = UnreadableStatement(line);
-  const std::string_view word =
-      text.substr(0, std::ranges::find_if_not(text, IsNameCharacter) - text.begin());
-  if (!EqualIgnoringCase(word, kWord)) return;
-  std::string advice = ShownLine(in, line);
-  if (const std::string reason = FaultOf(in, line).advice; !reason.empty()) advice += '\n' + reason;
-  RaiseErrorAdvising(in, Error::Syntax, std::move(advice));
-}
-
 // Puts the cursor on the next item; false when there is none. Lines may have come and gone since the last one, so
 // items are counted.
 bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
@@ -57,7 +45,8 @@ bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
     if (line.Number() != place.line) place = {line.Number(), 0, place.restored};
     const uint8_t* at = DataItems(line);
     if (!at) {
-      RefuseUnreadableItems(in, line);
+      // Its values would be missing, and those behind it taken for them.
+      if (BeginsLike(in, line, Token::Data)) RaiseUnreadable(in, line);
       continue;
     }
     for (int i = 0; i < place.taken && !EndsStatement(*at); ++i) {

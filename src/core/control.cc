@@ -1,9 +1,13 @@
 // Running the frequent statements: assignment, conditions, jumps and loops.
 #include "core/control.h"
 
+#include <algorithm>
+
 #include "core/code.h"
 #include "core/expression_nodes.h"
+#include "core/open_blocks.h"
 #include "core/ports.h"
+#include "core/unreadable.h"
 
 namespace vlt {
 
@@ -259,6 +263,7 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
       at.line = &at.line->program->After(*at.line);
       if (at.line->Number() == kEndLine) RaiseError(in, Error::Structure);
       at.code = at.line->FirstToken();
+      if (IsUnreadable(*at.line)) depth = PassUnreadable(in, *at.line, close, open, depth);
       before = Token::None;
       continue;
     }
@@ -274,6 +279,41 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
     before = token;
     at.code = behind;
   }
+}
+
+static CodePlace BlockEnd(Interpreter& in, const Step& step) {
+  const uint8_t* const end = step.line->End();
+  const CodePlace behindWord{step.line, SkipToken(step.code, end)};
+  switch (TokenAt(step.code, end)) {
+    case Token::If: {
+      const uint8_t* const then = SkipExpression(behindWord.code, end);
+      if (!IsAt(then, Token::Then)) return {};
+      const CodePlace at = SkipBlock(in, {step.line, then + 2});
+      return IsAt(at.code, Token::Else) ? SkipElse(in, at) : at;
+    }
+    case Token::Switch:
+      return FindSwitchEnd(in, *step.line);
+    case Token::While:
+      return FindBlockEnd(in, behindWord, Token::Wend, Token::While);
+    case Token::For: {
+      CodePlace at = FindBlockEnd(in, behindWord, Token::Next, Token::For);
+      if (IsAt(at.code, Token::NumberName)) at.code = SkipToken(at.code, at.line->End());
+      return at;
+    }
+    case Token::Select:
+      return FindBlockEnd(in, behindWord, Token::Next, Token::Select);
+    default:
+      return {};
+  }
+}
+
+const Step* BehindBlock(Interpreter& in, const Step& step) {
+  constexpr Token kOpening[] = {Token::If, Token::Switch, Token::While, Token::For, Token::Select};
+  if (std::ranges::find(kOpening, TokenAt(step.code, step.line->End())) == std::end(kOpening))
+    return nullptr;
+  CodePlace end{};
+  if (Protected(in, [&] { end = BlockEnd(in, step); }) || !end.line) return nullptr;
+  return StepBehind(in, *end.line, end.code);
 }
 
 // Jumps and calls.
@@ -351,33 +391,33 @@ ControlFrame* InnermostLoop(Interpreter& in) {
   return &frames[inner - 1];
 }
 
-// To which a NEXT, WEND or RETURN does not belong.
-static std::string InnerLoopOf(FrameKind kind) {
+static const char* WordOf(FrameKind kind) {
   switch (kind) {
     case FrameKind::For:
-      return "A FOR";
+      return "FOR";
     case FrameKind::While:
-      return "A WHILE";
+      return "WHILE";
     case FrameKind::Repeat:
-      return "A REPEAT";
+      return "REPEAT";
     case FrameKind::Selection:
-      return "A SELECT";
+      return "SELECT";
     default:
-      return "A subroutine";
+      return "GOSUB";
   }
 }
 
-[[noreturn]] static void RaiseOpenInside(Interpreter& in, Error error, FrameKind kind) {
-  const std::string leaves = kind == FrameKind::Gosub || kind == FrameKind::Function
-                                 ? "RETURN does"
-                                 : "BREAK and EXIT_TO do";
+// A loop or subroutine to which a NEXT, WEND or RETURN does not belong.
+[[noreturn]] static void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame) {
+  const bool isCall = frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function;
   RaiseErrorAdvising(in, error,
-                     InnerLoopOf(kind) + " inside has not ended: GOTO leaves none, " + leaves);
+                     "The " + std::string(WordOf(frame.kind)) + " of line " +
+                         std::to_string(LineOf(in, frame)) + " has not ended: GOTO leaves none, " +
+                         (isCall ? "RETURN does" : "BREAK and EXIT_TO do"));
 }
 
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
   if (!frame) RaiseError(in, Error::NoStructure);
-  if (frame->kind != kind) RaiseOpenInside(in, Error::Structure, frame->kind);
+  if (frame->kind != kind) RaiseOpenInside(in, Error::Structure, *frame);
   while (&in.level->frames.back() != frame) PopFrame(in);
 }
 
@@ -390,7 +430,7 @@ const Step* RunNext(Interpreter& in, const Step& step) {
   CountingLoop& loop = in.level->loops.back();
   if (step.name != loop.name && step.name != kNoName) [[unlikely]]
     if (!loop.slot || &CellOf(in, step.name).number != loop.slot)
-      RaiseOpenInside(in, Error::NoStructure, FrameKind::For);
+      RaiseOpenInside(in, Error::NoStructure, frames.back());
 
   Number& value = loop.slot ? *loop.slot : loop.counter;
   value = Add(in.arithmetic, loop.step, value);

@@ -50,7 +50,7 @@ int32_t Cursor::Integer(int32_t low, int32_t high) {
 
 int64_t Cursor::Integer64() {
   vlt::Number value = Number();
-  return value.scale == 0 ? value.mantissa : ToInt64(value);
+  return value.scale == 0 ? value.mantissa : WholeOf(*in_, value);
 }
 
 int32_t Cursor::Hundredths() {

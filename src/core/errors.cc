@@ -6,8 +6,10 @@
 #include "core/executed_text.h"
 #include "core/interpreter.h"
 #include "core/message_box.h"
+#include "core/open_blocks.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/source.h"
 #include "core/waiting.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -93,6 +95,7 @@ void NoteOrigin(Interpreter& in) {
 }
 
 const Step* StatementAfter(Interpreter& in) {
+  if (const Step* const behind = BehindBlock(in, *in.step)) return behind;
   Line& line = *in.step->line;
   const uint8_t* behind = SkipStatement(in.step->code, line.End());
   // A line that did not compile has no other statement.
@@ -196,8 +199,10 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
     CompleteAdvice(in, error);
     in.channels->LeaveHalfDone();
     LeaveText(in);
-    ReturnTo(in, in.step->line->executed->statement);
+    const Line& text = *in.step->line;
+    ReturnTo(in, text.executed->statement);
     in.errors.adviceAt = in.step;
+    AdviseOfText(in, error, ShownLine(in, text));
     return DontTryAgain(in, error);
   }
 

@@ -20,11 +20,25 @@ void ForgetLeftTexts(Interpreter& in) {
 
 }  // namespace
 
+void AdviseOfText(Interpreter& in, Error error, std::string_view text) {
+  constexpr size_t kMostShown = 200;
+  if (in.level->program->isProtected) return;
+  const LastError& last = in.errors;
+  const bool isKnown = last.adviceOf == static_cast<int>(error) && last.adviceAt == in.step;
+  std::string advice = isKnown ? last.advice + '\n' : "";
+  Advise(in, error, advice.append("The text was ").append(text.substr(0, kMostShown)));
+}
+
 const Step* StartText(Interpreter& in, std::string_view text, const Step* behind) {
   CompileResult compiled = CompileSource(in, text);
   const bool isNumbered = compiled.code[0] || compiled.code[1];
   if (isNumbered) StoreProgramLine(in, std::move(compiled.code));
-  if (compiled.error) RaiseError(in, *compiled.error);
+  if (compiled.error) {
+    if (const std::string advice = CompileAdvice(in, text, compiled); !advice.empty())
+      Advise(in, *compiled.error, advice);
+    AdviseOfText(in, *compiled.error, text);
+    RaiseError(in, *compiled.error);
+  }
   if (isNumbered) return behind;
 
   const ExecutedText* around = in.step->line->executed.get();

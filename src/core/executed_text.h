@@ -19,6 +19,10 @@ struct ExecutedText {
 // Gives the text's first step, or `behind` when there is nothing to run: a numbered line is stored.
 const Step* StartText(Interpreter& in, std::string_view text, const Step* behind);
 
+// Below the error that has arisen in a text of EXECUTE or EVAL_NUM people read the text: the statement shows at most in
+// which variable it stood.
+void AdviseOfText(Interpreter& in, Error error, std::string_view text);
+
 // The end of a text.
 const Step* RunTextEnd(Interpreter& in, const Step& step);
 

@@ -8,6 +8,13 @@
 
 namespace vlt {
 
+int64_t WholeOf(Interpreter& in, vlt::Number n) {
+  if (Compare(in.arithmetic, TruncateForStore(n), n) != 0)
+    Advise(in, Error::Range,
+           std::string(NumberText(in, n)) + " is no whole number: INT(X) makes one");
+  return ToInt64(n);
+}
+
 vlt::Number Expression::AsNumber(Interpreter& in) const {
   return Evaluate(in).AsNumber();
 }

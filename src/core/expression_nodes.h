@@ -84,6 +84,9 @@ struct TextVariable final : PlaceExpression {
   const bool copy;  // program code may run while the text is in use
 };
 
+// Of a number with a scale. Error::Range, which people read of, when it has decimals.
+int64_t WholeOf(Interpreter& in, vlt::Number n);
+
 // Any operand that gives a whole number. Most are plain variables, which are read without a call.
 class WholeNumber {
  public:
@@ -92,7 +95,7 @@ class WholeNumber {
   }
   int64_t Get(Interpreter& in) const {
     vlt::Number n = name_ == kNoName ? node_->AsNumber(in) : NumberIn(CellOf(in, name_));
-    return n.scale == 0 ? n.mantissa : ToInt64(n);
+    return n.scale == 0 ? n.mantissa : WholeOf(in, n);
   }
 
  private:

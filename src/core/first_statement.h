@@ -12,7 +12,11 @@ inline const uint8_t* FirstStatement(const Line& line) {
   return SkipLabel(line.FirstToken(), line.End());
 }
 
-// The text of a line that did not compile, behind its label; nothing for any other line.
+// Whether the line ends with a statement behind which no program goes on.
+bool LeadsAway(const Line& line);
+
+// The text of a line that did not compile, and what stands behind its label; nothing for any other line.
+std::string_view UnreadableText(const Line& line);
 std::string_view UnreadableStatement(const Line& line);
 
 }  // namespace vlt

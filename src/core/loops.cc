@@ -5,6 +5,7 @@
 #include "core/expression_nodes.h"
 #include "core/first_statement.h"
 #include "core/statements.h"
+#include "core/unreadable.h"
 
 namespace vlt {
 namespace {
@@ -101,27 +102,43 @@ void UntilStatement(Interpreter& in, Cursor& c) {
 // What a SWITCH can go to. Only the first words of the lines behind it are looked at.
 struct SwitchBlock {
   struct Clause {
-    bool isDefault;
+    // CASE or DEFAULT; none where a line may have been meant as one and did not compile.
+    Token word;
     CodePlace values;  // behind its word
   };
   uint32_t edition = 0;  // of the program
   std::vector<Clause> clauses;
   CodePlace end{};  // behind END_SWITCH; without a line when there is none
 
-  explicit SwitchBlock(Line& from) : edition(from.program->Edition()) {
+  SwitchBlock(const Interpreter& in, Line& from) : edition(from.program->Edition()) {
     int depth = 0;
+    bool isReached = false;  // by its label, or by what stands in front of it
     for (Line* line = &from.program->After(from); line->Number() != kEndLine;
          line = &line->program->After(*line)) {
       const uint8_t* word = FirstStatement(*line);
-      Token token = TokenAt(word, line->End());
+      const bool isUnreadable = IsUnreadable(*line);
+      isReached |= word != line->FirstToken();
+      Token token = isUnreadable ? TokenMeant(in, *line, isReached) : TokenAt(word, line->End());
       if (token == Token::Switch) ++depth;
       if (token == Token::EndSwitch && depth-- == 0) {
-        end = {line, word + 1};
+        end = {line, isUnreadable ? word : word + 1};  // which raises its error
         return;
       }
       if (depth == 0 && (token == Token::Case || token == Token::Default))
-        clauses.push_back({token == Token::Default, {line, word + 2}});
+        clauses.push_back({isUnreadable ? Token::None : token, {line, word + 2}});
+      if (!EndsLine(word) || isUnreadable) isReached = !LeadsAway(*line);
     }
+  }
+
+ private:
+  // What an unreadable line stands for. Where nothing leads to it, it can only be a clause.
+  static Token TokenMeant(const Interpreter& in, const Line& line, bool isReached) {
+    for (const Token token : {Token::Switch, Token::EndSwitch, Token::Case, Token::Default})
+      if (BeginsLike(in, line, token)) return token;
+    const std::string_view text = UnreadableText(line);
+    const bool hasLabel = UnreadableStatement(line).size() < text.size();
+    const bool endsBlock = text.starts_with('}');  // told of by who skips that
+    return isReached || hasLabel || endsBlock ? Token::None : Token::Case;
   }
 };
 
@@ -152,7 +169,7 @@ bool CaseFits(Interpreter& in, const Value& selector, Cursor& c) {
 
 CodePlace FindSwitchEnd(Interpreter& in, Line& from) {
   if (!from.Number()) RaiseError(in, Error::Structure);
-  CodePlace end = SwitchBlock(from).end;
+  CodePlace end = SwitchBlock(in, from).end;
   if (!end.line) RaiseError(in, Error::Structure);
   return end;
 }
@@ -164,11 +181,12 @@ void SwitchStatement(Interpreter& in, Cursor& c) {
 
   std::shared_ptr<SwitchBlock>& known = in.step->block;
   if (!known || known->edition != c.InLine().program->Edition())
-    known = std::make_shared<SwitchBlock>(c.InLine());
+    known = std::make_shared<SwitchBlock>(in, c.InLine());
   const std::shared_ptr<SwitchBlock> block = known;  // a function in a CASE may change the program
   for (const SwitchBlock::Clause& clause : block->clauses) {
+    if (clause.word == Token::None) RaiseUnreadable(in, *clause.values.line);
     Cursor values(in, *clause.values.line, clause.values.code);
-    if (!clause.isDefault && !CaseFits(in, selector, values)) continue;
+    if (clause.word == Token::Case && !CaseFits(in, selector, values)) continue;
     const Step* body = StepAt(in, *clause.values.line, values.Code());
     PushFrame(in, FrameKind::Switch, body);
     in.jump = body;

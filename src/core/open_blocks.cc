@@ -1,6 +1,7 @@
 #include "core/open_blocks.h"
 
 #include "core/code.h"
+#include "core/control.h"
 
 namespace vlt {
 namespace {
@@ -98,6 +99,17 @@ std::string UnclosedBlock(const Interpreter& in) {
   if (!unclosed->line || unclosed->isClosed) return {};
   return std::string(unclosed->word) + " in line " + std::to_string(unclosed->line) + " has no " +
          unclosed->end;
+}
+
+// A frame knows the statement behind it, which may begin the next line.
+int LineOf(Interpreter& in, const ControlFrame& frame) {
+  if (!frame.back || !frame.back->line) return 0;
+  Line& line = *frame.back->line;
+  const Program& program = *line.program;
+  const size_t index = program.IndexAt(line.Number());
+  const bool isNext =
+      frame.kind != FrameKind::While && index > 0 && frame.back->code == FirstStep(in, line)->code;
+  return isNext ? program.Lines()[index - 1]->Number() : line.Number();
 }
 
 }  // namespace vlt

@@ -69,9 +69,40 @@ std::string LabelOfText(const Line& line) {
 
 }  // namespace
 
-std::string_view UnreadableStatement(const Line& line) {
+bool LeadsAway(const Line& line) {
+  const uint8_t* const end = line.End();
+  Token last = Token::None;
+  bool begins = true;
+  for (const uint8_t* at = FirstStatement(line); !EndsLine(at); at = SkipToken(at, end)) {
+    const Token token = TokenAt(at, end);
+    if (token == Token::If || token == Token::Else) return false;
+    if (begins || token == Token::CloseBrace || token == Token::With)
+      last = token;  // END WITH goes on
+    begins = token == Token::Separator;
+  }
+  switch (last) {
+    case Token::Break:
+    case Token::Continue:
+    case Token::End:
+    case Token::Exit:
+    case Token::ExitTo:
+    case Token::Goto:
+    case Token::Return:
+    case Token::Stop:
+      return true;
+    default:
+      return false;
+  }
+}
+
+std::string_view UnreadableText(const Line& line) {
   if (line.code.size() < 4 || line.code[2] != 0) return {};
-  const std::string_view text = std::string_view(line.code).substr(3, line.code.size() - 4);
+  return std::string_view(line.code).substr(3, line.code.size() - 4);
+}
+
+std::string_view UnreadableStatement(const Line& line) {
+  const std::string_view text = UnreadableText(line);
+  if (text.empty()) return {};
   const size_t label = LabelOfText(line).size();
   return TrimLeft(text.substr(label == 0 ? 0 : label + 1));
 }

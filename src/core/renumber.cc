@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "base/bytes.h"
 #include "base/characters.h"
 #include "base/error.h"
-#include "core/code.h"
 
 namespace vlt {
 namespace {
@@ -76,7 +74,6 @@ class Renumberer {
 
  private:
   int MendedReference(int number) const;
-  void MendReferences(std::string& line) const;
 
   std::vector<std::string>& lines_;
   const Renumbering& how_;
@@ -131,7 +128,8 @@ bool Renumberer::Plan(RenumberedProgram& result) {
 }
 
 void Renumberer::Apply(RenumberedProgram& result) {
-  for (std::string& line : lines_) MendReferences(line);
+  for (std::string& line : lines_)
+    ChangeReferences(line, [this](int number) { return MendedReference(number); });
   for (size_t i = begin_; i < end_; ++i) {
     const Change& change = changes_[i - begin_ + 1];
     WriteBig<uint16_t>(lines_[i].data(), change.now);
@@ -144,6 +142,7 @@ void Renumberer::Apply(RenumberedProgram& result) {
 
 // A reference to a line that does not exist stays between the lines where it was.
 int Renumberer::MendedReference(int number) const {
+  if (number < how_.first || number > how_.last) return number;
   auto entry = std::lower_bound(changes_.begin() + 1, changes_.end(), number,
                                 [](const Change& c, int wanted) { return c.before < wanted; });
   if (entry == changes_.end()) return number;
@@ -152,18 +151,6 @@ int Renumberer::MendedReference(int number) const {
   if (number > before.now && number < entry->now) return number;
   if (before.next < entry->now) return before.next;
   return entry->now - (entry->now - before.now) / 2;
-}
-
-void Renumberer::MendReferences(std::string& line) const {
-  const uint8_t* begin = reinterpret_cast<const uint8_t*>(line.data());
-  const uint8_t* end = begin + line.size();
-  for (const uint8_t* at = begin + 2; at < end && !EndsLine(at); at = SkipToken(at, end)) {
-    if (IsAt(at, Token::LineNumber)) {
-      int number = ShortAt(at + 1);
-      if (number >= how_.first && number <= how_.last)
-        WriteBig<uint16_t>(line.data() + (at + 1 - begin), MendedReference(number));
-    }
-  }
 }
 
 }  // namespace

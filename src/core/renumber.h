@@ -5,9 +5,22 @@
 #include <utility>
 #include <vector>
 
+#include "base/bytes.h"
+#include "core/code.h"
 #include "core/program.h"
 
 namespace vlt {
+
+// Each number by which a compiled line names a line becomes what `change` gives for it.
+template <class Change>
+void ChangeReferences(std::string& line, Change change) {
+  const uint8_t* const begin = reinterpret_cast<const uint8_t*>(line.data());
+  const uint8_t* const end = begin + line.size();
+  for (const uint8_t* at = begin + 2; at < end && !EndsLine(at); at = SkipToken(at, end))
+    if (IsAt(at, Token::LineNumber))
+      WriteBig<uint16_t>(line.data() + (at + 1 - begin),
+                         static_cast<uint16_t>(change(ShortAt(at + 1))));
+}
 
 struct Renumbering {
   int start = 10;

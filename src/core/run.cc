@@ -8,6 +8,7 @@
 #include "core/expression_nodes.h"
 #include "core/inner_run.h"
 #include "core/moved_values.h"
+#include "core/open_blocks.h"
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "platform/os_error.h"
@@ -267,6 +268,7 @@ void EndRun(Interpreter& in) {
 namespace {
 
 const Step* StatementBehind(Interpreter& in, const Step& step) {
+  if (const Step* const behind = BehindBlock(in, step)) return behind;
   // The step of an IF goes on inside it, that of a list of assignments with the next one.
   if (step.handler && step.next && !IsAt(step.end - 1, Token::Comma)) return step.next;
   const uint8_t* end = SkipStatement(step.code, step.line->End());

@@ -1,10 +1,14 @@
 #include "core/slips.h"
 
+#include <algorithm>
 #include <map>
 
 #include "base/characters.h"
 #include "core/code.h"
+#include "core/first_statement.h"
 #include "core/habits.h"
+#include "core/lexicon.h"
+#include "core/source.h"
 
 namespace vlt {
 namespace {
@@ -39,17 +43,103 @@ std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   return "GOSUB " + std::to_string(number) + " ends the program: there is no such line";
 }
 
+// Other languages want an argument there.
+std::string ConstantChance(const uint8_t* rnd, const uint8_t* end) {
+  const uint8_t* const argument = SkipToken(rnd, end);
+  const bool isOne = IsAt(argument, Token::LitInteger) && ShortAt(argument + 1) == 1 &&
+                     IsAt(SkipToken(argument, end), Token::CloseParen);
+  return isOne ? "RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5" : "";
+}
+
 std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
+  if (IsAt(FirstStatement(line), Token::Else))
+    return "ELSE stands in the line of its IF, or behind its }";
   for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
     const Token token = TokenAt(at, end);
     std::string slip;
     if (IsInput(token)) slip = MisplacedBranch(at, end);
     if (token == Token::Gosub) slip = MissingSubroutine(line, at);
+    if (token == Token::FnRnd) slip = ConstantChance(at, end);
     if (!slip.empty()) return slip;
   }
   return {};
 }
+
+// What a line alone does not show: whether its label and its braces are what they seem.
+class Surroundings {
+ public:
+  Surroundings(Interpreter& in, const Program& program) : in_(in), program_(program) {}
+
+  // Of each line in its turn.
+  std::string Slip(const Line& line) {
+    std::string slip = OfBraces(line);
+    if (slip.empty()) slip = OfLabel(line);
+    const Token first = TokenAt(FirstStatement(line), line.End());
+    switches_ += (first == Token::Switch) - (first == Token::EndSwitch);
+    if (!EndsLine(FirstStatement(line))) isReached_ = !LeadsAway(line);
+    return slip;
+  }
+
+ private:
+  // One that cannot be read may have the other brace.
+  std::string OfBraces(const Line& line) {
+    isUnclear_ |= UnreadableText(line).find_first_of("{}") != std::string_view::npos;
+    if (isUnclear_) return {};
+    const uint8_t* const end = line.End();
+    for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
+      braces_ += IsAt(at, Token::OpenBrace) - IsAt(at, Token::CloseBrace);
+      if (braces_ >= 0) continue;
+      braces_ = 0;
+      return "this } has no {";
+    }
+    return {};
+  }
+
+  std::string OfLabel(const Line& line) {
+    if (!IsAt(line.FirstToken(), Token::Label)) return {};
+    const std::string name(NameAt(line.FirstToken() + 1, line.End()));
+    const Line* const other = program_.FindLabel(name, line.Number());
+    if (other != &line && IsNamed(name) && !IsNamed(name, &line))
+      return name + ": stands in line " + std::to_string(other->Number()) +
+             " too, and nothing leads to this one";
+    if (switches_ > 0 && name == "DEFAULT" && !IsNamed(name))
+      return "DEFAULT: is a label here; DEFAULT has no colon";
+    // Behind the end of another part it may be where other programs call this one.
+    if (isReached_ && IsWholeStatement(name) && !IsNamed(name))
+      return name + ": is a label here; statements are parted by a semicolon";
+    return {};
+  }
+
+  // By any line, or by one that leads to this place of several.
+  bool IsNamed(std::string_view label, const Line* place = nullptr) const {
+    for (const auto& line : program_.Lines()) {
+      const uint8_t* const end = line->End();
+      for (const uint8_t* at = FirstStatement(*line); !EndsLine(at); at = SkipToken(at, end))
+        if (IsAt(at, Token::Label) && NameAt(at + 1, end) == label &&
+            (!place || program_.FindLabel(label, line->Number()) == place))
+          return true;
+    }
+    return false;
+  }
+
+  bool IsWholeStatement(const std::string& name) const {
+    if (name == "START" || name == "BEGIN") return false;  // headings
+    const Lexicon::Found word = in_.lexicon->Find(name.data(), name.data() + name.size(), false);
+    if (!word.word || word.end != name.data() + name.size()) return false;
+    const size_t stop = in_.compileStop;
+    const CompileResult compiled = CompileSource(in_, name, program_);
+    in_.compileStop = stop;
+    return !compiled.error &&
+           kTokenClasses[static_cast<uint8_t>(compiled.code[2])] & kStatementToken;
+  }
+
+  Interpreter& in_;
+  const Program& program_;
+  int switches_ = 0, braces_ = 0;
+  bool isReached_ = false;  // by what stands above
+  bool isUnclear_ = false;  // where blocks begin and end
+};
 
 // What other languages fill by themselves, such as DATE$, is a variable here like any other. It was meant as there when
 // the program reads it, gives it to nobody who could fill it, and has ended without a value in it.
@@ -121,15 +211,26 @@ class ForeignValues {
 
 }  // namespace
 
+std::string SlipInText(Interpreter& in, const Program& program) {
+  if (program.isProtected || !in.lexicon) return {};
+  try {
+    Surroundings surroundings(in, program);
+    for (const auto& line : program.Lines()) {
+      std::string slip = surroundings.Slip(*line);
+      if (slip.empty()) slip = SlipIn(*line);
+      if (!slip.empty()) return ForeignValues::InLine(line->Number()) + slip;
+    }
+  } catch (const ValueError&) {  // damaged code raises its error when it runs
+  }
+  return {};
+}
+
 std::string SilentSlip(Interpreter& in) {
   const Program& program = *in.level->program;
   if (program.isProtected) return {};
+  if (std::string slip = SlipInText(in, program); !slip.empty()) return slip;
   ForeignValues values(in);
-  for (const auto& line : program.Lines()) {
-    if (const std::string slip = SlipIn(*line); !slip.empty())
-      return ForeignValues::InLine(line->Number()) + slip;
-    values.Read(*line);
-  }
+  for (const auto& line : program.Lines()) values.Read(*line);
   return values.Advice();
 }
 

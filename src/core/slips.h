@@ -7,7 +7,9 @@
 
 namespace vlt {
 
-// The first one of the program that has just run, with its line and what to write instead. Empty where there is none.
+// The first one in a program's text, with its line and what to write instead. Empty where there is none.
+std::string SlipInText(Interpreter& in, const Program& program);
+// The same of the program that has just run, whose values may show more.
 std::string SilentSlip(Interpreter& in);
 // The same of a line that was typed at the prompt and has run.
 std::string SilentSlip(Interpreter& in, const Line& typed);

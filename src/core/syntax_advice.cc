@@ -7,6 +7,7 @@
 
 #include "base/characters.h"
 #include "base/text.h"
+#include "core/code.h"
 #include "core/habits.h"
 #include "core/lexicon.h"
 
@@ -61,7 +62,7 @@ class Reading {
       if (at < source.size() && source[at] == '"') isQuoted = !isQuoted;
       if (!isEnd) continue;
       if (start <= stop) {
-        before = statement;
+        if (!statement.starts_with('"')) before = statement;
         statement = Trimmed(source.substr(start, at - start));
       }
       start = at + 1;
@@ -79,6 +80,11 @@ class Reading {
   }
   std::string With(size_t at, size_t size, std::string_view other) const {
     return With(std::string(statement).replace(at, size, other));
+  }
+
+  // The line up to a place in the statement.
+  std::string_view Until(size_t at) const {
+    return source_.substr(0, static_cast<size_t>(statement.data() - source_.data()) + at);
   }
 
   std::vector<OwnName> OwnNames(const Lexicon& lexicon) const {
@@ -131,8 +137,9 @@ class Reading {
                     kUpperCase);
   }
 
-  std::string_view statement, before;  // the one with the mistake, and the one in front of it
-  std::string_view done, rest;         // of the whole line
+  std::string_view statement;   // the one with the mistake
+  std::string_view before;      // in front of it, texts that stand alone left out
+  std::string_view done, rest;  // of the whole line
   bool hasOpenQuote = false;
 
  private:
@@ -178,10 +185,14 @@ int Distance(std::string_view a, std::string_view b) {
   return last.back();
 }
 
+int MostSlips(std::string_view name) {
+  return name.size() < 3 ? 0 : name.size() < 6 ? 1 : 2;
+}
+
 // Those that the name may stand for, the nearest first.
 std::vector<std::string> WordsLike(const Lexicon& lexicon, std::string name, bool isCalled) {
   if (isCalled) name += '(';
-  const int most = name.size() < 3 ? 0 : name.size() < 6 ? 1 : 2;
+  const int most = MostSlips(name);
   std::vector<std::pair<int, std::string>> found;
   for (const Lexicon::Word& word : lexicon.words()) {
     std::string text;
@@ -207,8 +218,9 @@ class Advisor {
 
   std::string Advice() const {
     using Rule = std::string (Advisor::*)() const;
-    for (const Rule rule : {&Advisor::OfSigns, &Advisor::OfHabits, &Advisor::OfNames,
-                            &Advisor::OfBlocks, &Advisor::OfReservedWords, &Advisor::OfLists}) {
+    for (const Rule rule :
+         {&Advisor::OfSeparators, &Advisor::OfSigns, &Advisor::OfHabits, &Advisor::OfNames,
+          &Advisor::OfBlocks, &Advisor::OfReservedWords, &Advisor::OfLists}) {
       std::string advice = (this->*rule)();
       if (!advice.empty()) return advice;
     }
@@ -216,6 +228,7 @@ class Advisor {
   }
 
  private:
+  std::string OfSeparators() const;
   std::string OfSigns() const;
   std::string OfHabits() const;
   std::string WithoutForeignCalls(const std::vector<OwnName>& names) const;
@@ -238,6 +251,22 @@ class Advisor {
     const std::string verb = Reading::NameAt(statement);
     return Prints(statement) || verb == "READ" || verb == "WRITE";
   }
+  static std::string Shown(const std::string& line) {
+    constexpr size_t kMost = 60;
+    return line.size() > kMost ? line.substr(0, kMost) + "..." : line;
+  }
+  bool IsStatement(std::string_view text) const {  // which begins with its word
+    const Lexicon::Found found = lexicon_.Find(text.data(), text.data() + text.size(), false);
+    const uint8_t first =
+        found.word ? found.word->prefix ? found.word->prefix : found.word->token : 0;
+    return kTokenClasses[first] & kStatementToken;
+  }
+  bool BeginsStatement(std::string_view text) const {
+    const std::string_view behind = Trimmed(text.substr(Reading::NameAt(text).size()));
+    return behind.size() < text.size() &&
+           (IsStatement(text) || !AdviceForForeignStatement(Reading::NameAt(text)).empty() ||
+            behind.starts_with('=') || behind.starts_with('('));
+  }
   bool IsWord(std::string_view text) const {  // of the language, as a whole
     const size_t size = Reading::NameAt(text).size();
     const char* begin = text.data();
@@ -251,12 +280,36 @@ class Advisor {
   const std::function<bool(std::string_view)>& compiles_;
 };
 
+// In other languages a colon parts statements. Where one could end at the first of them that is the reason, whatever
+// else is wrong further on.
+std::string Advisor::OfSeparators() const {
+  if (IsParted()) return "Values are parted by commas; a semicolon ends the statement";
+  const std::string_view statement = line_.statement;
+  std::string meant;
+  bool isQuoted = false, isFound = false;
+  int open = 0;
+  for (size_t at = 0; at < statement.size(); ++at) {
+    const char c = statement[at];
+    isQuoted ^= c == '"';
+    if (!isQuoted) open += (c == '(' || c == '[') - (c == ')' || c == ']');
+    const std::string_view behind = Trimmed(statement.substr(at + 1));
+    if (isQuoted || open || c != ':' || !BeginsStatement(behind)) {
+      meant += c;
+      continue;
+    }
+    if (!isFound && !compiles_(line_.Until(at))) return "";
+    isFound = true;
+    meant = std::string(Trimmed(meant)) + "; ";
+    at = static_cast<size_t>(behind.data() - statement.data()) - 1;
+  }
+  return isFound ? "Two statements are parted by a semicolon: " + Shown(meant) : "";
+}
+
 std::string Advisor::OfSigns() const {
   if (line_.hasOpenQuote) return "A text has no quote mark at its end";
   // Out of a letter or a page come dashes and quote marks that only look like signs.
   if (!line_.rest.empty() && static_cast<unsigned char>(line_.rest[0]) >= 128)
     return std::string(1, line_.rest[0]) + " means nothing outside of a text";
-  if (IsParted()) return "Values are parted by commas; a semicolon ends the statement";
   const int open = line_.OpenParentheses();
   if (open > 0 && compiles_(line_.With(std::string(line_.statement) + std::string(open, ')'))))
     return "A ( has no )";
@@ -278,9 +331,7 @@ std::string Advisor::OfHabits() const {
     if (!std::regex_match(statement, typed)) continue;
     const std::string meant = std::regex_replace(statement, typed, habit.meant);
     if (!compiles_(line_.With(meant))) continue;
-    constexpr size_t kShown = 60;
-    const std::string shown = meant.size() > kShown ? meant.substr(0, kShown) + "..." : meant;
-    return (habit.reason.empty() ? "Write " : std::string(habit.reason) + ": ") + shown;
+    return (habit.reason.empty() ? "Write " : std::string(habit.reason) + ": ") + Shown(meant);
   }
   const std::string_view behindVerb = Trimmed(line_.statement.substr(verb.size()));
   if (!foreignVerb.empty() && !behindVerb.starts_with('=') && !behindVerb.starts_with('('))
@@ -370,10 +421,13 @@ std::string Advisor::OfReservedWords() const {
 
 // A value stands behind PRINT or INPUT and a semicolon.
 bool Advisor::IsParted() const {
-  const std::string_view behind =
-      Trimmed(line_.statement.substr(Reading::NameAt(line_.statement).size()));
-  return HasValues(line_.before) && !line_.statement.empty() && IsNameByte(line_.statement[0]) &&
-         (behind.empty() || behind.starts_with(',') || behind.starts_with(':'));
+  const std::string_view statement = line_.statement;
+  if (!HasValues(line_.before) || statement.empty() || IsStatement(statement)) return false;
+  if (statement[0] == '"') return true;
+  const std::string name = Reading::NameAt(statement);
+  const std::string_view behind = Trimmed(statement.substr(name.size()));
+  if (behind.empty()) return !name.empty() && AdviceForForeignStatement(name).empty();
+  return !name.empty() && std::string_view(",:(+-*/^").find(behind[0]) != behind.npos;
 }
 
 std::string Advisor::OfLists() const {
@@ -430,6 +484,10 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
                          const Lexicon& lexicon,
                          const std::function<bool(std::string_view)>& compiles) {
   return Advisor(source, compiled, lexicon, compiles).Advice();
+}
+
+bool MayBeTypedFor(std::string_view name, std::string_view word) {
+  return Distance(name, word) <= MostSlips(name);
 }
 
 }  // namespace vlt

@@ -15,4 +15,7 @@ std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
                          const Lexicon& lexicon,
                          const std::function<bool(std::string_view source)>& compiles);
 
+// Whether a name may be a slip in typing a word of the language, both in capitals.
+bool MayBeTypedFor(std::string_view name, std::string_view word);
+
 }  // namespace vlt

@@ -5,9 +5,11 @@
 
 #include "base/text.h"
 #include "core/call_levels.h"
+#include "core/code.h"
 #include "core/command_mode.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
+#include "core/source.h"
 #include "platform/signals.h"
 #include "terminal/dialogs.h"
 #include "terminal/input_ring.h"
@@ -28,8 +30,8 @@ std::optional<std::string> Prompt::Read() {
   switch (input.end) {
     case LineInput::End::kEndOfInput:
       if (terminal().IsAttended()) terminal().Mnemonic(MnemonicCode("LF"));
-      return !input.terminator.empty() && HoldsBack() ? std::optional<std::string>("")
-                                                      : std::nullopt;
+      return !input.terminator.empty() && HoldsBack("") ? std::optional<std::string>("")
+                                                        : std::nullopt;
     case LineInput::End::kInterrupted:
       // An event may have ended all that runs, and so this waiting.
       if (!terminal().IsAttended() && !(in_.pending & kPendingStop)) {
@@ -67,12 +69,35 @@ bool Prompt::MayLeave() {
   return terminal().dialogs().Ask(question).button == 2;
 }
 
-// The same for Ctrl+D, which a finger may have hit: the next one leaves.
-bool Prompt::HoldsBack() {
+// The same for Ctrl+D, which a finger may have hit, and for commands. The next time they do it.
+bool Prompt::HoldsBack(const std::string& command) {
   const Program& program = *in_.level->program;
-  if (!program.changed || program.IsEmpty() || std::exchange(hasHeldBack_, true)) return false;
-  in_.host->ShowLine("The program is not saved: SAVE does that, Ctrl+D leaves without", true);
+  const bool isNew = std::exchange(heldBack_, std::nullopt) != command;
+  if (!isNew || !program.changed || program.IsEmpty() || !in_.debugging->HasPerson()) return false;
+  heldBack_ = command;
+  in_.host->ShowLine(command.empty()
+                         ? "The program is not saved: SAVE does that, Ctrl+D leaves without"
+                         : "The program is not saved: SAVE does that, the same line again goes on "
+                           "without",
+                     true);
   return true;
+}
+
+// Whether a line puts another program in the place of this one, or ends all, before it saves.
+bool Prompt::Drops(const std::string& command) {
+  const CompileResult compiled = CompileSource(in_, command);
+  if (compiled.error || compiled.code[0] || compiled.code[1]) return false;
+  const Line line(compiled.code, in_.level->program.get());
+  const uint8_t* const end = line.End();
+  for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
+    const Token token = TokenAt(at, end);
+    const uint8_t* const behind = SkipToken(at, end);
+    if (token == Token::Save) return false;
+    if (token == Token::Quit || token == Token::QuitWith) return true;
+    if (token == Token::Load) return !IsAt(behind, Token::Data);
+    if (token == Token::Run && !EndsStatement(*behind)) return true;
+  }
+  return false;
 }
 
 // Of the calls in a program that stands still; a dash when none does.
@@ -91,7 +116,6 @@ std::string Prompt::TakeCommand(LineInput input) {
   }
   next_ = 0;
   unfinished_.clear();
-  hasHeldBack_ = false;
   const bool isOurs =
       input.control == kRunKey || (input.control == kRepeatStep && input.text.empty());
   if (!isOurs && (input.control < 0 || ControlEventOf(input.terminator))) {
@@ -108,6 +132,12 @@ std::string Prompt::TakeCommand(LineInput input) {
   if (input.control == kRunKey) return "RUN";
   if (input.control == kRepeatStep && input.text.empty())
     return std::string(1, in_.debugging->lastStep);
+  bool drops = false;
+  Protected(in_, [&] { drops = Drops(input.text); });  // what is too long is told of when it runs
+  if (!drops)
+    heldBack_.reset();
+  else if (HoldsBack(input.text))
+    return "";
   return input.text;
 }
 

@@ -25,15 +25,16 @@ class Prompt {
   void Show();
   std::string Depth() const;
   bool MayLeave();
-  bool HoldsBack();
+  bool HoldsBack(const std::string& command);
+  bool Drops(const std::string& command);
   void Recall();
   std::string TakeCommand(LineInput input);
 
   Interpreter& in_;
-  std::deque<std::string> history_;  // newest first
-  bool hasHeldBack_ = false;         // at the last Ctrl+D, and no command has come since
-  size_t next_ = 0;                  // to be recalled, from 1 on; 0 when nothing is
-  std::string unfinished_;           // what was typed before somebody recalled one
+  std::deque<std::string> history_;      // newest first
+  std::optional<std::string> heldBack_;  // the last command that was; empty: Ctrl+D
+  size_t next_ = 0;                      // to be recalled, from 1 on; 0 when nothing is
+  std::string unfinished_;               // what was typed before somebody recalled one
 };
 
 }  // namespace vlt

@@ -14,10 +14,8 @@
 #include "core/command_mode.h"
 #include "core/inner_prompt.h"
 #include "core/lexicon.h"
-#include "core/open_blocks.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "core/slips.h"
 #include "core/source.h"
 #include "core/statements.h"
 #include "core/waiting.h"
@@ -86,6 +84,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
       wait_(wait),
       terminal_(terminal),
       prompt_(in_),
+      slips_(in_),
       listing_(in_),
       commands_(in_, wait, terminal),
       debugger_(Prepared(in_, options), options.settingsFile),
@@ -114,7 +113,8 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
     if (!terminal_.IsAttended()) WriteToStandardError(ToUtf8(text) + "\n");
   };
   in_.debugging->hasPerson = [this] { return TerminalOf(in_).IsAttended() && MayCommand(in_); };
-  in_.debugging->ends = [this] { NoteUnclosed(); };
+  in_.debugging->ends = [this] { slips_.Ended(); };
+  ProgramsOf(in_).loaded = [this](const Program& program) { slips_.Loaded(program); };
   settings_ = IniFile(in_.start.settingsFile);
   auto channel = std::make_unique<TerminalChannel>(in_, terminal_);
   NameTerminal(*channel);
@@ -232,6 +232,7 @@ bool Session::Begin() {
   const int places = in_.parameters[param::kPrecision];
   SetPrecision(in_, places);
   if (!RunLibraryPrograms()) return false;
+  if (!ProgramsOf(in_).lineStep) ProgramsOf(in_).lineStep = in_.parameters[param::kLineStep];
   if (window_) {
     window_->Begin();
     debugger_.OpenAutomatic();
@@ -279,6 +280,7 @@ std::optional<int> Session::Run() {
 Session::Kept Session::WhatIsKept() const {
   return {.parameters = in_.parameters,
           .memoryLimit = in_.memory.limit,
+          .lineStep = static_cast<const Programs&>(*in_.objects).lineStep,
           .program = restart_->program,
           .debugger = debugger_.WhatIsKept(),
           .isRestarted = isRestarted_ || startUp_ == StartUp::kOver,
@@ -290,6 +292,7 @@ void Session::TakeOver(const Kept& kept) {
   startUp_ = kept.startUp;
   TakeParameters(in_, kept.parameters);
   in_.memory.limit = kept.memoryLimit;
+  ProgramsOf(in_).lineStep = kept.lineStep;
   debuggerBefore_ = kept.debugger;
   options_.parameters.clear();
   options_.folder.clear();
@@ -321,20 +324,11 @@ void Session::Start(const HostPort::Restart& restart) {
   if (!restart.program.empty()) in_.debugging->outside = "RUN " + QuoteBasicString(restart.program);
 }
 
-// For whoever has written the program and sees it end, at the prompt or in a shell. A job whose messages are mailed
-// says nothing.
-void Session::NoteUnclosed() {
-  constexpr int kStandardError = 2;
-  const bool promptFollows = !in_.parameters[param::kEndsInsteadOfPrompt];
-  if (promptFollows ? !in_.debugging->HasPerson() : !IsTerminal(kStandardError)) return;
-  unclosed_ = UnclosedBlock(in_);
-  if (unclosed_.empty()) unclosed_ = SilentSlip(in_);
-}
-
-void Session::TellOfUnclosed() {
-  const std::string text = std::exchange(unclosed_, "");
-  if (text.empty()) return;
-  in_.parameters[param::kEndsInsteadOfPrompt] ? TellBelow({text}) : ShowLine(text, true);
+void Session::TellOfSlips() {
+  const std::vector<std::string> slips = slips_.Take();
+  if (slips.empty()) return;
+  if (in_.parameters[param::kEndsInsteadOfPrompt]) return TellBelow(slips);
+  for (const std::string& slip : slips) ShowLine(slip, true);
 }
 
 // Outside all runs: what an inner prompt has left for this one follows.
@@ -342,7 +336,7 @@ void Session::RunTyped(std::string line) {
   do {
     in_.pending &= ~kPendingStop;  // all that was to end has ended
     ExecuteCommand(in_, std::exchange(line, ""));
-    TellOfUnclosed();
+    TellOfSlips();
     line = std::exchange(in_.debugging->outside, "");
   } while (!line.empty());
 }
@@ -463,9 +457,18 @@ static std::string WithoutMnemonics(std::string text) {
   return text;
 }
 
+// Whoever looks after the programs reads of it, also when the clerk has closed the message.
+void Session::LogEnd(const std::vector<std::string>& message) {
+  std::string text = LoginName() + ":";
+  for (const std::string& line : message) text += ' ' + WithoutMnemonics(line);
+  in_.host->Log(text);
+}
+
 void Session::ReportError(int error) {
+  if (in_.IsRunningProgram()) slips_.Ended();
   const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];
   auto [lines, details] = ReportOf(in_, error, endsHere);
+  if (endsHere && in_.IsRunningProgram()) LogEnd(lines);
   if (endsHere || !ComeHome(in_, terminal_) || !TerminalOf(in_).IsAttended()) {
     lines.insert(lines.end(), details.begin(), details.end());
     // A client shows them until the end, and the message below. A terminal here has been left by then.

@@ -14,6 +14,7 @@
 #include "host/named_settings.h"
 #include "host/program_listing.h"
 #include "host/prompt.h"
+#include "host/slip_reports.h"
 #include "host/start.h"
 #include "host/system_commands.h"
 #include "platform/ini_file.h"
@@ -50,6 +51,7 @@ class Session {
   struct Kept {
     Parameters parameters;
     int64_t memoryLimit;
+    int lineStep;
     std::string program;
     Debugger::Heritage debugger;
     bool isRestarted;
@@ -71,14 +73,14 @@ class Session {
   void RunPrompt(const InnerPrompt* inner = nullptr);
   void PromptComes();  // or an error is told
   void RunTyped(std::string line);
-  void NoteUnclosed();
-  void TellOfUnclosed();
+  void TellOfSlips();
   std::string ShownStop();
   bool Stopped(bool byInterrupt);
   std::optional<std::string> ReadCommand();
   void ShowLine(std::string_view text, bool inErrorColour = false);
   void TellBelow(const std::vector<std::string>& lines);
   void Complain(const std::vector<std::string>& lines);
+  void LogEnd(const std::vector<std::string>& message);
   void ReportError(int error);
 
   StartOptions options_;
@@ -88,12 +90,12 @@ class Session {
   std::optional<Debugger::Heritage> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that stands still now
   std::string stoppedIn_;        // the called program, or nothing for the main one
-  std::string unclosed_;         // what the program that has just ended lacks
   IniFile settings_;
   WaitPoint& wait_;
   Terminal& terminal_;
   Interpreter in_;
   Prompt prompt_;
+  SlipReports slips_;
   ProgramListing listing_;
   SystemCommands commands_;
   LogFile log_;

@@ -184,6 +184,10 @@ void Terminal::Parts::Print(std::string_view characters) {
   if (reading > 0) input->MakeRoom();
   view->Printed(characters);
   isUnread = true;
+  if (beyond) {
+    beyond += static_cast<int>(characters.size());
+    return;
+  }
   screen.Print(characters);
   if (copy) copy->Print(characters);
 }
@@ -195,16 +199,17 @@ void Terminal::Parts::Follow(Action action, bool leavesLine) {
   int column = window->column(), line = window->line();
   action();
   const TextWindow& now = screen.window();
-  if (leavesLine || &now != window || now.line() != line)
-    view->MovedAway(now.column());
-  else if (now.column() != column)
-    view->MovedAlong(column, now.column());
+  const bool isAway = leavesLine || &now != window || now.line() != line;
+  if (!isAway && now.column() == column) return;
+  const int from = column + std::exchange(beyond, 0);
+  isAway ? view->MovedAway(now.column()) : view->MovedAlong(from, now.column());
 }
 
 void Terminal::Parts::Mnemonic(uint16_t code) {
   if (code == MnemonicCode("LF")) {
     if (reading > 0) input->MakeRoom();
     view->EndedLine();
+    beyond = 0;
     screen.LineFeed();
     if (copy) copy->Mnemonic(code);
     return;
@@ -216,6 +221,16 @@ void Terminal::Parts::Mnemonic(uint16_t code) {
 }
 
 void Terminal::Parts::MoveTo(int column, int line) {
+  constexpr int kWidestPage = 255;
+  const TextWindow& window = screen.window();
+  const int last = window.lastColumn();
+  const bool isPage = kind == Kind::kStream && last + 1 == screen.columns();
+  if (isPage && line == window.line() && column > last && column <= kWidestPage) {
+    const int from = window.column() + beyond;
+    screen.MoveTo(last, line);
+    beyond = column - last;
+    return view->MovedAlong(from, column);
+  }
   Follow([&] { screen.MoveTo(column, line); });
   if (copy) copy->MoveTo(column, line);
 }

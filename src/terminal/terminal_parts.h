@@ -83,6 +83,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   std::unique_ptr<TerminalLine> console;  // of a text terminal
   StandardStreams streams;                // of a stream
   bool isDumb = false;                    // a stream at which somebody types
+  int beyond = 0;  // columns that a stream's cursor stands right of the screen, which nobody sees
   std::unique_ptr<View> view;
   TerminalCopy* copy = nullptr;  // of what is printed, for the view
   TtyView* ttyView = nullptr;    // the view of a text terminal

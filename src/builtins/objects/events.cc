@@ -231,8 +231,9 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
   LastStatements last(in);
   const Lend lend = Lend::Nothing;
   try {
-    objects.Call(*target, *binding.method->owner, *binding.method->code, binding.method->name,
-                 std::move(arguments), lend);
+    const Outcome outcome = objects.Call(*target, *binding.method->owner, *binding.method->code,
+                                         binding.method->name, std::move(arguments), lend);
+    if (outcome.IsError() && !outcome.isExit) ProgramsOf(in).LogUnheardError(outcome.code);
   } catch (const Resume&) {
     EndWaitingRun(in);  // who raised the event may be no statement
   }

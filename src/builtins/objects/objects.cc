@@ -264,7 +264,8 @@ void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments,
 // Errors in what an object does at its end count for nothing.
 void Objects::RunDestroy(Object& object, ClassDef& type, bool isParent) {
   if (IsThere(type.destroy) && (!isParent || type.destroysDerived))
-    Protected(in_, [&] { RunLifeMethod(object, type, *type.destroy, {}); });
+    if (const auto failed = Protected(in_, [&] { RunLifeMethod(object, type, *type.destroy, {}); }))
+      ProgramsOf(in_).LogUnheardError(static_cast<int>(*failed));
   for (ClassDef* parent : type.parents) RunDestroy(object, *parent, true);
 }
 

@@ -238,6 +238,9 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
                          "Argument " + std::to_string(call.received + 1) + " is a " +
                              (argument.kind == Kind::Text ? "text, ENTER has a number there"
                                                           : "number, ENTER has a text there"));
+    if (isRecord && whole == argument.isArray)
+      RaiseErrorAdvising(in, Error::Arguments,
+                         receiver.name + "$ is a record already: ENTER brings its layout along");
     if (isBound || isRecord || whole != argument.isArray) RaiseError(in, Error::Arguments);
     if (receiver.flags & kReadOnly) RaiseError(in, Error::Access);
     if (byValue) CutReference(in, argument);
@@ -431,6 +434,7 @@ void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Le
   call.arguments = std::move(arguments);
   call.callerArithmetic = in.arithmetic;
   call.wasInTransaction = in.channels->IsInTransaction();
+  if (ProgramsOf(in).lastChannel) call.lastChannel = ProgramsOf(in).lastChannel(in);
   level->accessMask = in.level->accessMask | level->program->accessMask;
   if (lend == Lend::Variables) {
     TakeOver(*in.level, *level);
@@ -489,8 +493,11 @@ void LeaveLevel(Interpreter& in) {
 
 void LeaveFailedLevel(Interpreter& in) {
   const bool hasBegun = !CallDataOf(*in.level).wasInTransaction && in.channels->IsInTransaction();
+  const uint64_t lastChannel = CallDataOf(*in.level).lastChannel;
   LeaveLevel(in);
   if (hasBegun) Protected(in, [&] { in.channels->RollBack(); });
+  if (const auto free = ProgramsOf(in).freeRecordsBehind)
+    Protected(in, [&] { free(in, lastChannel); });
 }
 
 // Runs inside a statement

@@ -52,7 +52,8 @@ const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments a
 // Takes it away again: arguments by reference return to the caller, who has his level back.
 void LeaveLevel(Interpreter& in);
 // The same for a program that an error ends. A transaction that it has begun is taken back: nobody else knows of it, and
-// all that follows would become a part of it.
+// all that follows would become a part of it. So are the records free that it has extracted on channels of its own, whose
+// numbers may be gone with its variables.
 void LeaveFailedLevel(Interpreter& in);
 // The same at the end of a scope, whatever way that is left.
 class LevelGuard {
@@ -104,6 +105,7 @@ struct CallState {
   bool usesCallersNames = false;       // for the fields of an argument
   bool setsForAll = false;             // what it sets for numbers holds for its caller too
   bool wasInTransaction = false;       // one was open when the call began
+  uint64_t lastChannel = 0;            // that was opened before it
   size_t received = 0;                 // arguments, by ENTER so far
   int32_t object = 0;                  // whose method runs
   std::string_view method;             // its name

@@ -7,6 +7,7 @@
 #include "builtins/program/program_image.h"
 #include "builtins/program/program_library.h"
 #include "builtins/program/program_text.h"
+#include "builtins/program/programs.h"
 #include "core/control.h"
 #include "core/file_names.h"
 #include "core/parameter_names.h"
@@ -134,6 +135,7 @@ LoadedProgramPtr ProgramCache::Load(Interpreter& in, const std::string& path,
     ReadSourceFile(in, file, content, *loaded->program);
   loaded->program->changed = false;
   loaded->fileHash = TextHash()(content);
+  if (ProgramsOf(in).loaded) ProgramsOf(in).loaded(*loaded->program);
   return loaded;
 }
 

@@ -1,6 +1,8 @@
 #include "builtins/program/program_files.h"
 
 #include <algorithm>
+#include <functional>
+#include <span>
 
 #include "base/bytes.h"
 #include "base/text.h"
@@ -15,6 +17,9 @@
 #include "core/inner_prompt.h"
 #include "core/ports.h"
 #include "core/program_editing.h"
+#include "core/renumber.h"
+#include "core/source.h"
+#include "core/unreadable.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/native_mark.h"
@@ -94,15 +99,56 @@ void ShowName(Interpreter& in) {
   in.host->ShowLine(in.level->program->name);
 }
 
+// What is wrong with several lines alike stands in front of the first colon, and behind it how one of them was meant.
+class Reasons {
+ public:
+  void Add(const std::string& advice, int line) {
+    if (advice.empty()) return;
+    const std::string kind = advice.substr(0, advice.find(": "));
+    auto known = std::ranges::find(reasons_, kind, &Reason::kind);
+    if (known == reasons_.end()) known = reasons_.insert(known, {kind, advice, {}});
+    if (known->text != advice) known->text = kind;
+    known->lines.push_back(line);
+  }
+
+  // The most frequent first.
+  void Show(Interpreter& in) {
+    constexpr size_t kMostReasons = 10, kMostLines = 3;
+    std::ranges::stable_sort(reasons_, std::greater(),
+                             [](const Reason& reason) { return reason.lines.size(); });
+    for (const Reason& reason :
+         std::span(reasons_).first(std::min(reasons_.size(), kMostReasons))) {
+      std::string text = std::to_string(reason.lines.size()) + ": " + reason.text + " (";
+      for (size_t i = 0; i < std::min(reason.lines.size(), kMostLines); ++i)
+        text += (i ? ", " : "") + std::to_string(reason.lines[i]);
+      in.host->ShowLine(text + (reason.lines.size() > kMostLines ? ", ...)" : ")"), true);
+    }
+  }
+
+ private:
+  struct Reason {
+    std::string kind, text;
+    std::vector<int> lines;
+  };
+  std::vector<Reason> reasons_;
+};
+
 // They are errors only when the program gets there, which may be after an hour.
 void TellOfUnreadLines(Interpreter& in) {
-  const auto isUnread = [](const auto& line) { return line->code.size() > 4 && !line->code[2]; };
-  const auto count = std::ranges::count_if(in.level->program->Lines(), isUnread);
-  if (count == 0 || in.level->program->isProtected) return;
+  constexpr int kMostExplained = 200;  // which takes its time
+  const Program& program = *in.level->program;
+  if (program.isProtected) return;
+  Reasons reasons;
+  int count = 0;
+  for (const auto& line : program.Lines())
+    if (IsUnreadable(*line) && ++count <= kMostExplained)
+      reasons.Add(FaultOf(in, *line).advice, line->Number());
+  if (count == 0) return;
   in.host->ShowLine(count == 1
                         ? "1 line cannot be read: LIST marks it with ?"
                         : std::to_string(count) + " lines cannot be read: LIST marks them with ?",
                     true);
+  reasons.Show(in);
 }
 
 void LoadStatement(Interpreter& in, Cursor& c) {
@@ -144,6 +190,9 @@ void MergeStatement(Interpreter& in, Cursor& c) {
     RequireUnused(in, *in.level->program, {number, number});
     codes.push_back(line->code);
     WriteBig<uint16_t>(codes.back().data(), static_cast<uint16_t>(number));
+    if (behind)
+      ChangeReferences(codes.back(),
+                       [&](int to) { return to ? std::min(to + behind, kLastLine) : 0; });
   }
   in.objects->OwnProgram();
   for (std::string& code : codes) in.level->program->Store(std::move(code));

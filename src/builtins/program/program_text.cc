@@ -6,6 +6,7 @@
 #include "base/characters.h"
 #include "base/encoding.h"
 #include "base/text.h"
+#include "builtins/program/programs.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -35,8 +36,6 @@ class TextLines {
     rest_.remove_prefix(end == rest_.npos ? rest_.size() : end + 1);
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (line.ends_with(kEndOfFile)) line.remove_suffix(1);
-    for (char c : line)
-      if (static_cast<uint8_t>(c) < ' ' && c != '\t') Fail(Error::FileType);
     return line;
   }
 
@@ -44,6 +43,13 @@ class TextLines {
   std::string_view rest_;
   int taken_ = 0;
 };
+
+// What AUTO and SETPARAMS have made of it since the start counts for typed lines alone: the same text must get the same
+// numbers whoever loads it.
+int LineStep(Interpreter& in) {
+  const int atStart = ProgramsOf(in).lineStep;
+  return atStart ? atStart : in.parameters[param::kLineStep];
+}
 
 // Whether a compiled line leads to others by their numbers.
 bool NamesLine(const std::string& code) {
@@ -64,6 +70,10 @@ bool EndsInRemark(const std::string& code) {
   return false;
 }
 
+bool MayPartRemark(std::string_view source) {
+  return source.ends_with(" \\");
+}
+
 class TextReader {
  public:
   TextReader(Interpreter& in, std::string_view text, Program& program, bool endsAtEnd)
@@ -79,24 +89,28 @@ class TextReader {
   void Read() {
     bool isEmpty = true;
     while (!lines_.AtEnd()) {
-      std::string source(lines_.Next());
+      std::string source(NextLine());
       const int place = Place();
       if (!isNumbered_) source.insert(0, std::to_string(NextNumber(source)) + ' ');
       std::string code = Compile(source);
       while (GoesOn(source, code)) {
         if (source.ends_with('\\')) source.pop_back();
-        std::string_view more = lines_.Next();
+        std::string_view more = NextLine();
         if (!isNumbered_ && more.starts_with(':')) more.remove_prefix(1);
         code = Compile(source += more);
       }
       if (code[0] == 0 && code[1] == 0) {
         if (source.find_first_not_of(" \t") == source.npos) continue;
-        Refuse(place, " needs a number from 1 to " + std::to_string(kLastLine), source);
+        const bool isBehindBlank = IsDigit(source[source.find_first_not_of(" \t")]);
+        Refuse(place,
+               isBehindBlank ? " has a blank in front of its number"
+                             : " needs a number from 1 to " + std::to_string(kLastLine),
+               source);
       }
       isEmpty &= code.size() == 3;
       const bool isLast = endsAtEnd_ && static_cast<Token>(code[2] & 0xFF) == Token::End;
       if (isNumbered_)
-        program_.Store(std::move(code));
+        StoreNumbered(code);
       else if (code.size() > 3)
         unnumbered_.push_back({std::move(code), place});
       if (isLast) break;
@@ -106,10 +120,24 @@ class TextReader {
     StoreUnnumbered();
   }
 
+  std::vector<int> doubleLines;  // whose number another one behind them has taken
+
  private:
   // Long programs without numbers get them closer together.
   int StepFor(int lines) const {
-    return std::clamp(kLastLine / std::max(lines, 1), 1, in_.parameters[param::kLineStep]);
+    return std::clamp(kLastLine / std::max(lines, 1), 1, LineStep(in_));
+  }
+
+  std::string_view NextLine() {
+    const std::string_view line = lines_.Next();
+    for (const char c : line)
+      if (static_cast<uint8_t>(c) < ' ' && c != '\t') {
+        Advise(in_, Error::FileType,
+               "Line " + std::to_string(Place()) + " has the character " + std::to_string(c) +
+                   ", which stands in no text");
+        Fail(Error::FileType);
+      }
+    return line;
   }
 
   int Place() const { return linesBefore_ + lines_.Taken(); }  // in the file
@@ -130,6 +158,12 @@ class TextReader {
     Fail(Error::LineNumber);
   }
 
+  void StoreNumbered(std::string& code) {
+    const int number = ReadBig<uint16_t>(code.data());
+    if (code.size() > 3 && program_.FindExactly(number)) doubleLines.push_back(number);
+    program_.Store(std::move(code));
+  }
+
   // A line's number tells where it stands in the file. Where programs name lines by their numbers, these have always
   // been counted without "#!..." and what belongs to the line before.
   void StoreUnnumbered() {
@@ -146,14 +180,15 @@ class TextReader {
     return CompileSource(in_, source, program_).code;
   }
 
-  // A remark may end as it likes, and a line with a number of its own begins anew.
+  // A remark may end as it likes, also with a folder, and a line with a number of its own begins anew.
   bool GoesOn(const std::string& source, const std::string& code) const {
     if (lines_.AtEnd()) return false;
     if (!isNumbered_ && lines_.First() == ':') return true;
     if (!source.ends_with('\\') && !source.ends_with(';')) return false;
-    if (EndsInRemark(code))
-      return source.ends_with('\\') && !(isNumbered_ && IsDigit(lines_.First()));
-    return source.ends_with('\\') || !(isNumbered_ && IsDigit(lines_.First()));
+    const bool begins = isNumbered_ && IsDigit(lines_.First());
+    if (!EndsInRemark(code)) return source.ends_with('\\') || !begins;
+    return isNumbered_ ? source.ends_with('\\') && !begins
+                       : MayPartRemark(source) && IsBlank(lines_.First());
   }
 
   struct Unnumbered {
@@ -187,6 +222,11 @@ void ReportLossyLines(Interpreter& in, const Program& program) {
 }
 
 void ReadProgramText(Interpreter& in, std::string_view file, Program& program, bool endsAtEnd) {
+  if (file.starts_with('\xFF')) {
+    Advise(in, Error::FileType,
+           "Another BASIC has saved it in a form of its own: save it there as text");
+    Fail(Error::FileType);
+  }
   DecodedText text = DecodeText(file);
   program.lossyLines = std::move(text.lossyLines);
   ReportLossyLines(in, program);
@@ -196,7 +236,10 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
       lines.starts_with("#!") ? lines.substr(0, lines.find('\n')) : std::string_view();
   if (!program.starter.empty())
     lines.remove_prefix(std::min(program.starter.size() + 1, lines.size()));
-  TextReader(in, lines, program, endsAtEnd).Read();
+  TextReader reader(in, lines, program, endsAtEnd);
+  reader.Read();
+  WarnOfLines(in, program, reader.doubleLines,
+              "The same number stands twice, and only the second line counts,");
   program.encoding = text.encoding;
 }
 
@@ -223,7 +266,9 @@ std::string WithoutNumber(std::string_view source, const std::string& code) {
   if (behind == source.npos) return {};
   std::string line(source.substr(behind + 1));
   if (line.starts_with(':') || IsDigit(line.empty() ? '\0' : line[0])) line.insert(0, 1, ' ');
-  if (line.ends_with('\\') || (line.ends_with(';') && !EndsInRemark(code))) line += ' ';
+  const bool wouldGoOn =
+      EndsInRemark(code) ? MayPartRemark(line) : line.ends_with('\\') || line.ends_with(';');
+  if (wouldGoOn) line += ' ';
   return line;
 }
 
@@ -249,22 +294,22 @@ std::string WithCarriageReturns(std::string_view lines) {
 }  // namespace
 
 std::string WriteProgramText(Interpreter& in, const Program& program) {
-  const int step = in.parameters[param::kLineStep];
-  const bool omitsNumbers = CanOmitNumbers(program, step);
+  const int step = LineStep(in);
+  // A program that names lines by their numbers has them written: a new line above would shift all others.
+  const bool omitsNumbers = CanOmitNumbers(program, step) &&
+                            std::ranges::none_of(program.Lines(), NamesLine, &Line::code);
   std::string text = program.starter;
   if (!text.empty()) text += '\n';
   // What the next line of the file gets for its number when that is read again: see StoreUnnumbered.
-  const bool namesLines = std::ranges::any_of(program.Lines(), NamesLine, &Line::code);
   int next = step;
-  if (!namesLines && !text.empty() && program.LineAt(0).Number() > step) next += step;
+  if (!text.empty() && program.LineAt(0).Number() > step) next += step;
   for (const auto& line : program.Lines()) {
     if (line->Number() == kEndLine) break;
     std::string source = ListText(in, line->code);
     if (in.parameters[param::kListWidth]) JoinBrokenLines(source);
     if (omitsNumbers) {
       for (; next < line->Number(); next += step) text += '\n';
-      next += step;
-      if (!namesLines) next += step * static_cast<int>(std::ranges::count(source, '\n'));
+      next += step * (1 + static_cast<int>(std::ranges::count(source, '\n')));
     }
     text += omitsNumbers ? WithoutNumber(source, line->code) : source;
     text += '\n';

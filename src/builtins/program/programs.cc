@@ -7,6 +7,7 @@
 #include "core/control.h"
 #include "core/parameter_names.h"
 #include "core/statements.h"
+#include "platform/process.h"
 
 namespace vlt {
 
@@ -55,6 +56,16 @@ Variable* Programs::FindField(Kind kind, std::string_view name) {
   }
   if (Variable* found = variables.Find(kind, name); found && found->isUsed) return found;
   return fieldOf(in_.globals.texts.Find('%' + std::string(owner)));
+}
+
+void Programs::LogUnheardError(int error) {
+  const LastError::Origin& origin = in_.errors.origin;
+  const bool isKnown = origin.program && origin.number == error;
+  const std::string& name = (isKnown ? origin.program : in_.level->program)->name;
+  const int line = isKnown ? origin.line : in_.CurrentLine();
+  if (!unheard_.emplace(name, line).second) return;
+  in_.host->Log(LoginName() + ": " + ErrorText(in_, error) + " (error " + std::to_string(error) +
+                ") in " + name + " line " + std::to_string(line));
 }
 
 void Programs::NamesChanged(const Variable& owner, bool hasNewFields) {

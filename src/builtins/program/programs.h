@@ -1,7 +1,9 @@
 // Program control: what the language asks of called programs, program files and objects.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -50,6 +52,9 @@ class Programs final : public ObjectPort {
   bool LeaveWithError(Error error) override;
   void Describe(ErrorInfo& error) override;
 
+  // One that nobody hears of, as in a method for an event, goes into the log: once for each line.
+  void LogUnheardError(int error);
+
   ProgramCache cache;
   EntryMaps maps;
   Objects objects;
@@ -57,7 +62,12 @@ class Programs final : public ObjectPort {
   std::unique_ptr<DistantObjects> distant;                 // null: the terminal is here
   // CALL with a name that leads to another machine, in square brackets; false: it leads nowhere.
   bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;
+  // Each channel that is opened has a higher number than all before it.
+  uint64_t (*lastChannel)(Interpreter& in) = nullptr;
+  void (*freeRecordsBehind)(Interpreter& in, uint64_t channel) = nullptr;
   void (*linkControls)(Interpreter& in, Cursor& c, int32_t from) = nullptr;  // DROP from TO ...
+  std::function<void(const Program&)> loaded;  // told of each program that has come from a file
+  int lineStep = 0;  // by which texts without line numbers are counted, once the start is over
   std::string knownPassword;  // its digest: programs with this one are not locked
 
   Arguments spareArguments;  // an empty list whose memory the next call takes
@@ -69,6 +79,7 @@ class Programs final : public ObjectPort {
  private:
   Variable* FindField(Kind kind, std::string_view name);
 
+  std::set<std::pair<std::string, int>> unheard_;  // programs and lines
   Interpreter& in_;
 };
 

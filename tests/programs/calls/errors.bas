@@ -38,6 +38,11 @@ PRINT ERR ! =>  31
 SETERR *PROCEED
 A=1/0; A$[1,2,3,4]="x"; PRINT ERR ! =>  41
 SETERR 0
+! What it has extracted is free, although nobody knows its channel any more.
+KEYED "stock",[1:1:1],0,20; OPEN (1)"stock"; WRITE (1)"A","x"; CLOSE (1)
+CALL "extracts",ERR=*NEXT
+OPEN (2)"stock"; EXTRACT (2,KEY="A",ERR=*NEXT)A$; PRINT A$ ! => A
+CLOSE (2)
 ! Its own handler takes it.
 CALL "handles" ! =>  40 in the program
 STOP

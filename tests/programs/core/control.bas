@@ -77,5 +77,35 @@ PRINT 1/0
 TRAPPED: PRINT "trapped"             ! => trapped
 SETERR *PROCEED
 PRINT 1/0; PRINT "went on"           ! => went on
+! What a failed condition would open belongs to its statement.
+IF NUM("x") THEN {
+PRINT "no"
+} ELSE IF 1 THEN {
+PRINT "neither"
+} ELSE {
+PRINT "nor"
+}
+SWITCH NUM("x")
+CASE 1
+PRINT "no"
+DEFAULT
+PRINT "neither"
+END_SWITCH
+WHILE NUM("x"); PRINT "no"; WEND
+SELECT A$ FROM "nowhere"
+PRINT "no"
+NEXT RECORD
+FOR I=NUM("x") TO 5
+PRINT "no"
+NEXT I; PRINT "behind all"           ! => behind all
+SETERR 0
+IF NUM("x",ERR=*PROCEED) THEN {
+PRINT "no"
+} ELSE {
+PRINT "neither"
+}
+IF NUM("x",ERR=*NEXT) THEN {
+PRINT "the next line"                ! => the next line
+}
 END
 SUB: RETURN

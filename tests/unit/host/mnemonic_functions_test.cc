@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "builtins/functions.h"
+#include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "core/parameter_names.h"
 #include "host/terminal_channel.h"
@@ -32,6 +33,7 @@ class MnemonicFunctions : public testing::Test {
  protected:
   MnemonicFunctions() {
     RegisterFunctions(in);
+    RegisterPrograms(in);
     RegisterChannels(in);
     SetTerminal(in, std::make_unique<TerminalChannel>(in, *terminal));
     RegisterTerminal(in.handlers);

@@ -908,10 +908,44 @@ TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
   Type("RUN Enter 'PRINT 6*6' Enter");
   Await(" 36");
   EXPECT_EQ(content("both"), "PRINT 1\nPRINT \"b\"\nSAVE\n");
-  Type("'40 PRINT 2' Enter C-d");
-  Await("The program is not saved");
+  Type("'40 PRINT 2' Enter QUIT Enter");
+  Await("The program is not saved: SAVE does that, the same line again goes on without\n");
+  Type("'LOAD \"both\"' Enter 'PRINT 9*9' Enter C-d");
+  Await("Ctrl+D leaves without");
   Type("C-d");
   Await("ended 0");
+}
+
+TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
+  const std::pair<const char*, const char*> slips[] = {
+      {"IF A=1 THEN B=1\nELSE B=2\n",
+       "Line 20: ELSE stands in the line of its IF, or behind its }"},
+      {"SWITCH 1\nCASE 2\nBREAK\nDEFAULT:\nPRINT 1\nEND_SWITCH\n",
+       "Line 40: DEFAULT: is a label here; DEFAULT has no colon"},
+      {"A=1\n}\n", "Line 20: this } has no {"},
+      {"GOSUB A\nEND\nA: RETURN\nA: RETURN\n",
+       "Line 40: A: stands in line 30 too, and nothing leads to this one"},
+      {"A=1\nEND:\nA=2\n", "Line 20: END: is a label here; statements are parted by a semicolon"},
+      {"A=RND(1)\nPRINT 1/0\n", "Line 10: RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5"},
+  };
+  std::ofstream("fine.bas") << "GOSUB A\nEND\nPRINT: RETURN\nA: B{1:1}=0\nIF A THEN {\n}\nRETURN\n";
+  std::ofstream("calls.bas") << "CALL \"0.bas\"\n";
+  for (int i = 0; const auto& [program, slip] : slips) {
+    std::ofstream(std::to_string(i++) + ".bas") << program;
+  }
+  Start("");
+  Await("->");
+  for (int i = 0; const auto& [program, slip] : slips) {
+    const std::string name = std::to_string(i++) + ".bas";
+    Type("'RUN \"" + name + "\"' Enter");  // also behind an error
+    Await(std::string(slip) + "\n");
+    Type("\"PRINT 'CS'\" Enter 'LOAD \"" + name + "\"' Enter");
+    Await(std::string("LOAD \"") + name + "\"\n" + slip + "\n");
+  }
+  Type("\"PRINT 'CS'\" Enter 'RUN \"calls.bas\"' Enter");
+  Await("RUN \"calls.bas\"\n0.bas: " + std::string(slips[0].second) + "\n->");
+  Type("\"PRINT 'CS'\" Enter 'RUN \"fine.bas\"' Enter");
+  Await("RUN \"fine.bas\"\n->");
 }
 
 TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {

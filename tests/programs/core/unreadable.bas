@@ -1,0 +1,81 @@
+! unreadable lines
+! Who looks for a line that cannot be read raises its error: no other branch runs in its place.
+K$="B",N=0; SETERR TOLD
+T0: IF K$="A" THEN {
+  PRINT "A"
+} ELSEIF K$="B" THEN {
+  PRINT "B"
+} ELSE {
+  PRINT "another"
+}
+T1: IF K$="A" THEN {
+  PRINT "no end }
+} ELSE {
+  PRINT "another"
+}
+T2: SWITCH K$
+CASE "A"
+  BREAK
+CASE "B":
+  PRINT "B"
+END_SWITCH
+T3: SWITCH K$
+CASE "A"
+  PRINT "A"; BREAK
+CAS "B"
+  PRINT "B"
+  BREAK
+DEFAULT
+  PRINT "another"
+END_SWITCH
+T4: SWITCH K$
+  CAES "B"
+  PRINT "B"; BREAK
+CASE "C"
+END_SWITCH
+T5: WHILE K$="A"
+  PRINT "A"
+WENDD
+PRINT "behind"
+WHILE K$="A"
+WEND
+T6: FOR I=1 TO 2
+  BREAK
+NEXTT I
+PRINT "behind"
+FOR I=1 TO 2
+NEXT I
+! => told 0 in T0
+! => told 1 in T1
+! => told 2 in T2
+! => told 3 in T3
+! => told 4 in T4
+! => told 5 in T5
+! => told 6 in T6
+! What lies deeper where nothing runs may stay as it is, and so may a clause behind the one that fits.
+T7: IF K$="A" THEN {
+  IF K$=)( THEN {
+    PRINT "older
+  } ELSEIF K$="C" THEN {
+    WENDD
+  }   ! {
+  IF K$ != 5 5 THEN { PRINT "{" }
+  NEXTNO==5
+  A{1:2}=)
+}
+SWITCH K$
+CASE "A"
+  IF N=0 THEN {
+    RETURN
+  } ELSEIF N=1 THEN {
+  }
+  BREAK
+LABEL: PRINT 5 5
+CASE "B"
+  PRINT "fits"; BREAK
+CASE "C":
+END_SWITCH
+! => fits
+END
+TOLD: PRINT "told",N," in T",STR(N); SETERR TOLD
+N++; ON N GOTO T0,T1,T2,T3,T4,T5,T6,T7
