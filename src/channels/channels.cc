@@ -46,6 +46,15 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
   return lines;
 }
 
+// Whoever shows a terminal elsewhere may have to wait for that, and program code runs meanwhile: it opens and closes others.
+template <typename Action>
+void ForEachOpen(Interpreter& in, Action action) {
+  for (int number = 0; Channel* channel = ChannelFrom(in, number);) {
+    number = channel->number + 1;
+    Protected(in, [&] { action(*channel); });
+  }
+}
+
 struct Closing {
   Interpreter& in;
   Channel& channel;
@@ -61,11 +70,13 @@ class Port : public ChannelPort {
     StateOf(in_).deeds.Secure(in_, true);
     StateOf(in_).deeds.BeginInner(in_);
     StateOf(in_).outer.push_back(StateOf(in_).request);
+    StateOf(in_).terminals.push_back(StateOf(in_).open.front().get());
     SelectTerminal();
   }
   void PopContext() override {
     StateOf(in_).request = StateOf(in_).outer.back();
     StateOf(in_).outer.pop_back();
+    StateOf(in_).terminals.pop_back();
     if (!StateOf(in_).deeds.IsEmpty()) in_.Request(kPendingAgain);
   }
   void NoteLast() override {
@@ -236,8 +247,7 @@ class Port : public ChannelPort {
   }
   void FlushNowAndThen() override {
     if (Ticks() < nextFlush_) return;
-    for (const auto& channel : StateOf(in_).open)
-      Protected(in_, [&] { channel->FlushNowAndThen(); });
+    ForEachOpen(in_, [](Channel& channel) { channel.FlushNowAndThen(); });
     nextFlush_ = Ticks() + kFlushEvery;
   }
   void RollBack() override { RollBackAtEnd(in_); }
@@ -470,7 +480,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
 }
 
 void FlushChannels(Interpreter& in) {
-  for (const auto& channel : StateOf(in).open) Protected(in, [&] { channel->Flush(); });
+  ForEachOpen(in, [](Channel& channel) { channel.Flush(); });
 }
 
 bool LockRegion(Interpreter& in, File& file, const Region& region, int milliseconds) {

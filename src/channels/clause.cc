@@ -277,13 +277,14 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   return key;
 }
 
-// A service may spend its life in events, and so inside another statement: what that one works on stays. Whoever
-// holds a RequestGuard may work on more than his request names.
+// A service may spend its life in events, and so inside another statement: what that one works on stays, also the
+// terminal, which it need not name. Whoever holds a RequestGuard may work on more than his request names.
 static void FreeClosed(ChannelsState& state, const Channel* inHand) {
   if (state.guards > 0) return;
   std::erase_if(state.closed, [&](const std::unique_ptr<Channel>& channel) {
     return channel.get() != inHand &&
-           std::ranges::find(state.outer, channel.get(), &Request::channel) == state.outer.end();
+           std::ranges::find(state.outer, channel.get(), &Request::channel) == state.outer.end() &&
+           std::ranges::find(state.terminals, channel.get()) == state.terminals.end();
   });
 }
 

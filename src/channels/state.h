@@ -82,6 +82,7 @@ struct ChannelsState {
   Request request;                                          // of the running statement
   const Request none;                                       // it begins as a copy of this
   std::vector<Request> outer;                               // of those around it
+  std::vector<const Channel*> terminals;                    // channel 0, when each of them was left
   int guards = 0;                                           // RequestGuards among these
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
   FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones

@@ -21,8 +21,7 @@ Controls& ControlsOf(Interpreter& in) {
   controls.arithmetic = &in.arithmetic;
   controls.interpreter = &in;
   const std::shared_ptr<RemoteLink>& link = RemoteStateOf(in).client;
-  if (link && !controls.client)
-    controls.client = std::make_unique<RemoteControls>(in, controls, link);
+  if (link && !controls.client) controls.client = std::make_unique<RemoteControls>(controls, link);
   return controls;
 }
 
@@ -201,6 +200,11 @@ void RegisterControlStatements(HandlerTables& t) {
 }  // namespace vlt::gui
 
 namespace vlt {
+
+void TakeOverControls(Interpreter& in) {
+  auto* holder = dynamic_cast<TerminalHolder*>(FindChannel(in, 0));
+  if (holder && holder->terminal().addition()) gui::ControlsOf(in);
+}
 
 void RegisterControls(Interpreter& in) {
   gui::RegisterButtonStatements(in.handlers);

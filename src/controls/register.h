@@ -6,5 +6,7 @@
 namespace vlt {
 
 void RegisterControls(Interpreter& in);
+// The interpreter whose terminal this was has ended, and left controls there: they are this one's from now on.
+void TakeOverControls(Interpreter& in);
 
 }  // namespace vlt

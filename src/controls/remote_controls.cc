@@ -6,21 +6,24 @@
 
 namespace vlt::gui {
 
-RemoteControls::RemoteControls(Interpreter& in, Controls& controls,
-                               std::shared_ptr<RemoteLink> link)
-    : in_(in), link_(std::move(link)) {
+RemoteControls::RemoteControls(Controls& controls, std::shared_ptr<RemoteLink> link)
+    : controls_(controls), link_(std::move(link)) {
   auto* client = dynamic_cast<ClientLink*>(link_.get());
   if (client && client->TellsValues()) values_ = std::make_unique<ValuesThere>(controls, *client);
 }
 
 RemoteControls::~RemoteControls() = default;
 
+Interpreter& RemoteControls::in() const {
+  return *controls_.interpreter;
+}
+
 void RemoteControls::ForgetValues() {
   if (values_) values_->ForgetAll();
 }
 
 void RemoteControls::Do(ButtonRequest& request) {
-  FieldsWithPictures fields(in_, *link_);
+  FieldsWithPictures fields(in(), *link_);
   Describe(fields, request);
   char kind = LetterOf(kKinds, request.kind);
   if (request.isGlobal) kind = static_cast<char>(kind | 0x20);
@@ -32,7 +35,7 @@ void RemoteControls::Do(ButtonRequest& request) {
     request.answer = link_->Ask(kind, verb, fields);
     if (request.answer.empty()) request.answer.assign(1, '\0');
   } else {
-    link_->Tell(in_, kind, verb, fields);
+    link_->Tell(in(), kind, verb, fields);
   }
 }
 
@@ -42,7 +45,7 @@ void RemoteControls::Do(ListRequest& request) {
     if (request.format.find("{}") != request.format.npos) withPictures_.insert(request.number);
   }
   FieldsWithPictures fields(
-      in_, *link_,
+      in(), *link_,
       withPictures_.contains(request.number) ? PicturePlaces::kInFields : PicturePlaces::kInBraces);
   Describe(fields, request);
   const char kind = LetterOf(kKinds, request.kind);
@@ -53,15 +56,15 @@ void RemoteControls::Do(ListRequest& request) {
         request.verb == Token::Read && values_ && values_->Read(request, kind, fields);
     if (!isTold) TakeListAnswer(link_->Ask(kind, verb, fields), request);
   } else {
-    link_->Tell(in_, kind, verb, fields);
+    link_->Tell(in(), kind, verb, fields);
   }
 }
 
 void RemoteControls::Do(GridRequest& request) {
-  FieldsWithPictures fields(in_, *link_);
+  FieldsWithPictures fields(in(), *link_);
   Describe(fields, request);
   const char verb = LetterOf(kGridVerbs, static_cast<int>(request.verb));
-  if (!HasAnswer(request)) return link_->Tell(in_, 'G', verb, fields);
+  if (!HasAnswer(request)) return link_->Tell(in(), 'G', verb, fields);
   std::string bytes = link_->Ask('G', verb, fields);
   // Old clients give a selected cell in two bytes.
   if (request.verb == Token::Select && bytes.size() == 2) bytes = {0, bytes[0], 0, bytes[1]};
@@ -70,11 +73,11 @@ void RemoteControls::Do(GridRequest& request) {
 }
 
 void RemoteControls::Do(ChartRequest& request) {
-  FieldsWithPictures fields(in_, *link_);
+  FieldsWithPictures fields(in(), *link_);
   Describe(fields, request);
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
   if (request.verb != Token::Read && request.verb != Token::Find)
-    return link_->Tell(in_, kChartLetter, verb, fields);
+    return link_->Tell(in(), kChartLetter, verb, fields);
   TakeListAnswer(link_->Ask(kChartLetter, verb, fields), request);
   if (request.verb == Token::Find && request.wantsNumber &&
       !ParseNumber({}, request.found, request.foundNumber.emplace()))
@@ -86,13 +89,13 @@ void RemoteControls::Do(ScrollBarRequest& request) {
   Describe(fields, request);
   const char kind = LetterOf(kBars, request.kind);
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
-  if (request.verb != Token::Read) return link_->Tell(in_, kind, verb, fields);
+  if (request.verb != Token::Read) return link_->Tell(in(), kind, verb, fields);
   request.value = FieldReader(link_->Ask(kind, verb, fields)).Long();
 }
 
 // Controls that only other clients have: the one of this system refuses them.
 void RemoteControls::Do(ClientControlRequest& request) {
-  FieldsWithPictures fields(in_, *link_);
+  FieldsWithPictures fields(in(), *link_);
   fields.Short(request.number);
   const bool asks = request.verb == Token::Read || request.verb == Token::Defctl;
   if (request.verb == Token::None) {
@@ -113,7 +116,7 @@ void RemoteControls::Do(ClientControlRequest& request) {
   }
   const char verb =
       request.verb == Token::Defctl ? kDefines : LetterOf(kVerbs, static_cast<int>(request.verb));
-  if (!asks) return link_->Tell(in_, 'V', verb, fields);
+  if (!asks) return link_->Tell(in(), 'V', verb, fields);
   request.answer = link_->Ask('V', verb, fields);
 }
 
@@ -121,7 +124,7 @@ void RemoteControls::Do(const LinkRequest& request) {
   FieldWriter fields = link_->Fields();
   LinkRequest described = request;
   Describe(fields, described);
-  link_->Tell(in_, kLinkLetter, LetterOf(kLinkVerbs, static_cast<int>(request.verb)), fields);
+  link_->Tell(in(), kLinkLetter, LetterOf(kLinkVerbs, static_cast<int>(request.verb)), fields);
 }
 
 void RemoteControls::Do(Token verb, const std::vector<ListedControl>& list) {
@@ -131,7 +134,7 @@ void RemoteControls::Do(Token verb, const std::vector<ListedControl>& list) {
     entries.Byte(control.member);
   }
   fields.Text(entries.bytes);
-  link_->Tell(in_, LetterOf(kListVerbs, static_cast<int>(verb)), ' ', fields);
+  link_->Tell(in(), LetterOf(kListVerbs, static_cast<int>(verb)), ' ', fields);
 }
 
 void RemoteControls::Renumber(int from, int to) {
@@ -140,13 +143,13 @@ void RemoteControls::Renumber(int from, int to) {
   pair.Short(to);
   fields.Text(pair.bytes);
   for (int then : {0, 0, 0}) fields.Short(then);  // SHOW and HIDE follow by themselves
-  link_->Tell(in_, 'n', 'C', fields);
+  link_->Tell(in(), 'n', 'C', fields);
 }
 
 void RemoteControls::Focus(int number, bool again) {
   FieldWriter fields = link_->Fields();
   fields.Short(number);
-  link_->Tell(in_, 'S', again ? kAgain : ' ', fields);
+  link_->Tell(in(), 'S', again ? kAgain : ' ', fields);
 }
 
 int RemoteControls::Focused() {

@@ -18,7 +18,7 @@ struct ChartRequest;
 
 class RemoteControls {
  public:
-  RemoteControls(Interpreter& in, Controls& controls, std::shared_ptr<RemoteLink> link);
+  RemoteControls(Controls& controls, std::shared_ptr<RemoteLink> link);
   ~RemoteControls();
 
   void Do(ButtonRequest& request);
@@ -35,7 +35,9 @@ class RemoteControls {
   void ForgetValues();  // controls have gone, or what was done in them
 
  private:
-  Interpreter& in_;
+  Interpreter& in() const;  // whose statements they obey now
+
+  Controls& controls_;
   std::shared_ptr<RemoteLink> link_;
   std::set<int> withPictures_;           // lists that have a column with them
   std::unique_ptr<ValuesThere> values_;  // null: the client tells none

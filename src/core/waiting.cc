@@ -34,6 +34,7 @@ bool TakeSignals(Interpreter& in) {
   LetOldInterruptsThrough();
   if (EndRequested() && !in.isEnding) {
     EndInterpreter(in);
+    in.exitCode = 1;  // it is not done
   } else if (InterruptPending()) {
     ClearInterrupt();
     in.interrupts = 1;

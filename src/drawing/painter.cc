@@ -213,7 +213,7 @@ Outline Painter::OutlineOf(const RectangleDrawing& rectangle) const {
 
 Outline Painter::OutlineOf(const RoundDrawing& round) const {
   const Point centre = place_.At(round.centre);
-  const int across = place_.Across(round.radius) * round.aspect / 100;
+  const int across = static_cast<int>(int64_t{place_.Across(round.radius)} * round.aspect / 100);
   const int down = place_.Down(round.radius) * 100 / round.aspect;
   return {.kind = round.kind,
           .box = {centre.x - across, centre.y - down, 2 * across, 2 * down},

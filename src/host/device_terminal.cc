@@ -47,18 +47,22 @@ class DeviceLine : public PatientLine {
   std::unique_ptr<Device> device_;
 };
 
-// One line for two terminals, one after the other: TERMINAL WINDOW makes another kind of the same.
+// One line for two terminals, one after the other: TERMINAL WINDOW makes another kind of the same. It closes when all who
+// have it have hung up.
 class SharedLine : public TerminalLine {
  public:
   SharedLine(std::shared_ptr<TerminalLine> line, bool drawsWindows)
       : line_(std::move(line)), drawsWindows_(drawsWindows) {}
   int Input() const override { return line_->Input(); }
-  std::string Read() override { return line_->Read(); }
-  void Write(std::string_view bytes) override { line_->Write(bytes); }
-  bool IsGone() const override { return line_->IsGone(); }
+  std::string Read() override { return line_ ? line_->Read() : std::string(); }
+  void Write(std::string_view bytes) override {
+    if (line_) line_->Write(bytes);
+  }
+  bool IsGone() const override { return !line_ || line_->IsGone(); }
+  void HangUp() override { line_.reset(); }
   // A client that draws windows is another machine at a port of this one, too.
   std::string Address() const override {
-    const std::string address = line_->Address();
+    const std::string address = line_ ? line_->Address() : "";
     return drawsWindows_ && address.empty() ? "port" : address;
   }
 
@@ -67,20 +71,32 @@ class SharedLine : public TerminalLine {
   const bool drawsWindows_;
 };
 
+// Somebody still stands in a terminal that has hung up: he has asked people there.
+void KeepForHim(WaitPoint& wait, const std::shared_ptr<Terminal>& terminal) {
+  constexpr int kAWhile = 1000;  // milliseconds
+  wait.After(kAWhile, [&wait, terminal] {
+    if (terminal->IsInUse()) KeepForHim(wait, terminal);
+  });
+}
+
 class DeviceTerminalChannel : public TerminalChannel {
  public:
-  DeviceTerminalChannel(Interpreter& i, std::unique_ptr<Terminal> terminal,
+  DeviceTerminalChannel(Interpreter& i, std::shared_ptr<Terminal> terminal,
                         std::shared_ptr<TerminalLine> line, bool mayCommand)
       : TerminalChannel(i, *terminal),
         mayCommand(mayCommand),
         line_(std::move(line)),
         own_(std::move(terminal)) {}
+  ~DeviceTerminalChannel() override {
+    if (own_->IsInUse()) KeepForHim(in.host->waitPoint(), own_);
+  }
   const bool mayCommand;
   const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
   // A program that can live without its terminal ('XC') hears of the loss; one that goes on asking ends.
   Answer EndOfInput() override {
     constexpr int kPatience = 11;
+    if (!line_) Refuse(Error::Channel);  // closed by program code, while somebody was asked
     if (line_->IsGone()) {
       if (in.parameters[param::kOutlivesTerminal] && losses_++ < kPatience)
         RaiseError(in, Error::TerminalLost);
@@ -90,7 +106,7 @@ class DeviceTerminalChannel : public TerminalChannel {
     return TerminalChannel::EndOfInput();
   }
   std::optional<std::string> Fact(std::string_view name) override {
-    if (EqualIgnoringCase(name, "IPADDR")) return line_->Address();
+    if (EqualIgnoringCase(name, "IPADDR")) return line_ ? line_->Address() : "";
     return TerminalChannel::Fact(name);
   }
   void Flush() override {
@@ -101,11 +117,14 @@ class DeviceTerminalChannel : public TerminalChannel {
     own_->TakeTyped();
     TerminalChannel::FlushNowAndThen();
   }
-  void Close() override { own_.reset(); }
+  void Close() override {
+    own_->HangUp();
+    line_.reset();
+  }
 
  private:
-  std::shared_ptr<TerminalLine> line_;
-  std::unique_ptr<Terminal> own_;
+  std::shared_ptr<TerminalLine> line_;  // null once it is closed
+  const std::shared_ptr<Terminal> own_;
   int losses_ = 0;
 };
 
@@ -136,6 +155,7 @@ Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int line
   });
   if (failed && before) before->Resume();
   if (failed) RaiseError(in, *failed);
+  if (channel.closed) RaiseError(in, Error::Channel);  // by an event, before the client answered
   return ReplaceChannel(
       in, channel,
       std::make_unique<DeviceTerminalChannel>(in, std::move(terminal), line, mayCommand));
@@ -154,13 +174,13 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
   if (isOwn || !mayBeOne || (channel.number == 0 && !drawsWindows))
     RaiseError(in, Error::NotAllowed);
   Terminal* terminal = TerminalOf(in, channel);
-  if (!terminal || drawsWindows) {
+  if (!terminal || (drawsWindows && terminal->kind() != Terminal::Kind::kRemote)) {
     if (terminal && terminal->IsReading()) RaiseError(in, Error::Suspended);
     MakeTerminalOf(in, channel, columns, lines, drawsWindows);
     return NoteClient(in);
   }
   terminal->DropWindows();
-  terminal->screen().Resize(columns, lines);
+  ResizeTerminal(*terminal, columns, lines);
   terminal->Mnemonic(MnemonicCode("RM"));
 }
 

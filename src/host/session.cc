@@ -251,6 +251,7 @@ void Session::End() {
   std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });
   if (failed) ReportError(static_cast<int>(*failed));
   EndRedirection(in_);
+  NoteClient(in_);
   terminal_.Flush();
 }
 
@@ -291,6 +292,7 @@ void Session::TakeOver(const Kept& kept) {
   isRestarted_ = kept.isRestarted;
   startUp_ = kept.startUp;
   TakeParameters(in_, kept.parameters);
+  TakeOverControls(in_);
   in_.memory.limit = kept.memoryLimit;
   ProgramsOf(in_).lineStep = kept.lineStep;
   debuggerBefore_ = kept.debugger;

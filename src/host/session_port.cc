@@ -91,11 +91,14 @@ void Session::Port::BetweenStatements() {
   if (session_.debugLink_ && session_.debugLink_->HasSomebody()) session_.in_.budget = 0;
   if (!isTime && !isExpected) return;
   ++session_.in_.outside;
-  Terminal& terminal = TerminalOf(session_.in_);
-  terminal.FlushNowAndThen();
+  TerminalOf(session_.in_).FlushNowAndThen();
   session_.in_.channels->FlushNowAndThen();
   if (IsServiceDue() || isExpected) session_.wait_.Serve(0, Asked(Awaited::kAnything));
-  if (EndsWith(session_.in_, terminal)) EndInterpreter(session_.in_);
+  const Terminal& terminal = TerminalOf(session_.in_);  // events may have redirected it
+  if (!EndsWith(session_.in_, terminal)) return;
+  EndInterpreter(session_.in_);
+  // Who reads of a pipe only what he needs, as "head" does, is content.
+  if (terminal.kind() != Terminal::Kind::kStream) session_.in_.exitCode = 1;
 }
 
 // Windows, timers and callers live on while a program computes, and Ctrl+C is heard where it is only a key; to look

@@ -64,8 +64,9 @@ void DefineKey(Interpreter& in, Cursor& c) {
   // Controls there leave the program its keys.
   const std::string what = given.IsText() ? HexString(key) : std::to_string(code);
   if (terminal == &TerminalOf(in))
-    TellClient(in, std::string("DEFCTL ") + (ofWindow ? marked ? "WINDOW+ " : "WINDOW " : "") +
-                       what + "=" + value);
+    TellClient(*terminal, std::string("DEFCTL ") +
+                              (ofWindow ? marked ? "WINDOW+ " : "WINDOW " : "") + what + "=" +
+                              value);
 }
 
 void SetTerminalSize(Interpreter& in, Cursor& c) {
@@ -77,10 +78,8 @@ void SetTerminalSize(Interpreter& in, Cursor& c) {
   if (Terminal* terminal = TerminalOf(in, channel)) {
     Screen& screen = terminal->screen();
     if (!screen.IsBaseAlone()) RaiseError(in, Error::NotAllowed);
-    screen.Resize(columns ? columns : screen.columns(), lines ? lines : screen.lines());
-    if (terminal == &TerminalOf(in))
-      TellClient(in, "TERMINAL_SIZE " + std::to_string(columns) + "," + std::to_string(lines));
-    return;
+    return ResizeTerminal(*terminal, columns ? columns : screen.columns(),
+                          lines ? lines : screen.lines());
   }
   if (!channel.kind.hasPage) RaiseError(in, Error::NotAllowed);
   channel.Resize(columns, lines);
@@ -120,7 +119,7 @@ void SetOrReadPalette(Interpreter& in, Cursor& c) {
                 {static_cast<uint8_t>(bytes[at]), static_cast<uint8_t>(bytes[at + 1]),
                  static_cast<uint8_t>(bytes[at + 2])});
   screen.RepaintAll();
-  TellClient(in, (whole ? "PALETTE *" : "PALETTE ") + HexString(bytes));
+  TellClient(TerminalOf(in), (whole ? "PALETTE *" : "PALETTE ") + HexString(bytes));
 }
 
 // PREINPUT: a line, or the value of a key alone, waits as if it had been typed.

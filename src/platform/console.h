@@ -31,6 +31,7 @@ class TerminalLine {
   virtual std::string Read() = 0;  // the bytes that are there
   virtual void Write(std::string_view bytes) = 0;
   virtual bool IsGone() const = 0;  // nobody is at the other end any more
+  virtual void HangUp() {}          // it has no more use for us; who has it may still ask
   // For Ctrl+C; else that is known when it is read.
   virtual bool SendsSignals() const { return false; }
   // What is typed there is meant for another program.

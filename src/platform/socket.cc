@@ -6,6 +6,7 @@
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <poll.h>
 #include <sys/epoll.h>
 #include <sys/ioctl.h>
 #include <sys/resource.h>
@@ -68,6 +69,14 @@ std::string NetworkAddress::Text() const {
   }
   const char* shown = inet_ntop(storage.ss_family, number, text.data(), text.size());
   return shown ? shown : "{Unknown}";
+}
+
+std::string NetworkAddress::Customer() const {
+  constexpr size_t kOfCustomer = 8;
+  const sockaddr_storage storage = Storage(*this);
+  const in6_addr& six = reinterpret_cast<const sockaddr_in6&>(storage).sin6_addr;
+  if (storage.ss_family != AF_INET6 || IN6_IS_ADDR_V4MAPPED(&six)) return Text();
+  return {reinterpret_cast<const char*>(six.s6_addr), kOfCustomer};
 }
 
 int NetworkAddress::Port() const {
@@ -168,6 +177,11 @@ bool Socket::IsAtEnd() const {
   return recv(descriptor_, &byte, 1, MSG_PEEK) == 0;
 }
 
+bool Socket::IsLeft() const {
+  pollfd watched = {descriptor_, POLLRDHUP, 0};
+  return poll(&watched, 1, 0) > 0;
+}
+
 void Socket::Close() {
   if (descriptor_ >= 0) close(std::exchange(descriptor_, -1));
 }
@@ -214,19 +228,25 @@ NetworkAddress Socket::Own() const {
   return Asked(descriptor_, getsockname);
 }
 
+// Whoever is there answers, also when he takes nothing.
+static void KeepAlive(int socket) {
+  const int on = 1, idle = 10, every = 5, tries = 4;  // seconds
+  setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &idle, sizeof idle);
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &every, sizeof every);
+  setsockopt(socket, IPPROTO_TCP, TCP_KEEPCNT, &tries, sizeof tries);
+}
+
 void Socket::Set(Option option) {
   const int on = 1;
   if (option == kNoDelay) setsockopt(descriptor_, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
-  if (option == kKeepAlive) setsockopt(descriptor_, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+  if (option == kKeepAlive) KeepAlive(descriptor_);
   if (option == kNoticesLoss) NoticeLossOf(descriptor_);
 }
 
 void NoticeLossOf(int socket) {
-  const int on = 1, idle = 10, every = 5;  // seconds
-  const unsigned patience = 30'000;        // milliseconds
-  setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
-  setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &idle, sizeof idle);
-  setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &every, sizeof every);
+  const unsigned patience = 30'000;  // milliseconds
+  KeepAlive(socket);
   setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
 }
 

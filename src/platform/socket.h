@@ -15,6 +15,8 @@ struct NetworkAddress {
   std::string bytes;  // as the system has it
 
   std::string Text() const;  // "10.0.0.5" or "fe80::1"
+  // The same for all that one customer has: of the longer form each has 2 to the 64.
+  std::string Customer() const;
   int Port() const;
 };
 
@@ -58,10 +60,13 @@ class Socket {
   Accept();  // closed when nobody waits; OsError for what may end later, such as too many files
   bool IsListening() const;
   bool IsAtEnd() const;  // the peer sends no more, and all was read
+  bool IsLeft() const;   // he sends no more; there may still be something to read
   int Failure() const;   // since the last call, in the numbers of os_error.h; 0: none
   NetworkAddress Peer() const;
   NetworkAddress Own() const;
-  enum Option { kNoDelay, kKeepAlive, kNoticesLoss };  // the last one: within 30 seconds
+  // Both of the last ones notice within 30 seconds that nothing leads to the peer any more; kNoticesLoss also that he
+  // takes nothing, as a printer without paper does.
+  enum Option { kNoDelay, kKeepAlive, kNoticesLoss };
   void Set(Option option);
 
   // Nothing: not now. 0 received: the peer sends no more. OsError when the connection is broken.

@@ -1,6 +1,7 @@
 #include "terminal/stream_view.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/encoding.h"
 
@@ -20,8 +21,8 @@ void StreamView::MovedAlong(int from, int to) {
   size_t back = from > to ? static_cast<size_t>(from - to) : 0;
   if (back > at_) {
     // That part of the line has been written already, so the line begins again over it.
-    ready_ += ToUtf8(line_) + '\r';
-    line_.clear();
+    EndPart();
+    isOver_ = true;
     at_ = static_cast<size_t>(to);
   } else {
     at_ = from > to ? at_ - back : at_ + static_cast<size_t>(to - from);
@@ -34,10 +35,16 @@ void StreamView::MovedAway(int column) {
   at_ = static_cast<size_t>(column);
 }
 
-void StreamView::EndedLine() {
+void StreamView::EndPart() {
+  if (!line_.empty() && std::exchange(isOver_, false)) ready_ += '\r';
   ready_ += ToUtf8(line_);
-  ready_ += '\n';
   line_.clear();
+}
+
+void StreamView::EndedLine() {
+  EndPart();
+  ready_ += '\n';
+  isOver_ = false;
   at_ = 0;
   lineBegun_ = false;
   if (ready_.size() >= kEnough) SendLines();
@@ -45,9 +52,8 @@ void StreamView::EndedLine() {
 
 void StreamView::Show(Screen&) {
   lineBegun_ |= !line_.empty();
-  ready_ += ToUtf8(line_);
   at_ -= std::min(at_, line_.size());
-  line_.clear();
+  EndPart();
   SendLines();
 }
 

@@ -26,6 +26,7 @@ class StreamView : public View {
   bool IsWithinLine() const override { return lineBegun_ || !line_.empty(); }
 
  private:
+  void EndPart();
   void SendLines();
 
   Output output_;
@@ -33,6 +34,7 @@ class StreamView : public View {
   std::string line_;
   size_t at_ = 0;           // where in line_ the next character goes
   bool lineBegun_ = false;  // a part of the line has been written already
+  bool isOver_ = false;     // and what comes next stands over it
 };
 
 }  // namespace vlt

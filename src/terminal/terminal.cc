@@ -57,16 +57,6 @@ Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines, bool blackO
   if (kind != Kind::kStream) keys = KeyDefinitions::Usual();
 }
 
-Terminal::Parts::~Parts() {
-  if (ttyKeys) ttyKeys->StopListening();
-  try {
-    Show();
-    if (ttyView && !suspended) LeaveTty();
-  } catch (const ValueError&) {
-    // The end of the run is no place to report a full disk; the last Flush was.
-  }
-}
-
 Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kText) {
     ConnectTty();
@@ -116,7 +106,28 @@ void Terminal::ConnectTty() {
   forms_ = std::move(forms);
 }
 
-Terminal::~Terminal() = default;
+Terminal::~Terminal() {
+  HangUp();
+}
+
+void Terminal::HangUp() {
+  Parts& p = *parts_;
+  if (p.isHungUp) return;
+  if (p.ttyKeys) p.ttyKeys->StopListening();
+  p.view->StopListening();
+  try {
+    p.Show();
+    if (p.ttyView && !p.suspended) p.LeaveTty();
+  } catch (const ValueError&) {
+    // The end of the run is no place to report a full disk; the last Flush was.
+  }
+  p.isHungUp = true;
+  p.ring.Clear();
+  p.ring.ended = true;
+  p.view->HangUp();
+  if (p.console) p.console->HangUp();
+}
+
 void Terminal::SetDialogs(std::unique_ptr<Dialogs> dialogs) {
   dialogs_ = std::move(dialogs);
 }
@@ -262,7 +273,7 @@ bool Terminal::Parts::TakeRepaintWish() {
 }
 
 void Terminal::Parts::Show(bool meanwhile) {
-  if (suspended) return;
+  if (suspended || isHungUp) return;
   TakeRepaintWish();
   if (addition) addition->ShowChanges();
   if (meanwhile)
@@ -347,7 +358,7 @@ void Terminal::FlushNowAndThen() {
 
 bool Terminal::Suspend() {
   parts_->Show();
-  if (!parts_->console || parts_->suspended) return false;
+  if (!parts_->console || parts_->suspended || parts_->isHungUp) return false;
   parts_->ttyKeys->StopListening();
   parts_->suspended = true;
   parts_->LeaveTty();
@@ -356,7 +367,7 @@ bool Terminal::Suspend() {
 }
 
 void Terminal::Resume() {
-  if (!parts_->suspended) return;
+  if (!parts_->suspended || parts_->isHungUp) return;
   parts_->suspended = false;
   parts_->console->TakeAgain();
   parts_->console->TakeRepaintWish();

@@ -114,7 +114,10 @@ class Terminal {
   static std::unique_ptr<Terminal> OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
                                             std::unique_ptr<View> view, bool blackOnWhite = false);
 
-  ~Terminal();
+  ~Terminal();  // hangs up
+  // People see the last picture, and nothing of what they do counts any more. Whoever waits for them is at the end of the
+  // input: program code that runs meanwhile may hang up, too, and the terminal goes when nobody uses it.
+  void HangUp();
   Kind kind() const;
   bool IsAttended() const;    // a person sits there, who can be asked
   bool IsGone() const;        // nobody reads or types any more: the run should end
@@ -152,6 +155,8 @@ class Terminal {
   bool TakeInterrupt(bool isAsked);
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
   bool IsReading() const;
+  // The same for all that people are asked in any way.
+  bool IsInUse() const;
   bool IsTypedAt(int column, int line) const;  // the line that somebody types stands there
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;

@@ -113,6 +113,10 @@ bool Terminal::IsTypedAt(int column, int line) const {
   return parts_->input->IsTypedAt({column, line});
 }
 
+bool Terminal::IsInUse() const {
+  return IsReading() || parts_->view->IsAsked();
+}
+
 LineInput Terminal::ReadLine(const LineRequest& request) {
   Reading reading(parts_->reading);
   return parts_->input->ReadLine(request);

@@ -30,7 +30,6 @@ inline ConsoleSize PictureSize(ConsoleSize tty) {
 
 struct Terminal::Parts : TextSink, TerminalEffects {
   Parts(Kind kind, WaitPoint& wait, int columns, int lines, bool blackOnWhite = false);
-  ~Parts() override;
 
   // --- Output (terminal.cc) ---
   void Print(std::string_view characters) override;
@@ -62,6 +61,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   void LeaveTty();
   bool TakeRepaintWish();  // the tty has another size, or what it shows is gone
   bool IsGone() const {
+    if (isHungUp) return false;  // that is not the end of the program
     return console ? console->IsGone() : streams.ReaderIsGone() || view->IsGone();
   }
   ConsoleSize Room() const {  // that the person has
@@ -94,6 +94,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   int64_t shown = 0;       // when
   bool isUnread = false;   // something was printed since the last key
   bool suspended = false;  // somebody else has the tty: nothing is shown meanwhile
+  bool isHungUp = false;   // nor is it ever again
 
   InputRing ring;
   bool endsWithRing = kind == Kind::kHidden;  // nobody sits there who would type more

@@ -69,6 +69,10 @@ class View {
   virtual void PromptReads(bool /*on*/) {}       // keys are commands, for who has the controls
   virtual bool IsGone() const { return false; }  // nobody looks any more
   virtual bool IsVisible() const { return true; }
+  virtual bool IsAsked() const { return false; }  // somebody waits for an answer from there
+  // The two ends of Terminal::HangUp, with a last Show between them.
+  virtual void StopListening() {}                // what people do from now on goes nowhere
+  virtual void HangUp() {}                       // whoever looks hears that this was all
   virtual Size cell() const { return {1, 1}; }   // of a character, in points
   // What the interpreter does for the terminal: it finds the pictures of 'PICTURE'(, plays the sounds of 'MN21'(,
   // and keeps the settings of 'OPTION'(.

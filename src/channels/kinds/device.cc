@@ -154,7 +154,9 @@ class DeviceChannel : public TextChannel {
   void Close() override {
     DeviceWait wait(in, kDrainPatience);
     for (size_t queued = device_->Queued(); queued > 0 && !wait.IsOver();) {
-      if (Protected(in, [&] { wait.Rest(); })) break;
+      const bool isInterrupted = Protected(in, [&] { wait.Rest(); }).has_value();
+      if (!device_) return;  // an event has closed it
+      if (isInterrupted) break;
       const size_t now = device_->Queued();
       if (now != queued) wait.Restart(kDrainPatience);
       queued = now;
@@ -213,6 +215,7 @@ class DeviceChannel : public TextChannel {
       for (DeviceWait wait(in, hundredths < 0 ? kUsualBreak : hundredths); !wait.IsOver();)
         wait.Rest();
     });
+    if (!device_) Refuse(Error::Channel);  // an event has closed it, and with it the break
     device_->SetBreak(false);
     if (stopped) RaiseError(in, *stopped);
   }

@@ -130,7 +130,8 @@ void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {
   const int radius = PointsOf(round.radius, state);
   const bool isWhole = round.kind == Outline::kEllipse || round.start == round.end;
   if (round.kind == Outline::kArc && pen_.style == Pen::kNone) return;
-  const int across = radius * round.aspect / 100, up = radius * 100 / round.aspect;
+  const int across = static_cast<int>(int64_t{radius} * round.aspect / 100);
+  const int up = radius * 100 / round.aspect;
   const auto [x, y] = Corner(centre);
   const Outline outline = {.kind = isWhole ? Outline::kEllipse : round.kind,
                            .box = {x - across, y - up, 2 * across, 2 * up},

@@ -1,6 +1,7 @@
 // Puts texts, drawings and pictures in their places on the pages of a PDF file, whoever writes that.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -115,9 +116,10 @@ class PdfPages : public PageTarget {
   bool hasFont_ = false;
 };
 
-// In points.
+// In points. What is farther away than this leaves no trace on any page, and could not be added up.
 inline int PointsOf(int units, const PageState& state) {
-  return static_cast<int>(int64_t{units} * state.fineCellWidth / 16000);
+  constexpr int64_t kFar = 1'000'000;
+  return static_cast<int>(std::clamp(int64_t{units} * state.fineCellWidth / 16000, -kFar, kFar));
 }
 inline Point PointsOf(Point units, const PageState& state) {
   return {PointsOf(units.x, state), PointsOf(units.y, state)};

@@ -13,7 +13,8 @@ namespace {
 constexpr size_t kMuchTypedAhead = size_t{1} << 20;
 constexpr int kFeatureLevel = 1;
 constexpr int kMostTries = 5;
-constexpr int kLookEvery = 5'000, kPatience = 25'000, kRest = 50;  // milliseconds
+constexpr int kLookEvery = 5'000, kPatience = 25'000, kPatienceAtEnd = 30'000,
+              kRest = 50;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr std::string_view kEvent("\0\x80", 2), kInterruptKey("\3");
 
@@ -26,7 +27,8 @@ ClientLink::ClientLink(WaitPoint& wait, std::unique_ptr<TerminalLine> line)
 }
 
 ClientLink::~ClientLink() {
-  for (int number : {watch_, rest_, heartbeat_}) wait_.Forget(number);
+  for (int number : {watch_, rest_, heartbeat_})
+    if (number) wait_.Forget(number);
 }
 
 // A line that was cut leaves no trace. But clients of our own kind say every ten seconds that they are there.
@@ -81,27 +83,45 @@ void ClientLink::Flush() {
 // All that was sent before arrives before it. A client of another kind may want to answer first. Whoever sits there is
 // to hear of it when the program was killed: his client tells him where there is no goodbye.
 void ClientLink::SayGoodbye() {
-  onGone = nullptr;
   if (IsGone() || WasKilled()) return;
-  try {
-    Exchange('z', ' ', {}, level < kFirstOwnLevel);
-    Flush();
-  } catch (const ValueError&) {  // who is gone needs no goodbye
-  }
+  const std::shared_ptr<Awaited> awaited = Send('z', ' ', {}, level < kFirstOwnLevel);
+  Flush();
+  if (awaited)
+    wait_.Until([&] { return awaited->answer || IsGone() || EndRequested(); }, kPatienceAtEnd);
 }
 
-std::string ClientLink::Exchange(char command, char code, std::string_view payload,
-                                 bool isAnswered) {
+void ClientLink::HangUp() {
+  SayGoodbye();
+  isHungUp_ = true;
+  for (int* number : {&watch_, &rest_, &heartbeat_}) wait_.Forget(std::exchange(*number, 0));
+  line_->HangUp();
+}
+
+// Null when nobody answers.
+std::shared_ptr<ClientLink::Awaited> ClientLink::Send(char command, char code,
+                                                      std::string_view payload, bool isAnswered) {
   EndText();
   const std::string frame = Frame(command, code, payload, isAnswered);
   toSend_ += frame;
   Count(command, code, payload);
-  if (!isAnswered) return {};
-  const auto awaited = std::make_shared<Awaited>(Awaited{frame});
-  awaited_.push_back(awaited);
+  if (!isAnswered) return nullptr;
+  awaited_.push_back(std::make_shared<Awaited>(Awaited{frame}));
+  return awaited_.back();
+}
+
+std::string ClientLink::Exchange(char command, char code, std::string_view payload,
+                                 bool isAnswered) {
+  const std::shared_ptr<Awaited> awaited = Send(command, code, payload, isAnswered);
+  if (!awaited) return {};
   if (rest_) Listen();
   Flush();
+  struct Asking {
+    int& count;
+    explicit Asking(int& c) : count(++c) {}
+    ~Asking() { --count; }
+  } asking(asking_);
   wait_.Until([&] { return awaited->answer || IsGone() || EndRequested(); });
+  if (isHungUp_) Fail(Error::Channel);  // by program code meanwhile
   if (!awaited->answer) Fail(Error::TerminalLost);
   unanswered_ = 0;
   if (awaited->answer->kind == Answered::kRefused) Fail(static_cast<Error>(awaited->answer->error));
@@ -118,7 +138,7 @@ void ClientLink::Listen() {
 // Whoever types faster than any program reads has to wait; but an answer comes behind what he has typed.
 void ClientLink::RestFromKeys() {
   wait_.Forget(std::exchange(watch_, 0));
-  const bool isRead = typedAhead() < kMuchTypedAhead;
+  const bool isRead = !typedAhead || typedAhead() < kMuchTypedAhead;
   if (isRead || !awaited_.empty()) return Listen();
   rest_ = wait_.After(kRest, [this] { RestFromKeys(); });
 }

@@ -40,8 +40,12 @@ class ClientLink : public RemoteLink {
   void Flush();
   // So much is on its way that one should wait for the client.
   bool IsFarAhead() const { return unanswered_ > kMostUnanswered; }
-  void SayGoodbye();
-  bool IsGone() const { return line_->IsGone() || isSilent_; }
+  // Nothing that is typed there comes any more. Before a last Flush and HangUp.
+  void StopListening() { onKeys = nullptr, typedAhead = nullptr, onGone = nullptr; }
+  // All that was sent before arrives. Whoever still asks the client hears that it is gone.
+  void HangUp();
+  bool IsAsked() const { return asking_ > 0; }  // somebody waits for an answer
+  bool IsGone() const { return isHungUp_ || isSilent_ || line_->IsGone(); }
   bool TakesPictures() const { return takesPictures_; }
   // At a port, where nobody has logged in.
   bool IsVisitor() const { return !line_->Address().empty(); }
@@ -91,6 +95,8 @@ class ClientLink : public RemoteLink {
   size_t TakeKeys(std::string_view bytes);
   size_t TakeValues(std::string_view bytes);
   size_t TakeAnswer(std::string_view bytes);
+  std::shared_ptr<Awaited> Send(char command, char code, std::string_view payload, bool isAnswered);
+  void SayGoodbye();
   void LookAfterClient();
   void TellIfGone();
 
@@ -99,10 +105,11 @@ class ClientLink : public RemoteLink {
   int watch_ = 0, rest_ = 0, heartbeat_ = 0;
   std::string printed_, toSend_, received_;
   std::deque<std::shared_ptr<Awaited>> awaited_;
+  int asking_ = 0;  // who wait for one of them
   int64_t unanswered_ = 0, position_ = 0;
   int kind_ = 0;  // 1 and 2: clients that call statements "&"
   bool packs_ = false, takesPictures_ = false, tellsValues_ = false;
-  bool isSilent_ = false, isStopped_ = false;
+  bool isSilent_ = false, isStopped_ = false, isHungUp_ = false;
   int64_t heard_ = 0;
 };
 

@@ -5,8 +5,8 @@
 namespace vlt {
 namespace {
 
-constexpr int kPatience = 10'000, kLastPatience = 5'000, kBeat = 1'000;  // milliseconds
-constexpr size_t kLongAnswer = size_t{64} << 10;
+constexpr int kPatience = 10'000, kBeat = 1'000;  // milliseconds
+constexpr int kPatienceAtEnd = 5'000, kMostAtEnd = 30'000;
 constexpr size_t kMostHeard = size_t{64} << 20;
 constexpr size_t kMostLeaving = 1000;
 
@@ -17,9 +17,10 @@ void SocketWatch::HangUp(std::shared_ptr<Socket> socket) {
   const std::optional<size_t> heard = socket->Discard();
   if (!heard || leaving_.size() >= kMostLeaving) return;
   const int descriptor = socket->Descriptor();
-  leaving_[descriptor] = {std::move(socket), wait_.Now() + kPatience, *heard};
+  const size_t unsent = socket->Unsent();
+  leaving_[descriptor] = {std::move(socket), wait_.Now() + kPatience, unsent, *heard};
   Add(descriptor, *this);
-  if (!beat_) beat_ = wait_.Every(kBeat, [this] { DropLate(); });
+  if (!beat_) beat_ = wait_.Every(kBeat, [this] { DropLate(kPatience); });
 }
 
 void SocketWatch::Serve(int socket, bool) {
@@ -35,22 +36,32 @@ void SocketWatch::Leave(int socket) {
   leaving_.erase(socket);
 }
 
-void SocketWatch::DropLate() {
+// As long as he goes on taking, his time begins anew.
+void SocketWatch::DropLate(int patience) {
   for (auto at = leaving_.begin(); at != leaving_.end();) {
-    const auto& [socket, one] = *at++;
+    auto& [socket, one] = *at++;
+    const size_t unsent = one.socket->Unsent();
+    if (unsent < std::exchange(one.unsent, unsent)) one.until = wait_.Now() + patience;
     if (wait_.Now() >= one.until) Leave(socket);
   }
-  if (leaving_.empty()) wait_.Forget(std::exchange(beat_, 0));
+  if (leaving_.empty() && beat_) wait_.Forget(std::exchange(beat_, 0));
 }
 
-// The interpreter ends, and the process perhaps with it. What is left to send the system sends by itself, unless the
-// peer goes on sending: as whoever did so until now, or is in the midst of a long answer.
+// The interpreter ends, and the process perhaps with it. Whoever has taken all and is silent needs us no more.
 SocketWatch::~SocketWatch() {
-  Serve();
-  std::erase_if(leaving_, [](const auto& one) {
-    return one.second.heard == 0 && one.second.socket->Unsent() < kLongAnswer;
-  });
-  wait_.Retry([this] { return Serve(), leaving_.empty(); }, kLastPatience);
+  for (auto& [socket, one] : leaving_)
+    one.until = std::min(one.until, wait_.Now() + kPatienceAtEnd);
+  const auto areAllGone = [this] {
+    Serve();
+    DropLate(kPatienceAtEnd);
+    for (auto at = leaving_.begin(); at != leaving_.end();) {
+      const auto& [socket, one] = *at++;
+      if (one.heard == 0 && one.unsent == 0) Leave(socket);
+    }
+    return leaving_.empty();
+  };
+  wait_.Retry(areAllGone, kMostAtEnd);
+  while (!leaving_.empty()) Leave(leaving_.begin()->first);
   wait_.Forget(number_);
   if (beat_) wait_.Forget(beat_);
 }

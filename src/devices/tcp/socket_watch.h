@@ -53,11 +53,11 @@ class SocketWatch : private SocketOwner {
   struct Leaving {
     std::shared_ptr<Socket> socket;
     int64_t until;
-    size_t heard = 0;
+    size_t unsent = 0, heard = 0;
   };
   void Serve(int socket, bool isEnding) override;
   void Leave(int socket);
-  void DropLate();
+  void DropLate(int patience);
 
   SocketSet set_;
   std::unordered_map<int, SocketOwner*> owners_;

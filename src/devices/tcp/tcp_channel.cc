@@ -162,7 +162,7 @@ void TcpChannel::Adopt(TcpPeer newPeer) {
 
 void TcpChannel::MakeReady(TcpPeer& peer) {
   if (std::exchange(peer.isReady, true)) return;
-  ready_.push_back(peer.socket.Descriptor());
+  ready_.Add(peer.customer, peer.socket.Descriptor());
   TellOfInput();
 }
 
@@ -180,17 +180,22 @@ void TcpChannel::Serve(int socket, bool isEnding) {
   MakeReady(peer);
 }
 
+// With SINGLE whoever comes beside a client is closed. But one who has hung up is in nobody's way: the next one waits until
+// READ has told of the end, and all others do so at the system.
 void TcpChannel::AcceptAll() {
+  if (next_.IsOpen()) return;
   try {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();) {
-      if (name_.single && !peers_.empty()) continue;  // closes it
-      TcpPeer peer{.address = socket.Peer().Text(), .isNew = true};
-      peer.socket = std::move(socket);
-      TcpPeer& added = Add(std::move(peer));
-      name_.secure ? BeginShaking(added) : MakeReady(added);
+      if (!name_.single || peers_.empty()) {
+        LetIn(std::move(socket));
+      } else if (peers_.begin()->second->socket.IsLeft()) {
+        next_ = std::move(socket);
+        return;
+      }
     }
   } catch (const OsError&) {
     // Too many files are open: asking again at once would only fail again.
+    if (rest_) return;
     rest_ = in.host->waitPoint().After(kRestWithoutFiles, [this] {
       rest_ = 0;
       if (listener_.IsOpen()) watched_->Await(listener_.Descriptor());
@@ -198,6 +203,14 @@ void TcpChannel::AcceptAll() {
     return;
   }
   watched_->Await(listener_.Descriptor());
+}
+
+void TcpChannel::LetIn(Socket socket) {
+  const NetworkAddress address = socket.Peer();
+  TcpPeer peer{.address = address.Text(), .customer = address.Customer(), .isNew = true};
+  peer.socket = std::move(socket);
+  TcpPeer& added = Add(std::move(peer));
+  name_.secure ? BeginShaking(added) : MakeReady(added);
 }
 
 void TcpChannel::BeginShaking(TcpPeer& peer) {
@@ -247,14 +260,14 @@ void TcpChannel::TellOfInput() {
   const Door door = {"channel " + std::to_string(number), name_.IsServer()};
   news_ = in.host->waitPoint().Visit(door, [this] {
     news_ = 0;
-    if (!ready_.empty()) in.objects->InputArrived(number);
+    if (!ready_.IsEmpty()) in.objects->InputArrived(number);
   });
 }
 
 void TcpChannel::AttendInput(bool on) {
   isAttended_ = on;
   if (unwatched_ >= 0) watched_->Await(std::exchange(unwatched_, -1));
-  if (!ready_.empty()) TellOfInput();
+  if (!ready_.IsEmpty()) TellOfInput();
 }
 
 void TcpChannel::Drop(int socket) {
@@ -268,10 +281,14 @@ void TcpChannel::Drop(int socket) {
 void TcpChannel::Forget(int socket) {
   if (socket == current_) lastAddress_ = CurrentAddress();
   watched_->Remove(socket);
+  if (const TcpPeer* peer = Peer(socket); peer && peer->isReady)
+    ready_.Remove(peer->customer, socket);
   peers_.erase(socket);
-  std::erase(ready_, socket);
   for (int* one : {&current_, &unwatched_})
     if (*one == socket) *one = -1;
+  if (!next_.IsOpen()) return;
+  LetIn(std::exchange(next_, {}));
+  watched_->Await(listener_.Descriptor());
 }
 
 // --- Reading ---
@@ -284,7 +301,7 @@ Answer TcpChannel::Read(const Request& request, std::string_view& record) {
     const bool outer = std::exchange(channel.isReading_, true);  // an event may read as well
     ~Reading() {
       channel.isReading_ = outer;
-      if (!channel.closed && !channel.ready_.empty()) channel.TellOfInput();
+      if (!channel.closed && !channel.ready_.IsEmpty()) channel.TellOfInput();
     }
   } reading{*this};
   return ReadNext(request, record);
@@ -312,11 +329,11 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
     unwatched_ = -1;
     // A busy port has its next questions already, or in a moment: one call of the system tells of them, where
     // a whole wait takes three.
-    if (ready_.empty() && Now() < nextLook_) watched_->Serve(WaitsForPeers(request) ? kMoment : 0);
-    if (ready_.empty() && !AwaitInput(request, end)) return Answer::kDone;
-    if (ready_.empty()) continue;
-    TcpPeer& peer = *peers_.at(ready_.front());
-    ready_.pop_front();
+    if (ready_.IsEmpty() && Now() < nextLook_)
+      watched_->Serve(WaitsForPeers(request) ? kMoment : 0);
+    if (ready_.IsEmpty() && !AwaitInput(request, end)) return Answer::kDone;
+    if (ready_.IsEmpty()) continue;
+    TcpPeer& peer = *peers_.at(ready_.Take());
     peer.isReady = false;
     if (std::exchange(peer.isNew, false)) {  // a client has come: an empty record tells of him
       current_ = lastRead_ = peer.socket.Descriptor();
@@ -332,7 +349,7 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
 // the only peer itself takes one call of the system in place of three. All else that waits has its turn every
 // hundredth of a second nevertheless.
 bool TcpChannel::MayAskAtOnce(const Request& request) {
-  if (!std::exchange(expectsMore_, false) || !ready_.empty() || peers_.size() != 1) return false;
+  if (!std::exchange(expectsMore_, false) || !ready_.IsEmpty() || peers_.size() != 1) return false;
   const TcpPeer& peer = *peers_.begin()->second;
   return !peer.tls && !peer.isNew && !outbox_->HasFor(peer) && WaitsForPeers(request) &&
          Now() < nextLook_;
@@ -343,10 +360,10 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   const bool endsByKey = request.size < 0;
   const auto isTyped = [&] { return endsByKey && in.host->HasKey(); };
   const bool isThere =
-      in.host->WaitFor([&] { return closed || !ready_.empty() || isTyped(); },
+      in.host->WaitFor([&] { return closed || !ready_.IsEmpty() || isTyped(); },
                        HundredthsUntil(in, end), endsByKey ? Awaited::kPeople : Awaited::kAnything);
   nextLook_ = Now() + kOthersWait;
-  if (isThere) return closed || !ready_.empty();
+  if (isThere) return closed || !ready_.IsEmpty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
   GiveUpWaiting(in);
 }
@@ -411,7 +428,7 @@ int64_t TcpChannel::SendUntil() const {
 // He is asked for nothing more until he has taken what was written to him: nobody piles up answers.
 void TcpChannel::LetTake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
-  if (std::exchange(peer.isReady, false)) std::erase(ready_, socket);
+  if (std::exchange(peer.isReady, false)) ready_.Remove(peer.customer, socket);
   if (unwatched_ == socket) unwatched_ = -1;
 }
 
@@ -563,6 +580,7 @@ void TcpChannel::NoticeLoss() {
 }
 
 void TcpChannel::Close() {
+  next_.Close();
   while (!peers_.empty()) Drop(peers_.begin()->first);
   if (listener_.IsOpen()) watched_->Remove(listener_.Descriptor());
   listener_.Close();

@@ -2,13 +2,13 @@
 // each READ makes the peer whose data it gives the current one.
 #pragma once
 
-#include <deque>
 #include <memory>
 #include <string>
 #include <unordered_map>
 
 #include "channels/text_channel.h"
 #include "devices/tcp/outbox.h"
+#include "devices/tcp/ready_peers.h"
 #include "devices/tcp/socket_watch.h"
 #include "devices/tcp/tcp_peer.h"
 
@@ -57,6 +57,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   // At the wait point: nothing of this runs program code.
   void Serve(int socket, bool isEnding) override;
   void AcceptAll();
+  void LetIn(Socket socket);
   void Shake(TcpPeer& peer);
   void BeginShaking(TcpPeer& peer);
   void DropLate();
@@ -82,10 +83,11 @@ class TcpChannel : public TextChannel, private SocketOwner {
   const std::shared_ptr<SocketWatch> watched_;
   const std::shared_ptr<Outbox> outbox_;
   Socket listener_;
+  Socket next_;  // with SINGLE: who has come before READ has told that the one before him has gone
   std::unordered_map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
   int64_t arrivals_ = 0;
   int current_ = -1, lastRead_ = -1;
-  std::deque<int> ready_;               // sockets with something to read or to tell
+  ReadyPeers ready_;
   bool expectsMore_ = false;            // at any moment
   int unwatched_ = -1;                  // a socket that may hold more than its watcher has told
   int64_t nextLook_ = 0;                // when all that waits has its turn again

@@ -18,6 +18,7 @@ struct TcpPeer {
   Socket socket;
   std::unique_ptr<Tls> tls;
   std::string address;
+  std::string customer;    // see NetworkAddress
   bool isShaking = false;  // its handshake
   bool isNew = false;      // no program has heard of it yet
   bool isReady = false;    // the channel has it among those with something to read or to tell

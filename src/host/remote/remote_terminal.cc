@@ -22,10 +22,6 @@ constexpr char kEnded[] = {'\0', '\xFD', '\1'};  // nobody will type any more
 
 }  // namespace
 
-RemoteView::~RemoteView() {
-  link_->SayGoodbye();
-}
-
 // Whoever prints without end would be far ahead of what people see.
 void RemoteView::Show(Screen&) {
   if (pictureOfPage) link_->pictures.Renew(*link_, pictureOfPage);
@@ -142,9 +138,13 @@ std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<Te
   return terminal;
 }
 
-ClientLink* ClientOf(Interpreter& in) {
-  auto* view = dynamic_cast<RemoteView*>(&TerminalOf(in).view());
+ClientLink* ClientOf(Terminal& terminal) {
+  auto* view = dynamic_cast<RemoteView*>(&terminal.view());
   return view ? view->link().get() : nullptr;
+}
+
+ClientLink* ClientOf(Interpreter& in) {
+  return ClientOf(TerminalOf(in));
 }
 
 void NoteClient(Interpreter& in) {
@@ -200,12 +200,17 @@ void TraceThere(Interpreter& in, std::string_view text) {
   client->Note('.', 'p', fields);
 }
 
-void TellClient(Interpreter& in, std::string_view statement) {
-  ClientLink* client = ClientOf(in);
+void TellClient(Terminal& terminal, std::string_view statement) {
+  ClientLink* client = ClientOf(terminal);
   if (!client) return;
   FieldWriter fields = client->Fields();
   fields.Text(statement);
   client->Note('$', 'E', fields);
+}
+
+void ResizeTerminal(Terminal& terminal, int columns, int lines) {
+  terminal.screen().Resize(columns, lines);
+  TellClient(terminal, "TERMINAL_SIZE " + std::to_string(columns) + "," + std::to_string(lines));
 }
 
 }  // namespace vlt

@@ -15,7 +15,6 @@ namespace vlt {
 class RemoteView : public View, private TerminalCopy {
  public:
   RemoteView(std::shared_ptr<ClientLink> link, Size cell) : link_(std::move(link)), cell_(cell) {}
-  ~RemoteView() override;
 
   void Show(Screen&) override;
   void Bell() override;
@@ -23,6 +22,9 @@ class RemoteView : public View, private TerminalCopy {
   void AwaitsKey() override;
   void PromptReads(bool on) override;
   bool IsGone() const override { return link_->IsGone(); }
+  void StopListening() override { link_->StopListening(); }
+  void HangUp() override { link_->HangUp(); }
+  bool IsAsked() const override { return link_->IsAsked(); }
   Size cell() const override { return cell_; }
   std::optional<Size> TextSize(Screen&, std::string_view text, std::string_view font,
                                int width) override;
@@ -47,7 +49,8 @@ class RemoteView : public View, private TerminalCopy {
 // Asks the client what it has, and makes a terminal like it.
 std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<TerminalLine> line);
 
-// The client of channel 0's terminal; null when that is here.
+// The client that shows a terminal, or that of channel 0; null when that is here.
+ClientLink* ClientOf(Terminal& terminal);
 ClientLink* ClientOf(Interpreter& in);
 // Channel 0 may be another terminal now.
 void NoteClient(Interpreter& in);
@@ -56,6 +59,8 @@ bool RunThere(Interpreter& in, std::string_view statement);
 bool RunCommandThere(Interpreter& in, const HostPort::Command& command);
 void TraceThere(Interpreter& in, std::string_view text);
 // A statement that sets something up there, and that nobody waits for.
-void TellClient(Interpreter& in, std::string_view statement);
+void TellClient(Terminal& terminal, std::string_view statement);
+// The terminal gets another size, and so do the windows of whoever shows it.
+void ResizeTerminal(Terminal& terminal, int columns, int lines);
 
 }  // namespace vlt

@@ -26,6 +26,10 @@ OPEN (2)U$; READ RECORD (1)A$; OPEN (3)U$
 READ RECORD (3)A$; PRINT ERR                                ! =>  2
 READ RECORD (1,TIM=0)A$; PRINT ERR                          ! =>  0
 CLOSE (2); CLOSE (3); CLOSE (1)
+! Who loses his power is noticed in half a minute: the system asks him after ten seconds of silence.
+OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1;KEEPALIVE"; OPEN (2)U$; READ RECORD (1)A$
+SHELL WAIT "awk '$2~/:"+HEX(BIN(NUM(P$),2))+"$/ && $4==""01"" {print $6<=""02:000003E8""}' /proc/net/tcp" ! => 1
+CLOSE (2); CLOSE (1)
 ! Somebody answers while the program waits for something else.
 DEF CLASS "Service"
 METHOD Came(C) Came FOR EVENT "DataAvailable"

@@ -8,6 +8,7 @@
 
 #include "base/error.h"
 #include "base/number.h"
+#include "base/text.h"
 #include "platform/wait.h"
 #include "project_files.h"
 #include "terminal/input_ring.h"
@@ -569,6 +570,9 @@ TEST(Stream, WritesOnlyWhatIsPrinted) {
        "CSnew",
        "old\nnew"},
       {"a\n\nb", "a\n\nb"},
+      // ~ stands for a pause in which people see the line so far.
+      {"<~text\r\n", "<text\n"},
+      {"10%~\r20%~\r\n~ready", "10%\r20%\nready"},
   };
   for (auto& c : cases) {
     std::string written;
@@ -576,7 +580,8 @@ TEST(Stream, WritesOnlyWhatIsPrinted) {
       WaitPoint wait;
       auto view = std::make_unique<StreamView>([&](std::string_view bytes) { written += bytes; });
       auto terminal = Terminal::OpenWith(Terminal::Kind::kHidden, wait, 80, 25, std::move(view));
-      terminal->Write(c.printed);
+      for (std::string_view rest = c.printed; !rest.empty(); terminal->Flush())
+        terminal->Write(TakePart(rest, "~"));
     }
     EXPECT_EQ(written, c.written) << c.printed;
   }

@@ -1,0 +1,33 @@
+! An event takes a terminal away from who is asked there. He hears of it, and the program goes on.
+DEF CLASS "Clock"
+METHOD Tick() Tick FOR EVENT "Timeout"
+END_DEF
+DEF OBJECT S,"*system"; L=NEW("Clock"); ON EVENT FROM S PROCESS L
+FOR %HOW=1 TO 4
+OPEN (9)"[tcp];0;BINDTO=127.0.0.1"; U$=KEF(9); U$="[tcp]127.0.0.1;"+U$(11,POS(";"=U$(11))-1)
+OPEN (2)U$; READ (9)A$; C=IND(9); OPEN (1)"[tcp]x;0;SOCKET="+STR(C); TERMINAL (1)80,25
+OPEN (4)U$; READ (9)A$; C=IND(9); OPEN (3)"[tcp]x;0;SOCKET="+STR(C); TERMINAL (3)80,25
+SETERR GONE; ENABLE EVENT TIME_OF_DAY=.1
+IF %HOW=1 THEN INPUT (1)"Name: ",A$
+IF %HOW=2 THEN READ (1)A$
+IF %HOW=3 THEN OBTAIN (1)A$
+ACCEPT (1)A$
+PRINT "was answered"
+GONE: PRINT ERR,%HOW; SETERR 0
+! =>  14 1
+! =>  14 2
+! =>  14 3
+! =>  14 4
+NEXT
+! The last time it was this terminal alone: the others go on.
+PRINT (4)"Ann"; INPUT (3)"Name: ",A$; PRINT A$              ! => Ann
+! A command of its own may follow a terminal's end, and the program's end may come while somebody is asked.
+MNEMONIC (3)'*R'="echo closed >closed"; CLOSE (3); SHELL WAIT "until [ -s closed ]; do sleep .05; done"
+OPEN (1)"closed"; READ (1)A$; PRINT A$                      ! => closed
+CLOSE
+FOR I=1 TO 2; SHELL WAIT "$VLT_BUILD/vltwin ends -ARG "+STR(I)+" </dev/null; echo $?"; NEXT
+! => 0
+! => 1
+END
+TICK: DISABLE EVENT TIME_OF_DAY; IF %HOW=4 THEN CLOSE (1) ELSE CLOSE
+RETURN
