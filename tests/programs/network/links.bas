@@ -31,6 +31,8 @@ CLOSE (4)
 ! Records, keys and their branches.
 OPEN (1)"[rpc:HQ]rates"
 WRITE (1,KEY="EUR")1.0825,"euro"; WRITE (1,KEY="CHF")0.955,"franc"
+SETERR MENDS; SELECT RATE,NAME$ FROM 1 BEGIN "" WHERE RATE/GOOD>0; NAMES$+=NAME$; NEXT RECORD
+SETERR *PROCEED; PRINT NAMES$                               ! => franceuro
 READ (1,KEY="EUR")RATE,NAME$; PRINT RATE,NAME$              ! =>  1.0825euro
 READ (1,KEY="USD",DOM=NONE)RATE; PRINT "found"
 NONE: PRINT KEF(1),KEL(1),RNO(1,KEY="EUR")                  ! => CHFEUR 2
@@ -70,3 +72,4 @@ PROCESS SERVER "HQ" CLOSE
 PROCESS SERVER "HQ" OPEN HQ$; CALL "[rpc:HQ]double",N,A$,B{ALL}; PRINT N ! =>  6
 END
 MEND: V=0; RETRY
+MENDS: GOOD=1; RETRY

@@ -1013,7 +1013,10 @@ TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
   Await("taken 30\n");
   Type("C-c");
   Await("1>\n");
+  // The line that went with "20" is not saved: so a first RUN of the file holds back.
   Type("END Enter 'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
+  Await("the same line again goes on without\n1>");
+  Type("'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
   EXPECT_NE(Await("\nQuantity:").find("\nnew\nQuantity:"), std::string::npos) << Screen();
 }
 

@@ -8,6 +8,7 @@
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/scratch.h"
+#include "platform/trust.h"
 #include "platform/wait.h"
 #include "platform/whole_file.h"
 
