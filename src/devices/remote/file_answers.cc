@@ -168,7 +168,8 @@ Positioned ReadOptions(RemoteCall& call) {
     TakeTerms(fields, request, at.channel);
   }
   if (by == '*' || by == '+') by = static_cast<char>(fields.Byte());
-  if (request.timeLimit >= 0) request.busy.seconds = request.timeLimit / 100;
+  if (request.timeLimit >= 0)
+    request.busy = {.seconds = request.timeLimit / 100, .isGiven = true};
   at.letter = static_cast<char>(fields.Byte());
   request.key = fields.Text();
   request.index = fields.Long();

@@ -27,7 +27,10 @@ KEYED "public/stock",5,0,-60,OPT="1"; OPEN (4)"public/stock"; WRITE (4,KEY="nut"
 CALL "[rpc:HQ]sell","nut",30,0; PRINT ERR                   ! =>  40
 READ (4,KEY="nut",TIM=0)S; WRITE (4,KEY="nut",RETRY=0)S; PRINT S ! =>  50
 CALL "[rpc:HQ]sell","nut",5,4; READ (4,KEY="nut")S; PRINT S ! =>  45
-CLOSE (4)
+! A file that a transaction has is waited for no longer than the statement says.
+OPEN (5)"[rpc:HQ]stock"; TRANSACTION BEGIN; WRITE (4,KEY="nut")1
+WRITE (5,KEY="saw",RETRY=0)2; PRINT ERR                     ! =>  0
+TRANSACTION RESTORE; CLOSE (5); CLOSE (4)
 ! Records, keys and their branches.
 OPEN (1)"[rpc:HQ]rates"
 WRITE (1,KEY="EUR")1.0825,"euro"; WRITE (1,KEY="CHF")0.955,"franc"

@@ -1,0 +1,63 @@
+! Random statements whose operands fail once each, and a handler that merely tries again: all ends as if nothing had failed.
+COUNT=100; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=10000
+DIM S$[19],N$[9],T$[3]
+FOR I=0 TO 19; READ_DATA S$[I]; NEXT I
+FOR I=0 TO 9; READ_DATA N$[I]; NEXT I
+FOR I=0 TO 3; READ_DATA T$[I]; NEXT I
+RANDOMIZE 11
+FOR CASE=1 TO COUNT
+LINE$=S$[RND(20)]; IF RND(2) THEN LINE$=LINE$+"; "+S$[RND(20)]
+P=1; K=0
+WHILE P<=LEN(LINE$)
+C$=MID(LINE$,P,1); PART$=""
+IF C$="?" THEN PART$=N$[RND(10)]
+IF C$="&" THEN PART$=T$[RND(4)]
+IF C$="~" THEN K++; PART$=STR(K)
+IF PART$="" THEN P++ ELSE LINE$=MID(LINE$,1,P-1)+PART$+MID(LINE$,P+1)
+WEND
+FOR %FAIL=0 TO 1
+GOSUB RUN_IT
+IF %FAIL=0 THEN WANTED$=STATE$
+NEXT %FAIL
+IF STATE$<>WANTED$ THEN PRINT LINE$,'LF',STATE$,'LF',"not ",WANTED$; BREAK
+NEXT CASE
+PRINT CASE-1 ! =>  100
+END
+
+RUN_IT: SERIAL "program"; OPEN LOCK (1)"program"
+WRITE (1)"SETERR AGAIN"
+WRITE (1)LINE$
+WRITE (1)"END"
+WRITE (1)"AGAIN: TRIES++; IF TRIES>50 THEN END"
+WRITE (1)"RETRY"
+WRITE (1)"DATA 11,12,13,14,15,16,17,18"
+WRITE (1)"DEF FNF(LOCAL K)"
+WRITE (1)"F[K]++; IF %FAIL AND F[K]=1 THEN RETURN 1/0"
+WRITE (1)"RETURN MOD(K,3)"
+WRITE (1)"END_DEF"
+WRITE (1)"DEF FNONCE(LOCAL K)"
+WRITE (1)"F[K]++; RETURN %FAIL AND F[K]=1"
+WRITE (1)"END_DEF"
+WRITE (1)"DEF FNREAD(LOCAL K)"
+WRITE (1)"LOCAL Q; READ (4)Q; RETURN Q+FNF(K)"
+WRITE (1)"END_DEF"
+CLOSE (1)
+A=1; B=2; N=50; A$="a"; B$="bc"; DIM F[99],V[0],T[1:6]; TRIES=0
+FOR I=1 TO 6; T[I]=I; NEXT I
+SERIAL "list"; OPEN LOCK (3)"list"; OPEN (2)"*memory*"; KEYED "k",3,0,-50; OPEN (4)"k"
+FOR I=1 TO 90; WRITE (4,KEY=STR(I:"000"))I; NEXT I; READ (4,KEY="001")I
+PERFORM "program"
+STATE$=STR(A)+" "+STR(B)+" "+STR(N)+" "+A$+" "+B$+" "
+FOR I=1 TO 6; STATE$=STATE$+STR(T[I])+" "; NEXT I
+CLOSE (3); OPEN (3)"list"
+FOR I=2 TO 3; K=0; WHILE 1; READ (I,IND=K,END=*BREAK,ERR=*BREAK)C$; STATE$=STATE$+"/"+C$; K++; WEND; NEXT I
+CLOSE (2),(3),(4); ERASE "program","list","k"
+RETURN
+DATA "A+=?","T[2]=?,B=?","T{ALL}=T{ALL}+?","T{1:3}=T{2:4}+?,A=?","ASSIGN ""A""=?,""T"",2=?,""B""=?"
+DATA "PRINT (2)?,&,?","PRINT (3)&,?:""####0"",?","PRINT (3)?,T{1:3},&,","WRITE (3)&,?","READ_DATA A,T[FNF(~)+1],B"
+DATA "READ (4)A,T[FNF(~)+1]","WRITE (4,KEY=STR(?:""000""))?","IF ?<9 THEN A=?,B+=? ELSE A=1,B=?"
+DATA "FOR I=1 TO 2; A+=?,B=?; NEXT I","EXECUTE ""A=?; PRINT (3)?,&"""
+DATA "SELECT B FROM 4 BEGIN MID(""00"",1,FNF(~)) WHERE B+?>80; PRINT (3)B,?; NEXT RECORD"
+DATA "A$=A$+&,B$=&","PRINT (2)&,'LF',@(9),?","N+=?; T[1]=N","ASSIGN ""N""=?,""A$""=&"
+DATA "1","A","FNF(~)","(2/(1-FNONCE(~)))","V[FNONCE(~)]","T[2]","FNF(~)+?","FNREAD(~)","N++","T[3]"
+DATA "A$","B$","STR(?)","STR(FNF(~))+&"
