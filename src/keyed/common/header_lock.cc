@@ -50,6 +50,7 @@ bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn, bool isLong) {
 // Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
 // passes him. Nothing of that stays when this gives up.
 bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn, int patience) {
+  isNext_ = false;
   if (turn != Turn::kAtOnce && file.IsLocked(kSomebodyWaits, kind)) {
     if (!QueueUp(file, kind, patience)) return false;
     file.Unlock(kSomebodyWaits);
