@@ -42,9 +42,10 @@ TEST_F(ProcessTest, InheritsNoDataFileToCommands) {
   ASSERT_TRUE(file.TryTakeAlone());
   StartCommand("sleep 5");
   file.Close();
-  // The command has it for a moment, until it becomes another program.
-  File again = File::Open("data");
-  EXPECT_TRUE(WaitPoint().Until([&] { return again.TryTakeAlone(); }, 100))
+  // The command has it for a moment, until it becomes another program; then nobody may even open the file.
+  bool isFree = false;
+  const auto tryAgain = [&] { OsNumberOf([&] { isFree = File::Open("data").TryTakeAlone(); }); };
+  EXPECT_TRUE(WaitPoint().Until([&] { return tryAgain(), isFree; }, 100))
       << "the command must not keep the lock";
 }
 
