@@ -108,6 +108,7 @@ class TextReader {
                source);
       }
       isEmpty &= code.size() == 3;
+      if (isNumbered_) numbers_.push_back({place, NumberOf(code)});
       const bool isLast = endsAtEnd_ && static_cast<Token>(code[2] & 0xFF) == Token::End;
       if (isNumbered_)
         StoreNumbered(code);
@@ -121,6 +122,16 @@ class TextReader {
   }
 
   std::vector<int> doubleLines;  // whose number another one behind them has taken
+
+  // Lines of the file by the numbers that errors, LIST and the prompt use.
+  std::vector<int> Numbered(std::vector<int> places) const {
+    for (int& place : places) {
+      const auto behind = std::ranges::upper_bound(numbers_, place, {}, &NumberAt::place);
+      if (behind != numbers_.begin()) place = std::prev(behind)->number;
+    }
+    places.erase(std::ranges::unique(places).begin(), places.end());
+    return places;
+  }
 
  private:
   // Long programs without numbers get them closer together.
@@ -158,8 +169,10 @@ class TextReader {
     Fail(Error::LineNumber);
   }
 
+  static int NumberOf(const std::string& code) { return ReadBig<uint16_t>(code.data()); }
+
   void StoreNumbered(std::string& code) {
-    const int number = ReadBig<uint16_t>(code.data());
+    const int number = NumberOf(code);
     if (code.size() > 3 && program_.FindExactly(number)) doubleLines.push_back(number);
     program_.Store(std::move(code));
   }
@@ -172,6 +185,7 @@ class TextReader {
     for (Unnumbered& line : unnumbered_) {
       if (!namesLines)
         WriteBig<uint16_t>(line.code.data(), static_cast<uint16_t>(line.place * fileStep_));
+      numbers_.push_back({line.place, NumberOf(line.code)});
       program_.Store(std::move(line.code));
     }
   }
@@ -204,6 +218,10 @@ class TextReader {
   const int step_, fileStep_;
   int number_ = 0;
   std::vector<Unnumbered> unnumbered_;
+  struct NumberAt {
+    int place, number;
+  };
+  std::vector<NumberAt> numbers_;
 };
 
 }  // namespace
@@ -228,9 +246,6 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
     Fail(Error::FileType);
   }
   DecodedText text = DecodeText(file);
-  program.lossyLines = std::move(text.lossyLines);
-  ReportLossyLines(in, program);
-  WarnOfLines(in, program, text.otherLines, "Letters are Windows-1252, and UTF-8 elsewhere,");
   std::string_view lines = text.bytes;
   program.starter =
       lines.starts_with("#!") ? lines.substr(0, lines.find('\n')) : std::string_view();
@@ -238,6 +253,10 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
     lines.remove_prefix(std::min(program.starter.size() + 1, lines.size()));
   TextReader reader(in, lines, program, endsAtEnd);
   reader.Read();
+  program.lossyLines = reader.Numbered(std::move(text.lossyLines));
+  ReportLossyLines(in, program);
+  WarnOfLines(in, program, reader.Numbered(std::move(text.otherLines)),
+              "Letters are Windows-1252, and UTF-8 elsewhere,");
   WarnOfLines(in, program, reader.doubleLines,
               "The same number stands twice, and only the second line counts,");
   program.encoding = text.encoding;
