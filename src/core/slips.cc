@@ -75,6 +75,7 @@ class Surroundings {
   std::string Slip(const Line& line) {
     std::string slip = OfBraces(line);
     if (slip.empty()) slip = OfLabel(line);
+    if (slip.empty()) slip = OfEmptiedRecord(line);
     const Token first = TokenAt(FirstStatement(line), line.End());
     switches_ += (first == Token::Switch) - (first == Token::EndSwitch);
     if (!EndsLine(FirstStatement(line))) isReached_ = !LeadsAway(line);
@@ -111,6 +112,25 @@ class Surroundings {
     return {};
   }
 
+  // DIM R$:"..." gives R$ its fields, and they are empty: also when a record was just read into it.
+  std::string OfEmptiedRecord(const Line& line) {
+    const uint8_t* const end = line.End();
+    for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
+      if (!(kTokenClasses[*at] & kStatementToken)) continue;
+      const std::string record = std::exchange(record_, {});
+      const Token verb = TokenAt(at, end);
+      const uint8_t* const behind = SkipToken(at, end);
+      if (verb == Token::Dim && !record.empty() && IsAt(behind, Token::StringName) &&
+          NameAt(behind + 1, end) == record && IsAt(SkipToken(behind, end), Token::Colon))
+        return "this DIM empties " + record + "$ behind its READ RECORD: the layout comes first";
+      if ((verb == Token::Read || verb == Token::Extract || verb == Token::Find) &&
+          IsAt(behind, Token::Record))
+        for (const uint8_t* item = behind; !EndsStatement(*item); item = SkipToken(item, end))
+          if (IsAt(item, Token::StringName)) record_ = NameAt(item + 1, end);
+    }
+    return {};
+  }
+
   // By any line, or by one that leads to this place of several.
   bool IsNamed(std::string_view label, const Line* place = nullptr) const {
     for (const auto& line : program_.Lines()) {
@@ -137,6 +157,7 @@ class Surroundings {
   Interpreter& in_;
   const Program& program_;
   int switches_ = 0, braces_ = 0;
+  std::string record_;      // into which the statement before has read
   bool isReached_ = false;  // by what stands above
   bool isUnclear_ = false;  // where blocks begin and end
 };

@@ -383,6 +383,10 @@ std::string Advisor::OfNames() const {
       for (const std::string& word : WordsLike(lexicon_, name.text, name.isCalled))
         if (compiles_(line_.With(name.at, name.text.size(), word)))
           return name.text + " is no word: " + word + "?";
+    if (isCulprit && end && name.text.starts_with("FN") &&
+        compiles_(line_.With(name.at, end - name.at, name.text)) &&
+        Trimmed(line_.statement.substr(name.at + name.text.size() + 1)).starts_with(')'))
+      return "Nothing stands in its parentheses, so it has none: " + name.text;
     if (isCulprit && end && !isVerb)
       return name.text.ends_with('$') ? "Parts of texts are " + name.text + "(2,3)"
                                       : "There is no function " + name.text + "(";

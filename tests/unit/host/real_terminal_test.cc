@@ -926,6 +926,8 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
       {"GOSUB A\nEND\nA: RETURN\nA: RETURN\n",
        "Line 40: A: stands in line 30 too, and nothing leads to this one"},
       {"A=1\nEND:\nA=2\n", "Line 20: END: is a label here; statements are parted by a semicolon"},
+      {"READ RECORD (9)R$\nDIM R$:\"NO:C(4)\"\n",
+       "Line 20: this DIM empties R$ behind its READ RECORD: the layout comes first"},
       {"A=RND(1)\nPRINT 1/0\n", "Line 10: RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5"},
   };
   std::ofstream("fine.bas") << "GOSUB A\nEND\nPRINT: RETURN\nA: B{1:1}=0\nIF A THEN {\n}\nRETURN\n";
