@@ -121,7 +121,7 @@ Variant CopyOf(const Variant& value) {
 Variant ListOf(std::vector<Variant> items) {
   Variant list(Type::kArray);
   list.array = std::make_shared<VariantArray>();
-  list.array->sizes = {static_cast<int32_t>(items.size())};
+  list.array->sizes.assign(1, static_cast<int32_t>(items.size()));
   list.array->items = std::move(items);
   return list;
 }
@@ -130,7 +130,7 @@ Variant ListOfBytes(std::string bytes) {
   Variant list(Type::kArray);
   list.array = std::make_shared<VariantArray>();
   list.array->element = Type::kByte;
-  list.array->sizes = {static_cast<int32_t>(bytes.size())};
+  list.array->sizes.assign(1, static_cast<int32_t>(bytes.size()));
   list.array->bytes = std::move(bytes);
   return list;
 }
