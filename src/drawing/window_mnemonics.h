@@ -62,6 +62,8 @@ enum : uint8_t {
   kLongOption = 45,
 };
 
+enum ShownTerminal { kShownLater = -2, kNotShown = -1 };  // of kShowTerminal; from 0 on it is shown
+
 enum GroupOperation { kSelectGroup = 156, kDeleteGroup = 158, kHideGroup = 169, kShowGroup = 170 };
 
 }  // namespace vlt::window_mnemonic

@@ -158,6 +158,7 @@ std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& syste
   WindowView& view = *ownView;
   std::unique_ptr<Terminal> terminal =
       Terminal::OpenWith(Terminal::Kind::kWindow, wait, kColumns, kLines, std::move(ownView));
+  view.Attach(terminal->screen());
   auto dialogs =
       std::make_unique<WindowDialogs>(system, view, wait, *terminal, settings->boxesOnTop);
   auto forms = std::make_unique<WindowForms>(system, view, *settings);

@@ -40,11 +40,13 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
       return SetAttributes(data);
     case kSound:
       return effects_.Sound(bytes.CountedText());
-    case kShowTerminal:
-      if (!screen_.window().standsAlone && !screen_.window().inside)
-        screen_.isBaseHidden = MnemonicData(data).Word() == -1;
+    case kShowTerminal: {
+      const int how = MnemonicData(data).Word();
+      const bool isBase = !screen_.window().standsAlone && !screen_.window().inside;
+      if (isBase && how != kShownLater) screen_.isBaseHidden = how == kNotShown;
       effects_.Draw(kind, data);
       return;
+    }
     case kMessage:
     case kMessageSections:
       effects_.Draw(kind, data);

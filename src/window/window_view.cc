@@ -21,7 +21,6 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
       usualCaptions_(system.desktop().menuFont),
       usualFont_(lettering_.font),
       drawingFont_(lettering_.font),
-      staysHidden_(start.isHidden),
       allStayHidden_(start.isHidden) {
   FitCaptions();
   // A size that people gave it holds as many cells as then, whatever the letters are now.
@@ -33,6 +32,11 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
   main_.bar().SetCellWidth(cell().width);
 }
 
+void WindowView::Attach(Screen& screen) {
+  screen_ = &screen;
+  screen.isBaseHidden = start_.isHidden;
+}
+
 WindowView::~WindowView() {
   const bool isPeoples = main_.HasOwnSize() || main_.frame().state() == ui::kMaximised;
   if (onEnd && wasShown_) onEnd(main_.frame(), main_.room(), cell(), isPeoples);
@@ -40,8 +44,8 @@ WindowView::~WindowView() {
 
 bool WindowView::IsVisible() const {
   return isShown_ || (!allStayHidden_ && std::ranges::any_of(windows_, [](const Shown& shown) {
-    return shown.own != nullptr;
-  }));
+           return shown.own != nullptr;
+         }));
 }
 
 // --- The windows ---
@@ -52,7 +56,7 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const bool resizable = window.IsResizable();
   const Size whole{at.width * cell().width, at.height * cell().height};
   // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
-  if (!isShown_ && !staysHidden_ && start_.place.x < 0) CentreMain();
+  if (!isShown_ && !screen_->isBaseHidden && start_.place.x < 0) CentreMain();
   const Point main = main_.frame().corner();
   const Box place =
       MovedInside({std::max(main.x, 0) + at.column * cell().width,

@@ -18,6 +18,7 @@ namespace vlt {
 class WindowView : public View {
  public:
   WindowView(ui::System& system, const WindowStart& start, int columns, int lines);
+  void Attach(Screen& screen);  // before all else: the one that it shows from now on
   ~WindowView() override;
 
   void Show(Screen& screen) override;
@@ -131,6 +132,7 @@ class WindowView : public View {
 
   ui::System& system_;
   const WindowStart start_;
+  const Screen* screen_ = nullptr;
   Stage main_;
   Lettering lettering_;
   const Size counted_;     // with which the first program began: the numbers that it has stay good
@@ -141,11 +143,11 @@ class WindowView : public View {
   Size extent_;                 // of the screen, in cells
   int current_ = -1;            // the serial of the current window, as it was shown last
   Box caret_;
-  bool isShown_ = false;              // the main one
-  bool wasShown_ = false;             // at some time
-  bool staysHidden_, allStayHidden_;  // until a program shows it, or any
-  bool isLight_ = false;              // though the desktop is dark
-  bool waits_ = false;                // until the next input
+  bool isShown_ = false;   // the main one
+  bool wasShown_ = false;  // at some time
+  bool allStayHidden_;     // until a program shows one
+  bool isLight_ = false;   // though the desktop is dark
+  bool waits_ = false;     // until the next input
 };
 
 }  // namespace vlt

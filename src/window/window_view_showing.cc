@@ -93,7 +93,7 @@ Picture WindowView::Capture(Screen& screen) {
 // --- Showing ---
 
 void WindowView::ShowMain() {
-  if (isShown_ || staysHidden_) return;
+  if (isShown_ || screen_->isBaseHidden) return;
   isShown_ = wasShown_ = true;
   State state{.shown = State::kOn};
   if (start_.state == ui::kMinimised) state.minimised = State::kOn;
@@ -101,17 +101,18 @@ void WindowView::ShowMain() {
   main_.frame().Change(state);
 }
 
-// -2 waits: all that a program makes until its next input appears together.
+// One for later waits: all that a program makes until its next input appears together.
 void WindowView::ShowTerminal(Stage& stage, int how) {
-  waits_ = how == -2;
+  using namespace window_mnemonic;
+  waits_ = how == kShownLater;
   const bool isMain = &stage == &main_;
   if (waits_ || (how == 3 && isMain && isShown_)) return;
-  State state{.shown = how == -1 ? State::kOff : State::kOn};
+  State state{.shown = how == kNotShown ? State::kOff : State::kOn};
   if (how == 0) state.minimised = State::kOn;
   if (how == 1) state.maximised = State::kOff;
   if (how == 2) state.maximised = State::kOn;
-  if (isMain) isShown_ = how != -1, staysHidden_ = how == -1, wasShown_ |= isShown_;
-  if (how != -1) allStayHidden_ = false;
+  if (isMain) isShown_ = how != kNotShown, wasShown_ |= isShown_;
+  if (how != kNotShown) allStayHidden_ = false;
   stage.frame().Change(state);
 }
 

@@ -81,8 +81,16 @@ TEST(GridRecords, TheRestOfAWordGoesNowhere) {
     const char* change;
     int key;  // which ends that
   };
-  for (const Case& c : {Case{"GRID LOAD 10,0,0,\"a;b;c;\"", ui::kKeyEnter},
-                        Case{"GRID DELETE 10,0,3", ui::kKeyDown}, Case{"C'RowsHigh=2", 0}}) {
+  for (const Case& c : {
+           Case{"GRID LOAD 10,0,0,\"a;b;d;\"", ui::kKeyEnter},
+           Case{"GRID LOAD 10,0,3,\"d;\"", ui::kKeyEscape},
+           Case{"C'Row=3\nC'RowData$=\"d,\"", ui::kKeyEnter},
+           Case{"GRID WRITE 10,1,3,\"d\"", ui::kKeyEnter},
+           Case{"GRID CLEAR 10,0,3", ui::kKeyEnter},
+           Case{"GRID DELETE 10,0,3", ui::kKeyDown},
+           Case{"GRID GOTO 10,1,2", ui::kKeyEnter},
+           Case{"C'RowsHigh=2", 0},
+       }) {
     Clerk p("GRID LOAD 10,0,0,\"a;b;c;\"");
     p.Run("GRID GOTO 10,1,3");
     p.Type("Mil");
@@ -116,6 +124,66 @@ TEST(GridRecords, AnEntryIsToldWithTheRowThatItHasNow) {
   }
 }
 
+// He lets it go a moment later, and the program has already done what belongs to his entry.
+TEST(GridRecords, AClickThatEndsAnEntryIsOne) {
+  struct Case {
+    const char* change;
+    const char* told;
+  };
+  for (const Case& c : {
+           Case{"C'Sort=-1", "2c"},
+           Case{"GRID ADD 10,0,1", "4c"},
+           Case{"GRID LOAD 10,0,0,\"a,1;b,7;c,3;d,4;\"", "3c"},
+           Case{"GRID LOAD 10,0,0,\"c,3;a,1;b,7;d,4;\"", "1c"},
+           Case{"GRID LOAD 10,0,0,\"a,1;b,7;c,10;d,4;\"", "3c"},  // a sum has changed
+           Case{"C'Row=3\nC'RowData$=\"c,10,\"", "3c"},
+           Case{"GRID LOAD 10,0,0,\"c,10;a,1;b,7;d,4;\"", ""},  // who knows
+           Case{"GRID DELETE 10,0,3", ""},
+       }) {
+    Clerk p("GRID LOAD 10,0,0,\"a,1;b,2;c,3;d,4;\"\nC'Row=0\nC'Column=3\nC'CellType$=\"Button\"");
+    p.Run("GRID GOTO 10,2,2");
+    p.Type("7");
+    const Point button = p.grid().PointOn({2, 2}, false);
+    p.Mouse(ui::Event::kPress, button);
+    p.Run("GRID READ 10,X,Y,A$");
+    EXPECT_EQ(p.program.Text("A"), "7") << c.change;
+    p.Run(c.change);
+    p.Run("C'CurrentColumn=1");  // which is told when nothing has happened
+    p.Mouse(ui::Event::kRelease, button);
+    p.Run(
+        "A$=\"\"\nGRID READ 10,X,Y,B$\nIF X=3 THEN GRID FIND 10,1,Y,B$\nIF X=3 THEN A$=STR(Y)+B$");
+    EXPECT_EQ(p.program.Text("A"), c.told) << c.change;
+  }
+}
+
+TEST(GridRecords, WhatIsHiddenIsNotChosen) {
+  Clerk p("GRID LOAD 10,0,0,\"a,3,x;b,2,y;c,1,z;d,0,w;\"\nC'Column=0\nC'Row=2\nC'RowPixels=0");
+  p.Run("C'Row=0\nC'Column=2\nC'ColumnPixels=0");
+  p.Click({0, 0});
+  p.Click({2, 2}, ui::kShift);
+  EXPECT_EQ(p.Number("C'SelectCount"), 4);
+  p.Run("C'RowHiLight=1");
+  p.Click({0, 0});
+  p.Press(ui::kKeyDown, ui::kShift);
+  EXPECT_EQ(p.Number("C'SelectCount"), 2);
+  p.Click({2, -1});
+  p.Run("C'Column=0\nC'Row=3");
+  EXPECT_EQ(p.Number("C'RowPixels"), 0) << "b is the one that was hidden";
+}
+
+TEST(GridRecords, AColumnTakesWhatIsChosenAlong) {
+  Clerk p("GRID LOAD 10,0,0,\"a,3,x;b,2,y;\"\nC'SwapEnabled=1\nC'AutoSequence=3");
+  p.Click({0, 1});
+  const Point from = p.grid().PointOn({0, -1}, false), to = p.grid().PointOn({2, -1}, false);
+  p.Mouse(ui::Event::kPress, from);
+  p.Mouse(ui::Event::kMove, to);
+  p.Mouse(ui::Event::kMove, {to.x + 15, to.y});
+  p.Mouse(ui::Event::kRelease, {to.x + 15, to.y});
+  EXPECT_EQ(p.Number("C'CurrentColumn"), 3);
+  EXPECT_EQ(p.Number("C'AutoSequence"), 2);
+  EXPECT_EQ(p.Copy(), "b");
+}
+
 TEST(GridRecords, AllThatIsChosenIsCopied) {
   Clerk p("GRID LOAD 10,0,0,\"Nut,12.50-,x;3\"\" bolt,7.00,y;Pin,1.00-,z;Cap,2-,z;\"");
   EXPECT_EQ(p.Copy(), "Nut");
@@ -130,6 +198,10 @@ TEST(GridRecords, AllThatIsChosenIsCopied) {
   p.Click({0, 0});
   p.Click({0, 2}, ui::kShift);
   EXPECT_EQ(p.Copy(), "Nut\tx\nPin\tz");
+  p.Run(
+      "C'Row=0\nC'Column=3\nC'CellType$=\"CheckBox\"\nGRID WRITE 10,3,1,\"1\"\nGRID WRITE "
+      "10,3,3,\"\"");
+  EXPECT_EQ(p.Copy(), "Nut\t1\nPin\t0");
 }
 
 TEST(GridRecords, ShiftBeginsWhereSomebodyIs) {
@@ -144,12 +216,12 @@ TEST(GridRecords, ShiftBeginsWhereSomebodyIs) {
 class Model {
  public:
   Model(Clerk& clerk, unsigned seed) : p_(clerk), random_(seed) {
-    for (int id = 1; id <= 40; ++id) records_[id] = {"n" + Fresh(), Fresh()};
+    for (int id = 1; id <= last_; ++id) records_[id] = {"n" + Fresh(), Fresh()};
     Load();
   }
 
   void Step() {
-    switch (Below(12)) {
+    switch (Below(14)) {
       case 0:
       case 1:
         return Click();
@@ -171,6 +243,10 @@ class Model {
         return;
       case 7:
         return ClickTwice();
+      case 8:
+        return LoadOver();
+      case 9:
+        return Below(2) ? Hide() : Insert();
       default:
         return Type();
     }
@@ -185,6 +261,8 @@ class Model {
     for (const auto& group : groups_) wanted.insert(group.begin(), group.end());
     ASSERT_EQ(chosen, wanted);
     ASSERT_EQ(static_cast<size_t>(Rows()), records_.size());
+    for (int row = 0; row < Rows(); ++row)
+      ASSERT_EQ(p_.grid().sheet().HeightOf(row) == 0, hidden_.contains(IdAt(row)));
     for (int row = 0; row < Rows(); ++row)
       for (int column : {0, 1})
         ASSERT_EQ(p_.grid().Read({column, row}), records_[IdAt(row)][static_cast<size_t>(column)]);
@@ -214,7 +292,8 @@ class Model {
     const auto [from, to] = std::minmax(begun, row);
     if (groups_.empty()) groups_.emplace_back();
     groups_.back().clear();
-    for (int i = from; i <= to; ++i) groups_.back().insert(IdAt(i));
+    for (int i = from; i <= to; ++i)
+      if (!hidden_.contains(IdAt(i))) groups_.back().insert(IdAt(i));
     target_ = IdAt(row);
   }
   void Begin(int row) {
@@ -233,8 +312,9 @@ class Model {
     Begin(row);
   }
   void Step(int by) {
-    const int row = std::clamp(RowOf(target_) + by, 0, Rows() - 1);
-    if (IdAt(row) == target_) return;
+    int row = RowOf(target_) + by;
+    while (row >= 0 && row < Rows() && hidden_.contains(IdAt(row))) row += by;
+    if (row < 0 || row >= Rows()) return;
     const bool extends = Below(2);
     p_.Press(by < 0 ? ui::kKeyUp : ui::kKeyDown, extends ? ui::kShift : 0);
     if (extends) return Extend(row);
@@ -248,29 +328,40 @@ class Model {
     const std::string typed = Fresh();
     p_.Type(typed.substr(0, 3));
     ChooseNone();
-    bool isLost = false;
-    switch (Below(6)) {
+    std::string kept = typed;
+    switch (Below(8)) {
       case 0:
         Load();
-        isLost = true;
         break;
-      case 1: {
+      case 1:
+        LoadOver();
+        break;
+      case 2:
+        Below(2) ? void(Delete(Below(Rows()))) : Insert();
+        break;
+      case 3:
+        Sort();
+        break;
+      case 4: {  // what he has typed so far is an entry
         const int row = Below(Rows());
-        isLost = Delete(row) && current_ != id;
+        if (IdAt(row) == id) break;
+        p_.Run("GRID GOTO 10,1," + std::to_string(row + 1));
+        EXPECT_EQ(p_.grid().NextEvent(true).text, typed.substr(0, 3));
+        kept = typed.substr(0, 3);
+        groups_.clear();
+        Begin(row);
         break;
       }
-      case 2:
-        Sort();
-        current_ = target_ = id;
-        break;
       default:
         break;
     }
+    const bool isLost = !records_.contains(id), goesOn = !isLost && kept == typed;
+    if (goesOn) current_ = target_ = id;
     p_.Type(typed.substr(3));
     p_.Press(ui::kKeyEnter);
-    if (!isLost) records_[id][static_cast<size_t>(column)] = typed;
+    if (!isLost) records_[id][static_cast<size_t>(column)] = kept;
     const gui::GridEvent event = p_.grid().NextEvent(true);
-    EXPECT_EQ(event.code, isLost ? '\0' : '\r');
+    EXPECT_EQ(event.code, goesOn ? '\r' : '\0');
     EXPECT_EQ(IdAt(event.row - 1), current_);
   }
   void ClickTwice() {
@@ -281,10 +372,14 @@ class Model {
     p_.Mouse(ui::Event::kRelease, place);
     groups_.clear();
     Begin(at.row);
-    if (const int change = Below(4); change == 0) {
+    if (const int change = Below(6); change == 0) {
       Sort();
     } else if (change == 1) {
       Delete(Below(Rows()));
+    } else if (change == 2) {
+      LoadOver();
+    } else if (change == 3) {
+      Load();
     }
     p_.Mouse(ui::Event::kPress, place, 0, true);
     p_.Mouse(ui::Event::kRelease, place);
@@ -294,36 +389,94 @@ class Model {
     p_.Press(ui::kKeyEscape);
   }
 
-  void Load() {
+  std::vector<int> Shuffled() {
     std::vector<int> ids;
     for (const auto& [id, values] : records_) ids.push_back(id);
     std::shuffle(ids.begin(), ids.end(), random_);
+    return ids;
+  }
+  std::string TextOf(int id) {
+    return records_[id][0] + "," + records_[id][1] + "," + std::to_string(id);
+  }
+  void Load() {
+    const std::vector<int> ids = Shuffled();
     std::string rows;
-    for (int id : ids)
-      rows += records_[id][0] + "," + records_[id][1] + "," + std::to_string(id) + ";";
+    for (int id : ids) rows += TextOf(id) + ";";
     p_.Run("GRID LOAD 10,0,0,\"" + rows + "\"");
     current_ = ids[0];
+    hidden_.clear();
     ChooseNone();
   }
-  // The rows that are chosen stay where they are.
+  // Row by row, in one of the ways that programs have. Who looks meanwhile sees a part.
+  void LoadOver() {
+    const std::vector<int> ids = Shuffled();
+    const int way = Below(5);
+    Rearrange([&] {
+      std::string all;
+      if (way == 0) all = "GRID CLEAR 10,0,0\n";
+      for (size_t i = 0; i < ids.size(); ++i) {
+        const std::string row = std::to_string(i + 1), text = TextOf(ids[i]);
+        if (way == 1) {
+          all += "C'Row=" + row + "\nC'RowData$=\"" + text + ",\"\n";
+        } else if (way == 2) {
+          const auto& values = records_[ids[i]];
+          all += "GRID WRITE 10,1," + row + ",\"" + values[0] + "\"\nGRID WRITE 10,2," + row +
+                 ",\"" + values[1] + "\"\nGRID WRITE 10,3," + row + ",\"" + std::to_string(ids[i]) +
+                 "\"\n";
+        } else {
+          all += "GRID LOAD 10,0," + row + ",\"" + text + ";\"\n";
+        }
+        if (way != 3 || i % 8) continue;
+        p_.Run(all);
+        all.clear();
+      }
+      p_.Run(all);
+    });
+  }
+  // What is hidden stays so.
   void Sort() {
+    const Group hidden = hidden_;
+    Rearrange([&] { p_.Run("C'Sort=" + std::to_string(Below(2) ? 1 : -2)); });
+    hidden_ = hidden;
+  }
+  // By the program: the rows that are chosen stay where they are.
+  void Rearrange(const std::function<void()>& change) {
     std::vector<int> before;
     for (int row = 0; row < Rows(); ++row) before.push_back(IdAt(row));
-    p_.Run("C'Sort=" + std::to_string(Below(2) ? 1 : -2));
+    change();
     std::map<int, int> now;
     for (int row = 0; row < Rows(); ++row) now[before[static_cast<size_t>(row)]] = IdAt(row);
     current_ = now[current_], target_ = now[target_];
-    for (Group& group : groups_) {
+    const auto move = [&](Group& group) {
       Group moved;
       for (int id : group) moved.insert(now[id]);
       group = moved;
-    }
+    };
+    std::ranges::for_each(groups_, move);
+    move(hidden_);
+  }
+  void Hide() {
+    const int row = Below(3) ? Below(Rows()) : -1;
+    p_.Run("C'Column=0\nC'Row=" + std::to_string(row + 1) +
+           "\nC'RowPixels=" + (row < 0 ? "20" : "0"));
+    if (row < 0) return hidden_.clear();
+    hidden_.insert(IdAt(row));
+  }
+  // In front of the current row it goes on, in its place the new one is current.
+  void Insert() {
+    const int row = Below(Rows()), id = ++last_;
+    records_[id] = {"n" + Fresh(), Fresh()};
+    if (row == RowOf(current_)) current_ = id;
+    const std::string at = std::to_string(row + 1);
+    p_.Run("GRID ADD 10,0," + at + "\nGRID LOAD 10,0," + at + ",\"" + TextOf(id) + ";\"");
+    ChooseNone();
   }
   bool Delete(int row) {
     if (records_.size() < 20) return false;
     const int id = IdAt(row);
     if (id == current_) current_ = IdAt(row + 1 < Rows() ? row + 1 : row - 1);
     records_.erase(id);
+    hidden_.erase(id);
     p_.Run("GRID DELETE 10,0," + std::to_string(row + 1));
     ChooseNone();
     return true;
@@ -331,8 +484,9 @@ class Model {
 
   Clerk& p_;
   std::mt19937 random_;
-  int next_ = 0;
+  int next_ = 0, last_ = 40;
   std::map<int, std::array<std::string, 2>> records_;
+  std::set<int> hidden_;
   int current_ = 0, target_ = 0;
   std::vector<Group> groups_;  // as they were begun
 };

@@ -33,7 +33,20 @@ TEST(Grid, EachScrollBarTakesRoomFromTheOther) {
 }
 
 TEST(Grid, WhatIsTypedStaysInItsRecord) {
-  for (const char* change : {"C'Sort=1", "GRID ADD 10,0,1", "GRID DELETE 10,0,1"}) {
+  for (const char* change : {
+           "C'Sort=1",
+           "GRID ADD 10,0,1",
+           "GRID DELETE 10,0,1",
+           "GRID LOAD 10,0,0,\"x,8;a,3;c,1;b,2;\"",
+           "GRID LOAD 10,0,1,\"a,3;c,1;b,2;\"",
+           "GRID LOAD 10,0,1,\"x,0;\"\nGRID LOAD 10,0,2,\"a,3;\"\nGRID LOAD 10,0,3,\"b,2;\"",
+           "GRID CLEAR 10,0,0\nGRID LOAD 10,0,1,\"a,3;\"\nGRID LOAD 10,0,2,\"b,2;\"",
+           "C'Row=3\nC'RowData$=\"x,4,\"\nC'Row=2\nC'RowData$=\"a,3,\"",
+           "GRID WRITE 10,1,2,\"a\"\nGRID WRITE 10,2,2,\"3\"\nGRID WRITE 10,1,3,\"x\"\nGRID WRITE "
+           "10,2,3,\"3\"",
+           "GRID WRITE 10,3,3,\"9\"",  // a price that goes up
+           "GRID GOTO 10,2,3",
+       }) {
     WindowProgram p;
     p.Run("GRID LOAD 10,0,0,\"c,1;b,2;a,3;\"\nGRID GOTO 10,2,3");
     p.Type("78");

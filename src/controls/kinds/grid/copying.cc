@@ -7,8 +7,9 @@
 
 namespace vlt::gui {
 
-// " 12.50-" would be a text there.
+// " 12.50-" would be a text there, and of a box people see whether it is checked.
 std::string Grid::CopiedText(Spot at) const {
+  if (sheet_.TypeOf(at).kind == CellType::kCheck) return IsChecked(at) ? "1" : "0";
   const std::string text = ShownText(at);
   if (!IsNumber(at, text)) return text;
   const std::string_view number = TrimLeft(TrimRight(text));

@@ -89,7 +89,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   // A value that does not fit its mask is edited without it.
   if (!mask.empty() && ThroughMask(*owner_.arithmetic, mask, value)) request.format = mask;
   if (request.format.empty()) request.limit = sheet_.Get(&Look::limit, at, 0);
-  edited_ = at;
+  edited_ = CellInHand(sheet_, at);
   selection_.Clear();
   target_ = current_;
   editor_ = std::make_unique<CellEditor>(owner_, *window, request, severalLines);
@@ -110,11 +110,14 @@ bool Grid::Edit(Begin how, std::string_view typed) {
 // button of a list or lookup in view. The frame around it is a part of the grid's picture.
 void Grid::PlaceEditor() {
   if (!editor_) return;
-  Box box = view_.SeenBox(edited_);
-  const CellType& type = sheet_.TypeOf(edited_);
-  if (type.kind == CellType::kText && (settings.textRunsOn || type.Has(CellType::kGrowsDown))) {
+  const bool isThere = FindEdited();
+  const Spot at = edited_.at();
+  Box box = isThere ? view_.SeenBox(at) : Box();
+  const CellType& type = isThere ? sheet_.TypeOf(at) : kCellTypes[0];
+  if (!box.IsEmpty() && type.kind == CellType::kText &&
+      (settings.textRunsOn || type.Has(CellType::kGrowsDown))) {
     const std::string text = editor_->EditedText().text;
-    const Font font = FontOf(edited_);
+    const Font font = FontOf(at);
     const Box body = view_.Body();
     Canvas& canvas = drawn_->pane().canvas();
     if (editor_->HasSeveralLines()) {
@@ -133,9 +136,23 @@ void Grid::PlaceEditor() {
   if (editorFrame_ != box) MarkStale();
   editorFrame_ = box;
   if (box.IsEmpty()) return editor_->view()->Place({-9, -9, 1, 1});  // scrolled out of view
-  const int button = HasButton(edited_) ? ButtonOf(edited_).width : 0;
+  const int button = HasButton(at) ? ButtonOf(at).width : 0;
   editor_->view()->Place(
       {box.x + 2, box.y + 2, std::max(box.width - 4 - button, 1), std::max(box.height - 4, 1)});
+}
+
+// Behind a LOAD the record may stand in another row, or be gone.
+bool Grid::FindEdited() {
+  if (!edited_.Find(sheet_)) return false;
+  current_ = target_ = edited_.at();
+  return true;
+}
+
+// What was typed is meant for no other record.
+void Grid::LoseEdited() {
+  EndEdit(false, 0);
+  CloseChoices(false, 0);
+  hasLostCell_ = true;
 }
 
 void Grid::EndEdit(bool keeps, char code) {
@@ -144,10 +161,12 @@ void Grid::EndEdit(bool keeps, char code) {
   if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!keeps) return;
-  std::string text = editor->Finish().value_or(sheet_.ValueOf(edited_));
-  const std::string shown = CodeOf(edited_, text);
-  sheet_.SetValue(edited_, std::move(text));
-  Report(edited_.column + 1, edited_.row + 1, shown, code);
+  if (!FindEdited()) return owner_.terminal().view().Bell();
+  const Spot at = edited_.at();
+  std::string text = editor->Finish().value_or(sheet_.ValueOf(at));
+  const std::string shown = CodeOf(at, text);
+  sheet_.SetValue(at, std::move(text));
+  Report(at.column + 1, at.row + 1, shown, code);
   drawn_->CurrentChanged();
 }
 
@@ -164,21 +183,22 @@ char Grid::CodeOfKey(const ui::Event& event) {
 }
 
 bool Grid::TakeInEditor(const ui::Event& event) {
+  const Spot at = edited_.at();
   if (event.kind == ui::Event::kEdited) {
     editor_->Take(event);
-    if (view_.SeenBox(edited_).IsEmpty()) view_.Show(edited_);  // somebody has scrolled meanwhile
+    if (view_.SeenBox(at).IsEmpty()) view_.Show(at);  // somebody has scrolled meanwhile
     view_.LayOut();
     PlaceEditor();
     return true;
   }
   if (event.kind != ui::Event::kKey) return true;
-  const Block block = sheet_.BlockOf(edited_);
+  const Block block = sheet_.BlockOf(at);
   switch (event.code) {
     case ui::kKeyEscape:
       EndEdit(false, 0);
       return true;
     case ui::kKeyEnter:
-      if (event.modifiers & ui::kControl && sheet_.TypeOf(edited_).Has(CellType::kEllipsis)) {
+      if (event.modifiers & ui::kControl && sheet_.TypeOf(at).Has(CellType::kEllipsis)) {
         editor_->BeginLine();
       } else {
         EndEdit(true, '\r');
@@ -203,11 +223,14 @@ bool Grid::TakeInEditor(const ui::Event& event) {
 
 // --- Boxes ---
 
+bool Grid::IsChecked(Spot at) const {
+  const std::string& value = sheet_.ValueOf(at);
+  return value.find_first_of("123456789") != value.npos && value[0] != '-';
+}
+
 void Grid::Toggle(Spot at, char code) {
   if (sheet_.IsLocked(at)) return;
-  const std::string& value = sheet_.ValueOf(at);
-  const bool isOn = value.find_first_of("123456789") != value.npos;
-  sheet_.SetValue(at, isOn ? "0" : "1");
+  sheet_.SetValue(at, IsChecked(at) ? "0" : "1");
   MarkStale();
   ReportCell(at, code);
   drawn_->CurrentChanged();
@@ -231,7 +254,7 @@ bool Grid::OpenChoices() {
   const Spot at = current_;
   if (choices_ || editor_ || sheet_.IsLocked(at)) return false;
   choices_ = std::make_unique<Choices>();
-  edited_ = at;
+  edited_ = CellInHand(sheet_, at);
   std::string_view list;
   if (const std::string* text = sheet_.Get(&Look::text, at)) list = *text;
   const char end = list.empty() ? '\0' : list.back();
@@ -258,7 +281,7 @@ bool Grid::OpenChoices() {
 // comes beside it, and is to stand where that of the cell does.
 Box Grid::ChoicesPlace(int count) const {
   constexpr int kFrame = 3;
-  Box box = view_.SeenBox(edited_);
+  Box box = view_.SeenBox(edited_.at());
   box.x += kFrame;
   box.width = std::max(box.width - 2 * kFrame, 1);
   const int item = cell_.height, window_ = window->place.height * cell_.height;
@@ -281,8 +304,9 @@ void Grid::CloseChoices(bool chooses, char code) {
   if (owner_.focus().now() == this) drawn_->Change({.focused = ui::ViewState::kOn});
   MarkStale();
   if (!chooses || choices->current < 0) return;
-  sheet_.SetValue(edited_, choices->items[static_cast<size_t>(choices->current)]);
-  ReportCell(edited_, code);
+  if (!FindEdited()) return owner_.terminal().view().Bell();
+  sheet_.SetValue(edited_.at(), choices->items[static_cast<size_t>(choices->current)]);
+  ReportCell(edited_.at(), code);
   drawn_->CurrentChanged();
 }
 
@@ -294,7 +318,7 @@ bool Grid::TakeInChoices(const ui::Event& event) {
       CloseChoices(true, 0);
       return true;
     case ui::Event::kClosed:
-      justClosed_ = edited_;
+      justClosed_ = edited_.at();
       CloseChoices(false, 0);
       return true;
     case ui::Event::kText:
@@ -367,8 +391,8 @@ bool Grid::TakeCopyKey(int code) {
 // The rest of a word rings the bell. Whatever ends an entry has ended this one, and does nothing else.
 bool Grid::TakeBehindLost(const ui::Event& event) {
   if (!hasLostCell_) return false;
-  const bool isTyped = event.kind == ui::Event::kText || event.code == ui::kKeyBackspace ||
-                       event.code == ui::kKeyDelete;
+  const bool isTyped = event.kind == ui::Event::kText || event.kind == ui::Event::kEdited ||
+                       event.code == ui::kKeyBackspace || event.code == ui::kKeyDelete;
   hasLostCell_ = isTyped;
   if (isTyped) owner_.terminal().view().Bell();
   return isTyped || event.code == ui::kKeyEnter || event.code == ui::kKeyEscape;

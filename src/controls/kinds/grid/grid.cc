@@ -106,31 +106,41 @@ void Grid::KeepCurrent() {
   keep(target_);
   if (const auto anchor = selection_.Anchor(); anchor && !sheet_.IsBody(*anchor))
     selection_.Clear();
-  held_ = {};
+  if (!sheet_.Has(held_.at)) held_ = {};
   MarkStale();
 }
 
-// What is typed goes on in its own cell, which may have another place now, or none.
-void Grid::KeepEdited(std::optional<Spot> next) {
-  if (!editor_ && !choices_) return;
-  if (next && sheet_.IsBody(*next)) {
-    edited_ = current_ = target_ = *next;
-    return;
-  }
-  EndEdit(false, 0);
-  CloseChoices(false, 0);
-  hasLostCell_ = true;
+void Grid::WillBeWritten(const Block& cells) {
+  if (IsEntered()) edited_.WillBeWritten(sheet_, cells);
+  clicked_.WillBeWritten(sheet_, cells);
 }
 
-void Grid::Follow(const Moved& moved) {
-  KeepEdited(moved(edited_));
-  clicked_ = moved(clicked_).value_or(Spot());
-  held_ = {};
+void Grid::FollowInHand(const Moved& moved) {
+  edited_.Follow(sheet_, moved);
+  clicked_.Follow(sheet_, moved);
+  if (const std::optional<Spot> at = moved(held_.at)) {
+    held_.at = *at;
+    held_.drop = {};
+  } else {
+    held_ = {};
+  }
+  if (IsEntered() && !sheet_.IsBody(edited_.at())) LoseEdited();
+  if (IsEntered()) FindEdited();
+}
+
+void Grid::Follow(const Moved& moved, MovedBy who) {
+  FollowInHand(moved);
   std::erase_if(events_, [&](GridEvent& event) {
     const std::optional<Spot> to = moved({event.column - 1, event.row - 1});
     if (to) event.column = to->column + 1, event.row = to->row + 1;
     return !to;
   });
+  if (who == MovedBy::kProgram) return;
+  selection_.Follow(moved);
+  lastSelected_.reset();
+  current_ = moved(current_).value_or(current_);
+  target_ = moved(target_).value_or(target_);
+  drawn_->CurrentChanged();
 }
 
 void Grid::SetSize(int columns, int rows) {
@@ -140,7 +150,10 @@ void Grid::SetSize(int columns, int rows) {
   if (columns > 0) sheet_.SetColumnCount(columns);
   if (HasOption('L')) LockColumnsFrom(before);
   if (rows >= 0) sheet_.SetRowCount(rows);
-  KeepEdited(edited_);
+  FollowInHand([&](Spot at) -> std::optional<Spot> {
+    if ((columns > 0 && at.column >= columns) || (rows >= 0 && at.row >= rows)) return {};
+    return at;
+  });
   KeepCurrent();
 }
 
@@ -171,6 +184,7 @@ void Grid::Insert(int column, int row) {
     sheet_.SetRowCount(row);
   } else {
     sheet_.InsertRow(row - 1);
+    if (current_.row >= row) ++current_.row, ++target_.row;
   }
   Follow([&](Spot at) {
     return Spot{at.column + (movesColumns && at.column >= column - 1),
@@ -182,9 +196,9 @@ void Grid::Insert(int column, int row) {
 void Grid::Delete(int column, int row) {
   SelectNone();
   if (column == 0 && row == 0) {
-    KeepEdited(std::nullopt);
     sheet_.SetRowCount(0);
     sheet_.SetColumnCount(0);
+    FollowInHand([](Spot) { return std::nullopt; });
     return KeepCurrent();
   }
   if (column < -1 || row < -1 || column > sheet_.columnCount() || row > sheet_.rowCount())
@@ -211,6 +225,7 @@ void Grid::Delete(int column, int row) {
 
 void Grid::Clear(const GridCells& cells) {
   const Block block = Resolve(cells);
+  WillBeWritten(block);
   for (int row = block.first.row; row <= block.last.row; ++row)
     for (int column = block.first.column; column <= block.last.column; ++column)
       sheet_.Clear({column, row});
@@ -370,13 +385,7 @@ void Grid::Sort(int by, MovedBy who) {
     if (at.row >= 0 && at.row < sheet_.rowCount()) at.row = next[static_cast<size_t>(at.row)];
     return at;
   };
-  Follow(moved);
-  if (who == MovedBy::kProgram) return;
-  selection_.Follow(next);
-  lastSelected_.reset();
-  current_ = moved(current_);
-  target_ = moved(target_);
-  drawn_->CurrentChanged();
+  Follow(moved, who);
 }
 
 // Rows that a program loads stay as they come, and it may well have them in that order.

@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "controls/controls.h"
+#include "controls/kinds/grid/cell_in_hand.h"
 #include "controls/kinds/grid/moves.h"
 #include "controls/kinds/grid/selection.h"
 #include "controls/kinds/grid/viewport.h"
@@ -190,15 +191,18 @@ class Grid : public Control, private ui::Cells {
   bool MoveByKey(const ui::Event& event);
   bool Stop(int key, bool back);
   void KeepCurrent();  // after columns or rows have gone
-  void KeepEdited(std::optional<Spot> next);
   // Cells have other places now. What somebody is doing there goes along, and what he has done that the program has
-  // not heard of yet. `moved` tells where a cell is; nothing: it has gone.
-  using Moved = std::function<std::optional<Spot>(Spot)>;
-  void Follow(const Moved& moved);
+  // not heard of yet. What is chosen does so when people have moved them: programs mean places.
+  void Follow(const Moved& moved, MovedBy who = MovedBy::kProgram);
+  void FollowInHand(const Moved& moved);
+  void WillBeWritten(const Block& cells);  // by the program
 
   // editing.cc
   enum class Begin { kMarked, kAtEnd, kEmpty };
   bool Edit(Begin how, std::string_view typed = {});
+  bool IsEntered() const { return editor_ || choices_; }  // something, into the cell in hand
+  bool FindEdited();                                      // false when its record has gone
+  void LoseEdited();
   void EndEdit(bool keeps, char code);
   void PlaceEditor();
   bool TakeInEditor(const ui::Event& event);
@@ -206,6 +210,7 @@ class Grid : public Control, private ui::Cells {
   bool TakeText(std::string_view typed);
   bool TakeCopyKey(int code);
   bool TakeBehindLost(const ui::Event& event);
+  bool IsChecked(Spot at) const;
   void Toggle(Spot at, char code);
   bool OpenChoices();
   Box ChoicesPlace(int count) const;
@@ -278,22 +283,23 @@ class Grid : public Control, private ui::Cells {
   std::unique_ptr<ui::ControlMaker> maker_;  // for what stands on it
   std::unique_ptr<ui::ScrollBarView> rightBar_, lowerBar_;
   std::unique_ptr<CellEditor> editor_;
-  Spot edited_;
+  CellInHand edited_;
   Box editorFrame_;
   struct Choices;
   std::unique_ptr<Choices> choices_;
-  Spot justClosed_;  // its list: the click that closed it does not open it again
-  Spot clicked_;     // which a second click may change
+  Spot justClosed_;     // its list: the click that closed it does not open it again
+  CellInHand clicked_;  // which a second click may change, or letting its button go
   // Somebody was typing when the program took the cell away. He may not have seen that yet, and what he goes on typing
   // is meant for no other one.
   bool hasLostCell_ = false;
 
   struct Held {  // by the left button
     enum What { kNothing, kCells, kButton, kEdge, kHeading, kSelected, kDragged } what = kNothing;
-    Spot at;
-    Edge edge;
-    int from = 0;  // where the edge stands
+    Spot at;                 // a heading, be it for its edge
+    bool isColumns = false;  // the edge
+    int from = 0;            // where it stands
     Point place;
+    Box box;    // around what was pressed
     Spot drop;  // before which a moved column goes
   } held_;
   Spot pointed_{-2, -2};

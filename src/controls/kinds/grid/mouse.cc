@@ -57,7 +57,8 @@ void Grid::Press(const ui::Event& event) {
     EndEdit(true, 0);
     if (event.twice && edge->isColumns && edge->index >= 0) return FitColumn(edge->index);
     held_.what = Held::kEdge;
-    held_.edge = *edge;
+    held_.at = edge->isColumns ? Spot{edge->index, -1} : Spot{-1, edge->index};
+    held_.isColumns = edge->isColumns;
     const int index = Named(edge->index);
     held_.from =
         edge->isColumns ? place.x - SizeOf({index, 0}).width : place.y - SizeOf({0, index}).height;
@@ -69,22 +70,23 @@ void Grid::Press(const ui::Event& event) {
     EndEdit(true, 0);
     held_.what = Held::kHeading;
     held_.at = sheet_.FirstOf(at);
+    held_.box = view_.SeenBox(at);
     return MarkStale();
   }
   const Spot cell = sheet_.FirstOf(at), before = current_;
   EndEdit(true, 0);
   // Another record has come below the mouse since the first click.
-  if (event.twice && (cell != clicked_ || cell != current_)) return;
-  clicked_ = cell;
+  if (event.twice && !(clicked_.Find(sheet_, true) && clicked_.at() == cell && cell == current_))
+    return;
+  clicked_ = CellInHand(sheet_, cell);
+  held_.box = view_.SeenBox(cell);
   const bool isPlain = !(event.modifiers & (ui::kShift | ui::kControl)) && !event.twice;
   if (canBeDragged_ && isPlain && selection_.Holds(cell)) {
     held_.what = Held::kSelected;
-    held_.at = cell;
     return;
   }
   MoveTo(cell, By::kMouse, event.modifiers);
   held_.what = Held::kCells;
-  held_.at = cell;
   PressCell(cell, place, event.twice, before == cell, closed == cell);
 }
 
@@ -119,19 +121,20 @@ void Grid::Release(const ui::Event& event) {
   justClosed_ = {};
   if (event.code != ui::kLeftButton) return;
   const Held held = std::exchange(held_, {});
-  const Spot at = sheet_.FirstOf(view_.At({event.x, event.y}));
+  const bool isThere = held.box.Holds({event.x, event.y});  // whatever rows have come there
+  const auto hasRecord = [&] { return clicked_.Find(sheet_, true); };
   MarkStale();
-  if (held.what == Held::kButton && at == held.at) {
-    const bool asks = sheet_.TypeOf(held.at).kind == CellType::kLookup;
-    ReportCell(held.at, asks ? '\xFF' : '\0');
+  if (held.what == Held::kButton && isThere && hasRecord()) {
+    const bool asks = sheet_.TypeOf(clicked_.at()).kind == CellType::kLookup;
+    ReportCell(clicked_.at(), asks ? '\xFF' : '\0');
   } else if (held.what == Held::kHeading && held.drop.column >= 0) {
     DropColumn(held.at.column, held.drop.column);
-  } else if (held.what == Held::kHeading && at == held.at) {
-    PressHeading(at);
+  } else if (held.what == Held::kHeading && isThere) {
+    PressHeading(held.at);
   } else if (held.what == Held::kDragged) {
     drawn_->Drop({event.x, event.y});
-  } else if (held.what == Held::kSelected) {  // it was a click after all
-    MoveTo(held.at, By::kMouse);
+  } else if (held.what == Held::kSelected && hasRecord()) {  // it was a click after all
+    MoveTo(clicked_.at(), By::kMouse);
   }
 }
 
@@ -184,8 +187,8 @@ void Grid::Move(const ui::Event& event) {
         AimColumn(place);
       return;
     case Held::kSelected:
-      if (!isFar) return;
-      dragged = {held_.at.column + 1, held_.at.row + 1};
+      if (!isFar || !clicked_.Find(sheet_, true)) return;
+      dragged = {clicked_.at().column + 1, clicked_.at().row + 1};
       held_.what = Held::kDragged;
       return drawn_->pane().SetPointer(ui::Pointer::kHand);
     case Held::kDragged:
@@ -293,7 +296,8 @@ std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
 }
 
 void Grid::DragEdge(Point place) {
-  const auto [isColumns, index] = held_.edge;
+  const bool isColumns = held_.isColumns;
+  const int index = isColumns ? held_.at.column : held_.at.row;
   const int named = Named(index);
   const Box body = view_.Body();
   if (isColumns) {
@@ -341,13 +345,21 @@ void Grid::AimColumn(Point place) {
 void Grid::DropColumn(int from, int before) {
   const int to = before > from ? before - 1 : before;
   if (to == from) return;
-  sheet_.MoveColumn(from, to);
-  const int sorted = std::abs(sortColumn) - 1;  // goes along with its column
-  const int next = sorted == from                  ? to
-                   : sorted > from && sorted <= to ? sorted - 1
-                   : sorted < from && sorted >= to ? sorted + 1
-                                                   : sorted;
-  if (sortColumn) sortColumn = sortColumn < 0 ? -next - 1 : next + 1;
+  const std::vector<int> next = sheet_.MoveColumn(from, to);
+  const auto follow = [&](int& named) {
+    const int column = std::abs(named) - 1;
+    if (column < 0 || column >= sheet_.columnCount()) return;
+    named = (named < 0 ? -1 : 1) * (next[static_cast<size_t>(column)] + 1);
+  };
+  follow(sortColumn);
+  if (settings.sequenceColumn > 0) follow(settings.sequenceColumn);
+  Follow(
+      [&](Spot at) {
+        if (at.column >= 0 && at.column < sheet_.columnCount())
+          at.column = next[static_cast<size_t>(at.column)];
+        return at;
+      },
+      MovedBy::kMouse);
   current_ = sheet_.FirstOf(current_);
   MarkStale();
 }

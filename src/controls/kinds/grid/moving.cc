@@ -28,7 +28,7 @@ void Grid::MoveTo(Spot to, By by, int modifiers) {
                                            !(adds && by == By::kMouse));
   if (extends) {
     if (selection_.IsEmpty()) selection_.Begin(current_);
-    selection_.Extend(to);
+    selection_.ExtendSeen(sheet_, to);
   } else if (by != By::kRightButton || !selection_.Holds(to)) {
     if (!adds || by == By::kRightButton) selection_.Clear();
     selection_.Begin(to);
@@ -62,9 +62,14 @@ bool Grid::GoTo(const GridCells& cell) {
   if (cell.column < 1 || cell.row < 1 || cell.column > sheet_.columnCount() ||
       cell.row > sheet_.rowCount())
     return false;
-  EndEdit(true, 0);
-  CloseChoices(false, 0);
-  MoveTo({cell.column - 1, cell.row - 1}, By::kKeys);
+  const Spot to{cell.column - 1, cell.row - 1};
+  if (IsEntered()) {  // by somebody who may not have seen that yet
+    if (FindEdited() && edited_.at() == to) return true;
+    EndEdit(true, 0);
+    CloseChoices(false, 0);
+    hasLostCell_ = true;
+  }
+  MoveTo(to, By::kKeys);
   return true;
 }
 
@@ -161,6 +166,7 @@ void Grid::Leave(char code) {
 }
 
 bool Grid::Take(const ui::Event& event) {
+  if (IsEntered() && !FindEdited()) LoseEdited();
   LayOut();
   if (editor_ && editor_->Owns(event.source)) return TakeInEditor(event);
   const bool isTyped = event.kind == ui::Event::kKey || event.kind == ui::Event::kText;
@@ -185,6 +191,9 @@ bool Grid::Take(const ui::Event& event) {
       return true;
     case ui::Event::kRescaled:
       Place();
+      return true;
+    case ui::Event::kEdited:  // a letter that had reached the editor before it was taken away
+      TakeBehindLost(event);
       return true;
     case ui::Event::kText:
     case ui::Event::kKey:

@@ -225,7 +225,7 @@ void GridPainter::PaintCell(Spot at, Box whole, Box seen) {
 
 void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours) {
   const CellType& type = sheet_.TypeOf(at);
-  const bool isPressed = grid_.held_.what == Grid::Held::kButton && grid_.held_.at == at;
+  const bool isPressed = grid_.held_.what == Grid::Held::kButton && grid_.clicked_.at() == at;
   const int state = (isPressed ? ui::kPartPressed : 0) |
                     (sheet_.IsLocked(at) && type.kind != CellType::kButton ? ui::kPartDisabled : 0);
   if (type.kind == CellType::kCheck) PaintCheckBox(at, inner, state);
@@ -260,9 +260,8 @@ void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours
 
 void GridPainter::PaintCheckBox(Spot at, Box& inner, int state) {
   const Box box = grid_.BoxOf(at);
-  const std::string& value = sheet_.ValueOf(at);
-  const bool isOn = value.find_first_of("123456789") != value.npos && value[0] != '-';
-  if (box.height > 4) pane_.Draw(ui::Part::kCheckBox, box, state | (isOn ? ui::kPartOn : 0));
+  if (box.height > 4)
+    pane_.Draw(ui::Part::kCheckBox, box, state | (grid_.IsChecked(at) ? ui::kPartOn : 0));
   const int right = inner.right();
   inner.x = box.right();
   inner.width = right - inner.x;

@@ -29,31 +29,65 @@ bool Selection::Holds(Spot at) const {
                      [&](const Block& block) { return block.Holds(at); });
 }
 
-// Rows that still stand together stay one block.
-void Selection::Follow(const std::vector<int>& next) {
-  const int count = static_cast<int>(next.size());
+void Selection::AddParts(const Block& block, const Place& column, const Place& row) {
+  struct Run {
+    int first, last;
+  };
+  const auto runs = [](int from, int to, const Place& place) {
+    std::vector<Run> runs;
+    for (int i = from; i <= to; ++i) {
+      const std::optional<int> now = i < 0 ? i : place(i);
+      if (!now) continue;
+      if (runs.empty() || runs.back().last + 1 != *now) runs.push_back({*now, *now - 1});
+      ++runs.back().last;
+    }
+    std::sort(runs.begin(), runs.end(), [](Run a, Run b) { return a.first < b.first; });
+    size_t kept = 0;
+    for (const Run& run : runs) {
+      if (kept > 0 && runs[kept - 1].last + 1 == run.first)
+        runs[kept - 1].last = run.last;
+      else
+        runs[kept++] = run;
+    }
+    runs.resize(kept);
+    return runs;
+  };
+  const std::vector<Run> columns = mode_ == kRows
+                                       ? std::vector<Run>{{block.first.column, block.last.column}}
+                                       : runs(block.first.column, block.last.column, column);
+  for (const Run& down : runs(block.first.row, block.last.row, row))
+    for (const Run& across : columns)
+      blocks_.push_back({{across.first, down.first}, {across.last, down.last}});
+}
+
+void Selection::ExtendSeen(const Sheet& sheet, Spot to) {
+  if (!anchor_) return;
+  blocks_.resize(last_);
+  const auto seen = [](int size, int index) {
+    return size > 0 ? std::optional(index) : std::nullopt;
+  };
+  AddParts(
+      Area(*anchor_, to), [&](int column) { return seen(sheet.WidthOf(column), column); },
+      [&](int row) { return seen(sheet.HeightOf(row), row); });
+}
+
+void Selection::Follow(const Moved& moved) {
   const std::vector<Block> before = std::exchange(blocks_, {});
   const size_t last = last_;
   for (size_t i = 0; i < before.size(); ++i) {
     if (i == last) last_ = blocks_.size();
-    Block part = before[i];
-    if (part.first.row < 0) {  // headings
-      blocks_.push_back(part);
-      continue;
-    }
-    std::vector<int> rows;
-    for (int row = part.first.row; row <= std::min(part.last.row, count - 1); ++row)
-      rows.push_back(next[static_cast<size_t>(row)]);
-    std::sort(rows.begin(), rows.end());
-    for (size_t from = 0, to; from < rows.size(); from = to) {
-      for (to = from + 1; to < rows.size() && rows[to] == rows[to - 1] + 1;) ++to;
-      part.first.row = rows[from];
-      part.last.row = rows[to - 1];
-      blocks_.push_back(part);
-    }
+    AddParts(
+        before[i],
+        [&](int column) -> std::optional<int> {
+          const auto to = moved({column, -1});
+          return to ? std::optional(to->column) : std::nullopt;
+        },
+        [&](int row) -> std::optional<int> {
+          const auto to = moved({-1, row});
+          return to ? std::optional(to->row) : std::nullopt;
+        });
   }
-  if (anchor_ && anchor_->row >= 0 && anchor_->row < count)
-    anchor_->row = next[static_cast<size_t>(anchor_->row)];
+  if (anchor_) anchor_ = moved(*anchor_);
 }
 
 Block Selection::Inside(const Sheet& sheet, const Block& block) const {

@@ -19,11 +19,13 @@ class Selection {
   void Clear() { blocks_.clear(), anchor_.reset(); }
   void Begin(Spot at);   // another block
   void Extend(Spot to);  // the last one
+  // The same without what is hidden: people choose what they see.
+  void ExtendSeen(const Sheet& sheet, Spot to);
   bool IsEmpty() const { return blocks_.empty(); }
   bool Holds(Spot at) const;
   // Where the last block was begun: that cell is the current one.
   std::optional<Spot> Anchor() const { return anchor_; }
-  void Follow(const std::vector<int>& next);  // rows that have been sorted; tells where each went
+  void Follow(const Moved& moved);
 
   // One cell after the other, row by row, from the first one or behind another; of whole rows their
   // first cells. Where nothing is selected the current one counts.
@@ -34,6 +36,9 @@ class Selection {
 
  private:
   Block Area(Spot from, Spot to) const;
+  // A block whose columns and rows are somewhere else now, or nowhere. Those that still stand together stay one.
+  using Place = std::function<std::optional<int>(int)>;
+  void AddParts(const Block& block, const Place& column, const Place& row);
   Block Inside(const Sheet& sheet, const Block& block) const;  // what the sheet has of it
   // All of them from top to bottom. Nothing when two have the same row.
   std::optional<std::vector<Block>> InOrder(const Sheet& sheet) const;
@@ -41,7 +46,7 @@ class Selection {
   Mode mode_ = kCells;
   std::vector<Block> blocks_;
   std::optional<Spot> anchor_;
-  size_t last_ = 0;  // where the last one begins: sorting may have taken it apart
+  size_t last_ = 0;  // where the last one begins: it may have been taken apart
 };
 
 }  // namespace vlt::gui

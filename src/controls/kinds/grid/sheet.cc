@@ -1,6 +1,7 @@
 #include "controls/kinds/grid/sheet.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace vlt::gui {
 
@@ -84,7 +85,14 @@ void Sheet::DeleteRow(int at) {
   });
 }
 
-void Sheet::MoveColumn(int from, int to) {
+// Where each went when these are the places from which they come.
+static std::vector<int> Next(const std::vector<size_t>& places) {
+  std::vector<int> next(places.size());
+  for (size_t i = 0; i < places.size(); ++i) next[places[i]] = static_cast<int>(i);
+  return next;
+}
+
+std::vector<int> Sheet::MoveColumn(int from, int to) {
   auto move = [&](auto& list) {
     const auto begin = list.begin();
     if (from < to) {
@@ -100,20 +108,18 @@ void Sheet::MoveColumn(int from, int to) {
     if (row.cells.size() < needed) row.cells.resize(needed);
     move(row.cells);
   }
+  std::vector<size_t> places(columns_.size());
+  std::iota(places.begin(), places.end(), 0);
+  move(places);
+  const std::vector<int> next = Next(places);
   ChangeJoined([&](Block& block) {
     if (block.width() > 1)
       return block.last.column < std::min(from, to) || block.first.column > std::max(from, to);
-    int& column = block.first.column;
-    if (column == from) {
-      column = to;
-    } else if (column > from && column <= to) {
-      --column;
-    } else if (column < from && column >= to) {
-      ++column;
-    }
-    block.last.column = column;
+    if (block.first.column >= 0)
+      block.first.column = block.last.column = next[static_cast<size_t>(block.first.column)];
     return true;
   });
+  return next;
 }
 
 // --- Cells ---
@@ -229,20 +235,15 @@ bool Sheet::IsSorted(int column, const SortWish& wish) const {
   return true;
 }
 
-// Heights stay where they are. Blocks go along with their row, and those of several rows part.
+// Blocks go along with their row, and those of several rows part.
 std::vector<int> Sheet::Sort(int column, const SortWish& wish) {
   std::vector<SortKey> keys;
   keys.reserve(rows_.size());
   for (int row = 0; row < rowCount(); ++row) keys.push_back(KeyOf({column, row}, wish));
   const std::vector<size_t> places = InOrder(keys, wish.downwards);
-  std::vector<int> heights;
-  heights.reserve(rows_.size());
-  for (const Row& row : rows_) heights.push_back(row.height);
   Rearrange(rows_, places);
-  for (size_t row = 0; row < rows_.size(); ++row) rows_[row].height = heights[row];
 
-  std::vector<int> next(places.size());
-  for (size_t row = 0; row < places.size(); ++row) next[places[row]] = static_cast<int>(row);
+  const std::vector<int> next = Next(places);
   ChangeJoined([&](Block& block) {
     if (block.height() > 1) return false;
     if (block.first.row >= 0)

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,6 +33,9 @@ struct Block {  // cells, from the first to the last column and row
   friend bool operator==(Block, Block) = default;
 };
 
+// Where a cell is now; nothing: it has gone.
+using Moved = std::function<std::optional<Spot>(Spot)>;
+
 struct Cell {
   std::string value;
   std::unique_ptr<Look> look;  // what was set for this cell alone
@@ -40,6 +44,7 @@ struct Cell {
 class Sheet {
  public:
   static constexpr int kMostColumns = 32000, kMostRows = 5'000'000;
+  static constexpr Block kAll{{0, 0}, {kMostColumns, kMostRows}};
 
   // New columns and rows have the standard size.
   explicit Sheet(Size size) : standard_(size) {}
@@ -54,7 +59,8 @@ class Sheet {
   void InsertRow(int at);
   void DeleteColumn(int at);
   void DeleteRow(int at);
-  void MoveColumn(int from, int to);  // `to` as the others stand without it
+  // `to` as the others stand without it. Tells where each went.
+  std::vector<int> MoveColumn(int from, int to);
 
   // --- Cells ---
 

@@ -83,6 +83,7 @@ std::string Grid::Read(Spot at) const {
 void Grid::Write(const GridCells& cells, std::string_view value) {
   if (HasOption('T')) value = TrimRight(value);
   const Block block = Resolve(cells);
+  WillBeWritten(block);
   for (int column = block.first.column; column <= block.last.column; ++column)
     for (int row = block.first.row; row <= block.last.row; ++row) Store({column, row}, value);
   MarkStale();
@@ -96,6 +97,7 @@ const std::string* Grid::NumberMaskAt(Spot at) const {
 void Grid::Write(const GridCells& cells, Number value) {
   const Block block = Resolve(cells);
   const Arithmetic& arithmetic = *owner_.arithmetic;
+  WillBeWritten(block);
   for (int column = block.first.column; column <= block.last.column; ++column) {
     for (int row = block.first.row; row <= block.last.row; ++row) {
       const Spot at{column, row};
@@ -136,7 +138,11 @@ void Grid::GrowTo(int rows) {
 void Grid::Load(int column, int row, std::string_view text) {
   if (column < -1 || row < -1) Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
-  if (column == 0 && row == 0) SetSize(-1, 0);
+  WillBeWritten(Sheet::kAll);
+  if (column == 0 && row == 0) {
+    sheet_.SetRowCount(0);
+    KeepCurrent();
+  }
   isSorted_.reset();
   if (text.empty()) return;
   if (text.back() != separator) recordSeparator = text.back();
@@ -166,6 +172,7 @@ void Grid::LoadRow(int row, std::string_view text) {
   std::vector<int> columns = LoadColumns();
   if (std::find(columns.begin(), columns.end(), -1) != columns.end()) Fail(Error::FieldList);
   for (int i = 0; loadNames.empty() && i < sheet_.columnCount(); ++i) columns.push_back(i);
+  WillBeWritten(rows);
   for (int column : columns) {
     if (text.empty()) break;
     const std::string_view value = TakePart(text, {&separator, 1});

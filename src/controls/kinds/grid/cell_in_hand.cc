@@ -1,0 +1,72 @@
+#include "controls/kinds/grid/cell_in_hand.h"
+
+namespace vlt::gui {
+
+CellInHand::CellInHand(const Sheet& sheet, Spot at)
+    : at_(at),
+      above_(RecordAt(sheet, at.row - 1)),
+      record_(RecordAt(sheet, at.row)),
+      below_(RecordAt(sheet, at.row + 1)) {}
+
+// Empty where there is no row.
+CellInHand::Record CellInHand::RecordAt(const Sheet& sheet, int row) {
+  Record record;
+  if (row < 0 || row >= sheet.rowCount()) return record;
+  for (int column = 0; column < sheet.columnCount(); ++column)
+    record.push_back(sheet.ValueOf({column, row}));
+  return record;
+}
+
+bool CellInHand::Stands(const Sheet& sheet, const Record& record, int row) {
+  const auto count = static_cast<size_t>(sheet.columnCount());
+  if (row < 0 || row >= sheet.rowCount()) return record.empty();
+  if (record.empty() || record.size() > count) return false;
+  for (size_t column = 0; column < count; ++column) {  // a LOAD may have brought more of them
+    const std::string& value = sheet.ValueOf({static_cast<int>(column), row});
+    if (column < record.size() ? value != record[column] : !value.empty()) return false;
+  }
+  return true;
+}
+
+// It is between the same two and has kept something.
+bool CellInHand::HasChangedInPlace(const Sheet& sheet) const {
+  if (!sheet.IsBody(at_) || !Stands(sheet, above_, at_.row - 1) ||
+      !Stands(sheet, below_, at_.row + 1))
+    return false;
+  const Record now = RecordAt(sheet, at_.row);
+  for (size_t column = 0; column < std::min(now.size(), record_.size()); ++column)
+    if (!now[column].empty() && now[column] == record_[column]) return true;
+  return false;
+}
+
+bool CellInHand::Find(const Sheet& sheet, bool isClick) {
+  if (!isDoubtful_) return sheet.IsBody(at_);
+  if (!Stands(sheet, record_, at_.row)) {
+    std::vector<int> rows;
+    for (int row = 0; row < sheet.rowCount() && rows.size() < 2; ++row)
+      if (Stands(sheet, record_, row)) rows.push_back(row);
+    if (rows.size() == 1) {
+      at_.row = rows[0];
+    } else if (!isClick || !HasChangedInPlace(sheet)) {
+      return false;
+    }
+  }
+  *this = CellInHand(sheet, at_);
+  return true;
+}
+
+void CellInHand::Follow(const Sheet& sheet, const Moved& moved) {
+  if (at_.row < 0) return;
+  at_ = moved(at_).value_or(Spot());
+  if (at_.row < 0 || !isDoubtful_) *this = CellInHand(sheet, at_);
+}
+
+// A program may well correct what stands beside the cell. When it writes into the cell itself it writes all of the row,
+// one cell after the other: then the record is the one of the beginning.
+void CellInHand::WillBeWritten(const Sheet& sheet, const Block& cells) {
+  if (isDoubtful_ || !cells.Holds(at_)) return;
+  if (cells.width() >= sheet.columnCount()) *this = CellInHand(sheet, at_);
+  isDoubtful_ = true;
+}
+
+}  // namespace vlt::gui
