@@ -108,6 +108,7 @@ TEST(Chart, AxesHaveRoundNumbers) {
            {"2DLINE", "0.00044|", {"0.0000", "0.0001", "0.0002", "0.0003", "0.0004"}},
            {"2DLINE", "-3,-7.5|", {"-8", "-7", "-6", "-5", "-4", "-3", "-2", "-1", "0"}},
            {"2DSTACK", "12|7|", {"0", "2", "4", "6", "8", "10", "12", "14", "16", "18", "20"}},
+           {"2DCOLUMN", "0,0,0|", {"0", "2", "4", "6", "8", "10"}},
            {"2DLINE", "0.3|", {"0.00", "0.05", "0.10", "0.15", "0.20", "0.25", "0.30"}},
            {"2DLINE", "3e15|", {"0", "5e+14", "1e+15", "1.5e+15", "2e+15", "2.5e+15", "3e+15"}},
            {"2DLINE",
@@ -344,6 +345,39 @@ TEST(Chart, TheTitleOfAnAxisStandsBelowAllItsNames) {
 
 TEST(Chart, WithoutWidthThereIsNothing) {
   EXPECT_TRUE(LayOut(MakeChart("2DCOLUMN", "North=1|"), {0, 80}).labels.empty());
+}
+
+// Where there is little room the least important texts go, until the shapes have enough.
+TEST(Chart, LongTitlesLeaveTheShapesTheirRoom) {
+  for (const char* kind : {"2DCOLUMN", "2DBAR", "3DCOLUMN", "2DSTACK"}) {
+    Chart chart = MakeChart(kind, "North=12000,18000,9000|South=7000,11000,15000|");
+    chart.SetPointTexts({"January", "February", "March"});
+    chart.texts[ChartText::kAcross].text = "Months of the financial year 2026";
+    chart.texts[ChartText::kUp].text = "Turnover in thousands of euros";
+    for (const bool hasAll : {false, true}) {
+      if (hasAll) {
+        chart.texts[ChartText::kTitle].text = "Turnover by month and by region of the country";
+        chart.texts[ChartText::kSubtitle].text = "in all shops that were open";
+        chart.texts[ChartText::kFooter].text = "Source: the books of all shops";
+        chart.texts[ChartText::kDeep].text = "Regions of the country";
+      }
+      for (const Size size :
+           {Size{280, 200}, {210, 130}, {140, 100}, {700, 90}, {90, 250}, {70, 48}}) {
+        const Scene scene = LayOut(chart, size);
+        Box back;
+        for (int i = 0; i < (kind[0] == '3' ? 3 : 1); ++i)
+          for (Point corner : scene.marks[static_cast<size_t>(i)].outline.points)
+            back = back.Around({corner.x, corner.y, 1, 1});
+        const std::string what = std::string(kind) + " in " + std::to_string(size.width) + " by " +
+                                 std::to_string(size.height) + (hasAll ? ", all titles" : "");
+        EXPECT_GE(back.width, size.width * 3 / 10) << what;
+        EXPECT_GE(back.height, size.height * 3 / 10) << what;
+        for (const Label& label : scene.labels)
+          EXPECT_TRUE(kind[0] == '3' || label.box.Common(back).IsEmpty())
+              << what << ": " << label.text;
+      }
+    }
+  }
 }
 
 TEST(Chart, TextsHaveRoom) {

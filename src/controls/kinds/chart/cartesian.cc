@@ -424,6 +424,8 @@ Axes::Axes(const Chart& chart) : count(chart.longest()) {
   const bool isSum = chart.kind == ChartKind::kStack, hasWidth = HasColumns(chart.kind);
   const Range range = isSum ? chart.Sums() : chart.Values();
   values = {range.low, range.high};
+  if (values.low == 0 && values.high == 0 && !chart.wishedLow && !chart.wishedHigh)
+    values.high = 10;
   if (!chart.wishedLow && !chart.wishedHigh) step = RoundEnds(values);
   const auto last = static_cast<double>(count);
   switch (chart.indexMode) {

@@ -59,7 +59,7 @@ struct Texts::Legend {
 
 // Many names stand closer together, then in columns, before the chart gets smaller for them.
 void Texts::PlaceLegend() {
-  if (chart_.legends().empty()) return;
+  if (chart_.legends().empty() || leftOut_.contains(ChartText::kLegends)) return;
   const TextLook look = LookOf(ChartText::kLegends, 4);
   const std::optional<ChartText::Place>& place = chart_.texts[ChartText::kLegends].place;
   const int height = LineHeight(look.font), square = height * 2 / 3, indent = square + 2 * gap_;
@@ -70,6 +70,9 @@ void Texts::PlaceLegend() {
   const auto side = chart_.legendPlace >= Chart::kTopRight ? Plot::kRight : Plot::kLeft;
   const int edge = plot_->Edge(side, 0, size_.height) + (side == Plot::kRight ? gap_ : -gap_);
   const int width = std::max(place ? MostBeside() : RoomBeside(side, edge), indent + height);
+  // Of a name some letters must remain, as along the axes.
+  const auto longest = std::ranges::max_element(chart_.legends(), {}, &std::string::size);
+  if (isClose_ && canvas_.Measure(longest->substr(0, 4), look.font).width > width - indent) return;
   const Legend legend(*this, look, indent, width, static_cast<size_t>(std::max(room / height, 1)));
 
   const Point first = plot_->At(SpotOf(chart_, 0)), second = plot_->At(SpotOf(chart_, 1));

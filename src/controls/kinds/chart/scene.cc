@@ -66,6 +66,19 @@ double DistanceTo(const std::vector<Point>& line, Point place) {
   return nearest;
 }
 
+// Where texts leave the shapes too little, the least important one goes. False when all is well.
+bool LeaveOutOne(Texts& texts, const Margins& margins) {
+  constexpr double kMostDown = 60, kMostAcross = 70;  // of both sides together, in percent
+  using T = ChartText;
+  const auto leaveOut = [&](std::initializer_list<T::Part> parts) {
+    return std::ranges::any_of(parts, [&](T::Part part) { return texts.LeaveOut(part); });
+  };
+  if (margins.top + margins.bottom > kMostDown &&
+      leaveOut({T::kFooter, T::kSubtitle, T::kDeep, T::kAcross, T::kTitle, T::kPoints}))
+    return true;
+  return margins.left + margins.right > kMostAcross && leaveOut({T::kUp, T::kLegends, T::kPoints});
+}
+
 void DrawWallpaper(const Chart& chart, Size size, Canvas& canvas) {
   const Picture& picture = chart.wallpaper;
   if (picture.IsEmpty()) return;
@@ -92,15 +105,18 @@ Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas) {
   const std::optional<Axes> axes = isPie ? std::nullopt : std::optional<Axes>(chart);
   const ChartColours colours(chart, sheet);
   Texts texts(chart, colours, sheet, canvas);
-  Margins margins = chart.IsFree() ? texts.Least() : chart.MarginsInForce();
+  Margins margins;
   std::optional<Plot> plot;
-  for (int round = 0;; ++round) {
-    plot.emplace(chart, sheet.size, margins);
-    texts.Place(*plot, axes ? &*axes : nullptr);
-    const Margins wanted = texts.Wanted(margins);
-    if (wanted == margins || chart.margins() || round == kRounds) break;
-    margins = wanted;
-  }
+  do {
+    margins = chart.IsFree() ? texts.Least() : chart.MarginsInForce();
+    for (int round = 0;; ++round) {
+      plot.emplace(chart, sheet.size, margins);
+      texts.Place(*plot, axes ? &*axes : nullptr);
+      const Margins wanted = texts.Wanted(margins);
+      if (wanted == margins || chart.margins() || round == kRounds) break;
+      margins = wanted;
+    }
+  } while (chart.IsFree() && LeaveOutOne(texts, margins));
   texts.Place(*plot, axes ? &*axes : nullptr, true);
 
   Scene scene;

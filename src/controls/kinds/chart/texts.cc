@@ -10,11 +10,12 @@
 namespace vlt::gui {
 namespace {
 
-constexpr double kTick = 0.06;      // its length, where 2 is the whole box
-constexpr double kAxisLetters = 5;  // in percent of the chart
-constexpr double kLetters = 13;     // the lowest that everybody can read
-constexpr double kDigits = 0.75;    // of their line is as much as they fill
-constexpr double kMostMargin = 85;  // of both sides together, in percent
+constexpr double kTick = 0.06;       // its length, where 2 is the whole box
+constexpr double kAxisLetters = 5;   // in percent of the chart
+constexpr double kLetters = 13;      // the lowest that everybody can read
+constexpr double kDigits = 0.75;     // of their line is as much as they fill
+constexpr double kMostMargin = 85;   // of both sides together, in percent
+constexpr size_t kLeastLetters = 9;  // of a title, else it tells nothing
 
 bool Touch(Box a, Box b) {
   return !a.Common(b).IsEmpty();
@@ -101,12 +102,16 @@ Texts::Block Texts::BlockOf(std::string_view text, const TextLook& look, Size ro
 // Nothing for one without a text.
 Texts::Block Texts::TitleOf(ChartText::Part part) const {
   const std::string& text = chart_.texts[part].text;
-  if (text.empty()) return {};
+  if (text.empty() || leftOut_.contains(part)) return {};
   const bool isTurned = part == ChartText::kUp, isMain = part == ChartText::kTitle;
   const TextLook look = LookOf(part, isMain ? 6 : 4);
-  const int lines = isMain ? 2 : 1, room = isTurned ? size_.height : size_.width;
-  const int height = LineHeight(look.font);
-  Block title = BlockOf(text, look, {room - 2 * edge_, lines * height});
+  // Beside the box it stays out of the way of what stands above and below.
+  const int most = (isTurned ? size_.height : size_.width) - 2 * edge_;
+  const int room = isTurned && isClose_ ? static_cast<int>(plot_->height()) : most;
+  const std::string least = text.substr(0, kLeastLetters);
+  if (isClose_ && canvas_.Measure(least, look.font).width > room) return {};
+  const int lines = isMain ? 2 : 1, height = LineHeight(look.font);
+  Block title = BlockOf(text, look, {room, lines * height});
   if (isTurned) {
     title.look.font.angle = 90;
     std::swap(title.size.width, title.size.height);
@@ -247,7 +252,7 @@ void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
     if (tick.hasGrid && line.behind != front)
       lines.push_back(
           Line(0, {line.behind, front}, WithContrast(look.colour, face, kLineContrast)));
-    if (!tick.text.empty())
+    if (!tick.text.empty() && !leftOut_.contains(ChartText::kPoints))
       all = all.Around(side == kBottom ? PlaceBelow(tick, line, look)
                                        : PlaceBeside(tick, line, look));
     lines.push_back(Line(0, {front, line.end}, look.colour));
@@ -393,6 +398,13 @@ void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
   PlaceTitle(T::kFooter, {{0, -1.2, 1.2}, 0, 1, Plot::kLower, true}, {0, -1, 1});
   PlaceTitle(T::kSubtitle, {{0, 1.15, -1.15}, 0, 0, Plot::kUpper}, {0, 1, -1});
   PlaceTitle(T::kTitle, {{0, height, -height}, 0, 0, Plot::kUpper}, {0, 1, -1});
+}
+
+bool Texts::LeaveOut(ChartText::Part part) {
+  const bool isThere = part == ChartText::kPoints    ? chart_.kind != ChartKind::kPie
+                       : part == ChartText::kLegends ? !chart_.legends().empty()
+                                                     : !chart_.texts[part].text.empty();
+  return isThere && leftOut_.insert(part).second;
 }
 
 Margins Texts::Least() const {

@@ -1,6 +1,8 @@
 // What is written around the box of a chart: ticks with their numbers or names, titles, and the legend.
 #pragma once
 
+#include <set>
+
 #include "controls/kinds/chart/colours.h"
 #include "controls/kinds/chart/ticks.h"
 
@@ -12,6 +14,8 @@ class Texts {
 
   // Puts them around this box. Axes are null for a pie. Once the margins are settled nothing may lie outside.
   void Place(const Plot& plot, const Axes* axes, bool settles = false);
+  // One text less; false when it has none of that part.
+  bool LeaveOut(ChartText::Part part);
   // Around a box that has all the rest: what its edges keep free of texts, too.
   Margins Least() const;
   // The margins that would have room for all of them; the same when they have.
@@ -78,6 +82,7 @@ class Texts {
   const int betweenNames_ = 3 * gap_;  // side by side, where they must not read as one
   const Plot* plot_ = nullptr;
   bool isSettled_ = false;
+  std::set<ChartText::Part> leftOut_;
   // All that stands along each axis. Titles stay out of the gaps between names of unequal length.
   std::vector<Box> alongAxes_;
   int besideFoot_ = 0;  // how far the texts of the left axis reach below the box
