@@ -231,7 +231,9 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
                        "Channel " + std::to_string(r.number) + " is open already: CLOSE it first");
   if (channel->isAlias && !closes) channel = FindChannel(in, 0);
   if (channel->owner && channel->owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
-  if (channel->isWaiting && channel->number != 0) RaiseError(in, Error::Suspended);
+  // An event may send away whoever is asked there, or has to answer: the statement that waits hears of it.
+  const bool sendsAway = closes && channel->kind.isDevice;
+  if (channel->isWaiting && channel->number != 0 && !sendsAway) RaiseError(in, Error::Suspended);
   return channel;
 }
 

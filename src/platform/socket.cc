@@ -191,8 +191,8 @@ void Socket::EndSending() {
 }
 
 std::optional<size_t> Socket::Discard() {
-  constexpr size_t kAtOnce = 1 << 20;
-  const ssize_t count = recv(descriptor_, nullptr, kAtOnce, MSG_DONTWAIT | MSG_TRUNC);
+  std::array<char, 65536> dropped;
+  const ssize_t count = recv(descriptor_, dropped.data(), dropped.size(), MSG_DONTWAIT);
   if (count > 0) return static_cast<size_t>(count);
   if (count < 0 && IsNotNow(errno)) return 0;
   return std::nullopt;

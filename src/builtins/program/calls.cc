@@ -530,7 +530,7 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
 
   Outcome outcome;
   outcome.code = end.failed ? static_cast<int>(*end.failed) : call.outcome;
-  outcome.isExit = !end.failed && outcome.IsError();
+  outcome.isExit = !end.failed && call.isExit;
   end.failed ? LeaveFailedLevel(in) : LeaveLevel(in);
   if (end.isLeft) LeaveCaller(in);
   if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
@@ -612,6 +612,7 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   if (call.isErrorProgram) CallDataOf(*in.level->caller).refusedByErrorProgram = true;
   if (call.isNested) {
     call.outcome = error;
+    call.isExit = true;
     return EndRun(in);
   }
   const Step* calling = in.level->callingStep;

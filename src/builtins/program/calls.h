@@ -78,7 +78,7 @@ struct Outcome {
   static constexpr int kEnded = -1, kWithValue = -2;
   int code = kEnded;    // or the error that nothing took, or that it left with
   bool hasRun = true;   // false: the error arose before it began
-  bool isExit = false;  // EXIT has given the number
+  bool isExit = false;  // EXIT has given the number: a negative one is an error for CALL alone
   Value value;          // of RETURN; a text is in in.scratch
   bool IsError() const { return code >= 0; }
 };
@@ -99,6 +99,7 @@ struct CallState {
   bool isNested = false;  // its end is the end of a run inside a statement
   bool mayReturnValue = false;
   int outcome = Outcome::kEnded;  // of that run
+  bool isExit = false;            // EXIT has said so
   bool isErrorProgram = false;
   bool refusedByErrorProgram = false;  // it passed the error on: it is not called for it again
   bool hasForeignCells = false;        // some names lead out of the level's own variables

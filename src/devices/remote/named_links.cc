@@ -48,6 +48,7 @@ class NamedLink : public RemoteLink {
     CurrentRequest(in_) = {.channel = channel_.get(), .statement = Token::Write};
     const std::string frame = FrameText(command, code, payload);
     interrupts_ = 0;
+    mayBeBusy_ = command == 'F' && channel_->Is(kTcpKind);
     try {
       return channel_->Is(kUserLibraryKind) ? OverLibrary(frame) : OverNetwork(frame);
     } catch (const Lost&) {
@@ -71,10 +72,14 @@ class NamedLink : public RemoteLink {
       Answer answer = Answer::kEnd;
       const std::optional<Error> failed =
           Protected(in_, [&] { answer = channel_->Read(request, piece); });
-      // Half an answer is of no use: the program hears of Ctrl-C when the whole is there. Whoever presses it again
-      // gives up the partner, and nothing that he says later is taken for another answer.
+      // Half an answer is of no use: the program hears of Ctrl-C when the whole is there, and another question makes a
+      // partner hurry who waits for a record (serving.cc). Whoever presses it again gives up the partner, and nothing
+      // that he says later is taken for another answer.
       if (failed == Error::Interrupted && !EndRequested()) {
-        if (++interrupts_ == 1) continue;
+        if (++interrupts_ == 1) {
+          if (mayBeBusy_) Write(FrameText('*', ' ', {}));
+          continue;
+        }
         channel_.reset();
         RaiseError(in_, Error::Interrupted);
       }
@@ -93,15 +98,22 @@ class NamedLink : public RemoteLink {
 
   std::string OverNetwork(const std::string& frame) {
     Write(frame);
-    for (std::string received;;) {
-      received += Read();
+    std::string received;
+    Answered answer = NextAnswer(received);
+    if (mayBeBusy_ && interrupts_) NextAnswer(received);
+    if (answer.kind == Answered::kRefused) Fail(static_cast<Error>(answer.error));
+    if (answer.kind != Answered::kData) Fail(Error::TerminalLost);
+    return std::move(answer.data);
+  }
+
+  Answered NextAnswer(std::string& received) {
+    for (;; received += Read()) {
       received.erase(0, received.find_first_not_of('\0'));  // what may follow an empty answer
-      const std::optional<Answered> answer =
+      std::optional<Answered> answer =
           ReadAnswer(received, LinkKind::kPrograms, static_cast<size_t>(in_.memory.limit));
       if (!answer) continue;
-      if (answer->kind == Answered::kRefused) Fail(static_cast<Error>(answer->error));
-      if (answer->kind != Answered::kData) Fail(Error::TerminalLost);
-      return answer->data;
+      received.erase(0, answer->length);
+      return *std::move(answer);
     }
   }
 
@@ -119,7 +131,9 @@ class NamedLink : public RemoteLink {
   const std::string name_;
   std::unique_ptr<Channel> channel_;
   bool wasAsked_ = false;
-  int interrupts_ = 0;  // while an answer is awaited
+  // While an answer is awaited
+  int interrupts_ = 0;
+  bool mayBeBusy_ = false;  // a record may be what he waits for
 };
 
 auto FindNamed(RemoteState& state, std::string_view name) {

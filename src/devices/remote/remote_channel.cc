@@ -288,7 +288,10 @@ class RemoteChannel : public Channel {
     if (status == -1) return Answer::kDone;
     if (status == static_cast<int>(Error::EndOfFile)) return Answer::kEnd;
     if (status == static_cast<int>(Error::NoRecord)) return Answer::kNoRecord;
-    if (status == static_cast<int>(Error::Busy) && (!triesAgain || IsExact())) GiveUpWaiting(in);
+    if (status == static_cast<int>(Error::Busy)) {
+      if (in.interrupts) RaiseError(in, Error::Interrupted);  // which has ended the waiting there
+      if (!triesAgain || IsExact()) GiveUpWaiting(in);
+    }
     RaiseError(in, status);
   }
 
@@ -442,7 +445,8 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
       Protected(in, [&] { answer = link->Ask('$', isExact ? 'c' : 'C', fields); });
   FieldReader values(answer);
   if (isExact && !failed)
-    if (const int code = values.Long(); code >= 0) failed = static_cast<Error>(code);
+    if (const int code = values.Long(); code >= 0)
+      failed = static_cast<Error>(values.AtEnd() ? code : values.Long());
   if (failed) {
     DontTryAgain(in, *failed);
     RaiseError(in, *failed);

@@ -1,10 +1,34 @@
 #include "devices/remote/serving.h"
 
 #include "channels/channels.h"
+#include "core/ports.h"
+#include "platform/signals.h"
+#include "platform/wait.h"
 
 namespace vlt {
+namespace {
 
-void AnswerOver(Interpreter& in, Channel& channel, Permissions& permissions) {
+// Who asks more before he has his answer has pressed Ctrl+C: what is busy is waited for no longer. His question has its
+// turn behind the answer.
+class Impatience {
+ public:
+  Impatience(WaitPoint& wait, int socket) : wait_(wait) {
+    watch_ = wait.OnReadable(socket, [this] {
+      wait_.Forget(std::exchange(watch_, 0));
+      RequestInterrupt();
+    });
+  }
+  ~Impatience() { watch_ ? wait_.Forget(watch_) : ClearInterrupt(); }
+  Impatience(const Impatience&) = delete;
+
+ private:
+  WaitPoint& wait_;
+  int watch_;
+};
+
+}  // namespace
+
+void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& permissions) {
   const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
   FrameReader frames(static_cast<size_t>(in.memory.limit), LinkKind::kPrograms);
   std::string answer;  // the last one, for who asks once more
@@ -15,6 +39,8 @@ void AnswerOver(Interpreter& in, Channel& channel, Permissions& permissions) {
       if (found == FrameReader::kNothing) break;
       if (found != FrameReader::kFrame) return;
       if (frame.command != kAnswerAgain) {
+        std::optional<Impatience> impatience;
+        if (frame.command == 'F') impatience.emplace(in.host->waitPoint(), socket);
         const RemoteAnswer made = AnswerFrame(in, permissions, frame);
         answer = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
                               : AnswerText(made.data, LinkKind::kPrograms);

@@ -7,7 +7,7 @@ namespace vlt {
 
 class Channel;
 
-// Until the other end leaves, or says what makes no sense.
-void AnswerOver(Interpreter& in, Channel& channel, Permissions& permissions);
+// Until the other end leaves, or says what makes no sense. The channel is that of this socket.
+void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& permissions);
 
 }  // namespace vlt

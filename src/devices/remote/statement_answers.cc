@@ -4,7 +4,8 @@
 //                                        arrays are known by their words and need no trust
 //   $ C  program, then its arguments     CALL; all of them come back (call_values.h)
 //   $ c  program, how the caller calculates, then its arguments: the same from level 14 on. In front of the answer stands
-//        FF FF FF FF, or the number that EXIT has given or of an error, and nothing else
+//        FF FF FF FF, or the number that EXIT has given or of an error, and nothing else. Of EXIT with a negative number
+//        stands 15 there, and that number behind it
 //   $ I  command, three numbers          SHELL
 //   $ P  parameter, value                of those few that concern both ends
 #include <algorithm>
@@ -135,14 +136,16 @@ void CallProgram(RemoteCall& call) {
   for (const Argument& argument : arguments) areArrays.push_back(argument.isArray);
   const bool wasInTransaction = IsTransactionOpen(call.in);
   const Outcome outcome = RunProgram(call.in, program, std::move(arguments));
-  if (outcome.IsError()) {
+  const bool isNegative = outcome.isExit && !outcome.IsError();
+  if (outcome.IsError() || isNegative) {
     // Nobody else could take it back, and the next call would book the half of it.
     if (!wasInTransaction) Protected(call.in, [&] { RollBackAll(call.in); });
     if (!isExact) RaiseError(call.in, outcome.code);
   }
   FieldWriter answer(isExact ? kExactLevel : kFirstOwnLevel);
-  if (isExact) answer.Long(outcome.IsError() ? outcome.code : -1);
-  for (size_t i = 0; i < variables.size() && !outcome.IsError(); ++i)
+  if (isNegative) answer.Long(static_cast<int>(Error::SystemCall));
+  if (isExact) answer.Long(outcome.IsError() || isNegative ? outcome.code : -1);
+  for (size_t i = 0; i < variables.size() && !outcome.IsError() && !isNegative; ++i)
     AppendVariable(call.in, answer, variables[i], areArrays[i]);
   call.answer = std::move(answer.bytes);
 }

@@ -43,7 +43,7 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
     channel.NoticeLoss();
     EndWithPeer(socket);
     ChangeFolder(folder);
-    AnswerOver(in, channel, permissions);
+    AnswerOver(in, channel, socket, permissions);
   });
   session.End();
   return failed ? 1 : 0;

@@ -3,21 +3,24 @@ DEF CLASS "Clock"
 METHOD Tick() Tick FOR EVENT "Timeout"
 END_DEF
 DEF OBJECT S,"*system"; L=NEW("Clock"); ON EVENT FROM S PROCESS L
-FOR %HOW=1 TO 4
+FOR %HOW=1 TO 7
 OPEN (9)"[tcp];0;BINDTO=127.0.0.1"; U$=KEF(9); U$="[tcp]127.0.0.1;"+U$(11,POS(";"=U$(11))-1)
 OPEN (2)U$; READ (9)A$; C=IND(9); OPEN (1)"[tcp]x;0;SOCKET="+STR(C); TERMINAL (1)80,25
 OPEN (4)U$; READ (9)A$; C=IND(9); OPEN (3)"[tcp]x;0;SOCKET="+STR(C); TERMINAL (3)80,25
 SETERR GONE; ENABLE EVENT TIME_OF_DAY=.1
-IF %HOW=1 THEN INPUT (1)"Name: ",A$
-IF %HOW=2 THEN READ (1)A$
-IF %HOW=3 THEN OBTAIN (1)A$
+IF %HOW=1 OR %HOW=4 THEN INPUT (1)"Name: ",A$
+IF %HOW=2 OR %HOW=5 THEN READ (1)A$
+IF %HOW=3 OR %HOW=6 THEN OBTAIN (1)A$
 ACCEPT (1)A$
 PRINT "was answered"
-GONE: PRINT ERR,%HOW; SETERR 0
+GONE: PRINT ERR,%HOW; SETERR 0; IF %HOW<7 THEN CLOSE
 ! =>  14 1
 ! =>  14 2
 ! =>  14 3
 ! =>  14 4
+! =>  14 5
+! =>  14 6
+! =>  14 7
 NEXT
 ! The last time it was this terminal alone: the others go on.
 PRINT (4)"Ann"; INPUT (3)"Name: ",A$; PRINT A$              ! => Ann
@@ -29,5 +32,5 @@ FOR I=1 TO 2; SHELL WAIT "$VLT_BUILD/vltwin ends -ARG "+STR(I)+" </dev/null; ech
 ! => 0
 ! => 1
 END
-TICK: DISABLE EVENT TIME_OF_DAY; IF %HOW=4 THEN CLOSE (1) ELSE CLOSE
+TICK: DISABLE EVENT TIME_OF_DAY; IF %HOW>3 THEN CLOSE (1) ELSE CLOSE
 RETURN

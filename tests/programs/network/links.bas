@@ -22,6 +22,7 @@ PRINT CUST.NO$,CUST.DISCOUNT,R.PARTS[2],ORDER.NO$,ORDER.SUM ! => C1   16 8New   
 CALL "[rpc:HQ]discount",ERR=LEFT
 LEFT: PRINT ERR                                             ! =>  36
 CALL "[rpc:HQ]fails;LATE"; PRINT ERR                        ! =>  300
+CALL "[rpc:HQ]fails;BELOW",N; PRINT ERR                     ! => -1
 ! One that fails in the middle of a transaction has changed nothing, and holds nothing. The next one books its own.
 KEYED "public/stock",5,0,-60,OPT="1"; OPEN (4)"public/stock"; WRITE (4,KEY="nut")50
 CALL "[rpc:HQ]sell","nut",30,0; PRINT ERR                   ! =>  40
@@ -30,7 +31,13 @@ CALL "[rpc:HQ]sell","nut",5,4; READ (4,KEY="nut")S; PRINT S ! =>  45
 ! A file that a transaction has is waited for no longer than the statement says.
 OPEN (5)"[rpc:HQ]stock"; TRANSACTION BEGIN; WRITE (4,KEY="nut")1
 WRITE (5,KEY="saw",RETRY=0)2; PRINT ERR                     ! =>  0
-TRANSACTION RESTORE; CLOSE (5); CLOSE (4)
+TRANSACTION RESTORE
+! Ctrl+C ends the waiting for his records as for one's own.
+EXTRACT (4,KEY="nut")S; SHELL "sleep .5; kill -INT "+STR(SYSTEM_INFO(89)); SETESC ENOUGH
+EXTRACT (5,KEY="nut",RETRY=99)S; PRINT "got it"
+ENOUGH: PRINT ERR; READ (4)A$; READ (5,KEY="nut")S; PRINT S ! =>  127
+! =>  45
+CLOSE (5); CLOSE (4)
 ! Records, keys and their branches.
 OPEN (1)"[rpc:HQ]rates"
 WRITE (1,KEY="EUR")1.0825,"euro"; WRITE (1,KEY="CHF")0.955,"franc"
