@@ -6,7 +6,7 @@ import struct
 import subprocess
 import tempfile
 
-from wire import connect, crc16
+from wire import connect, crc16, wait_for
 
 ENDS = ["END", "QUIT", "STOP", "START", "A=1/0", 'REDIRECT; PRINT "at home"']
 DESCRIPTION = bytes(9) + b"\x08\x10\x60\x60" + bytes(8) + b"\xff" + bytes(4) + struct.pack(">HH", 640, 400) + bytes(2)
@@ -44,10 +44,9 @@ def play(end, is_elsewhere):
 
         with open(folder + "/asks.bas", "w") as program:
             if not is_elsewhere:
-                with socket.socket() as free:
-                    free.bind(("127.0.0.1", 0))
-                    port = free.getsockname()[1]
-                program.write(f'OPEN (1)"[tcp];{port};BINDTO=127.0.0.1"; READ (1)A$; REDIRECT 1; TERMINAL WINDOW (0)80,25\n')
+                program.write('OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; READ_DATA FROM KEF(1),SEP=";" TO *,PORT$\n'
+                              'SERIAL "port"; OPEN LOCK (2)"port"; PRINT (2)PORT$; CLOSE (2)\n'
+                              'READ (1)A$; REDIRECT 1; TERMINAL WINDOW (0)80,25\n')
             program.write(ask)
         if is_elsewhere:
             line, there = socket.socketpair()
@@ -55,7 +54,7 @@ def play(end, is_elsewhere):
                 process = start(stdin=there, stdout=there, env=dict(os.environ, VLTTERM="remote"))
         else:
             process = start(stdin=subprocess.DEVNULL, stdout=subprocess.PIPE, text=True)
-            line = connect(port)
+            line = connect(int(wait_for(folder + "/port")))
         with line:
             line.settimeout(60)
             type_on(line)
