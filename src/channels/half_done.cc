@@ -219,7 +219,8 @@ void Deeds::TakeUp(Interpreter& in, const DeedList& before, const Step* was, con
   for (const DeedPtr& deed : before | std::views::reverse) Lead(in, *deed, deed->back);
   for (const DeedPtr& deed : before) {
     // Another line that has come in its place begins anew. Only the record that it was at is the same.
-    const bool isOfStatement = deed->kind == Deed::kDone || deed->kind == Deed::kWorkedOut;
+    const bool isOfStatement =
+        deed->kind == Deed::kDone || deed->kind == Deed::kWorkedOut || deed->kind == Deed::kSent;
     if (deed->kind == Deed::kMove || (isOfStatement && was != now)) continue;
     if (deed->step == was) deed->step = now;
     deed->run = in.nestedRuns;

@@ -39,6 +39,7 @@ struct Deed {
     kWritten,
     kDone,  // removed, emptied, locked or unlocked: of that statement only the label behind it is left
     kPrinted,
+    kSent,       // a part of a text, to a device that has kept what it was (kinds/device.cc)
     kWorkedOut,  // nothing but its values
   };
 

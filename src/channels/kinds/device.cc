@@ -88,6 +88,13 @@ class DeviceWait {
   int64_t end_ = 0;
 };
 
+// So much of a text has been sent already: all of that, or the lines that are still the same.
+size_t SameStart(std::string_view sent, std::string_view text) {
+  if (text.starts_with(sent)) return sent.size();
+  const auto [end, other] = std::ranges::mismatch(sent, text);
+  return sent.substr(0, static_cast<size_t>(end - sent.begin())).rfind('\n') + 1;
+}
+
 class DeviceChannel : public TextChannel {
  public:
   DeviceChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<Device> device,
@@ -148,6 +155,10 @@ class DeviceChannel : public TextChannel {
     Mnemonic(MnemonicCode("LF"));
     EndText(CurrentRequest(in));
   }
+  void EndText(const Request& request) override {
+    TextChannel::EndText(request);
+    if (!printed_.empty()) Send(std::exchange(printed_, {}));
+  }
 
   std::unique_ptr<Device> TakeDevice() { return std::move(device_); }
 
@@ -169,15 +180,19 @@ class DeviceChannel : public TextChannel {
 
   // A link to a device behind a terminal: two mnemonics of its own switch that device on and off.
   void PutPart(std::string_view text) override {
-    if (!Is(kDeviceLinkKind)) return Send(text);
+    if (!Is(kDeviceLinkKind)) return void(printed_ += text);
     auto definition = [this](uint16_t code) {
       const MnemonicDefinition* found = FindDefinition(code);
       return found ? found->text : std::string();
     };
-    Send(definition(MnemonicCode("PS")).append(text) + definition(MnemonicCode("PE")));
+    printed_.append(definition(MnemonicCode("PS"))).append(text);
+    printed_ += definition(MnemonicCode("PE"));
   }
 
  private:
+  // A statement that fails here may run again, and then sends the rest alone, unless something else has gone out since.
+  // Who goes on elsewhere begins anew.
+  //
   // With IND= a port gets a break as long as TIM= says instead of the text.
   void Send(std::string_view text) {
     const Request& request = CurrentRequest(in);
@@ -190,14 +205,24 @@ class DeviceChannel : public TextChannel {
       if (limit < 0) limit = kPrinterPatience;
       limit += static_cast<int>(text.size()) * in.parameters[param::kCharacterTimeLimit] / 10;
     }
+    Deeds& deeds = StateOf(in).deeds;
+    const bool runsAgain = unfinished_ && deeds.Earlier(in, Deed::kSent) == unfinished_;
+    if (!runsAgain) unfinished_ = nullptr;
+    sent_.resize(runsAgain ? SameStart(sent_, text) : 0);
+    text.remove_prefix(sent_.size());
     for (DeviceWait wait(in, limit); !text.empty();) {
       if (!device_) Refuse(Error::Channel);
       std::optional<size_t> sent;
       try {
         sent = device_->Write(text);
+        const std::string_view part = text.substr(0, *sent);
+        // Each line has the whole time, and a printer as long as it takes something.
+        if (part.find('\n') != part.npos || (isPrinter_ && !part.empty())) wait.Restart(limit);
+        sent_ += part;
         text.remove_prefix(*sent);
       } catch (const OsError&) {
       }
+      if (!text.empty() && !unfinished_) unfinished_ = deeds.Add(in, Deed::kSent, {}, {});
       const bool isLate = !text.empty() && wait.IsOver();
       if (isLate && !isPrinter_) GiveUpWaiting(in);
       if (!sent || isLate) {
@@ -237,6 +262,9 @@ class DeviceChannel : public TextChannel {
   std::string line_;
   size_t taken_ = 0;          // of the line, by the last read
   bool afterReturn_ = false;  // a line feed may follow that belongs to it
+  std::string printed_;       // by the running statement
+  std::string sent_;          // of the last text,
+  DeedPtr unfinished_;        // whose statement has not come to its end here
 };
 
 // The device file behind a port's name.

@@ -4,6 +4,7 @@
 #include <pty.h>
 #include <termios.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -41,6 +42,28 @@ class DeviceTest : public testing::Test {
       if (count <= 0) usleep(5000);
     }
     EXPECT_EQ(received, expected);
+  }
+
+  // All that comes while the program runs. Three times there is no paper for a while.
+  std::string Printed(const std::string& program) {
+    std::string received;
+    std::atomic<bool> isOver = false;
+    std::thread printer([&] {
+      size_t stop = 50'000;
+      for (char bytes[4096];;) {
+        const ssize_t count = read(far_, bytes, sizeof bytes);
+        if (count > 0) received.append(bytes, static_cast<size_t>(count));
+        if (count <= 0 && isOver) break;
+        if (count <= 0) usleep(1000);
+        if (received.size() < stop || stop > 150'000) continue;
+        stop += 50'000;
+        usleep(200'000);
+      }
+    });
+    EXPECT_EQ(program_.Run(program), -1);
+    isOver = true;
+    printer.join();
+    return received;
   }
 
   BasicProgram program_;
@@ -96,6 +119,34 @@ TEST_F(DeviceTest, HasTheNameThatTheSettingsGiveIt) {
   EXPECT_EQ(program_.Run("SERIAL \"scales\"\n"), 10);
   unlink("ports.ini");
   unlink("scales");
+}
+
+TEST_F(DeviceTest, SendsTheRestWhenAStatementRunsAgainAndAllOfTheNextOne) {
+  const auto run = [&](const std::string& then) {
+    return Printed(
+        "OPEN (1)DEV$; T=0; P$=DIM(200,\".\")\n"
+        "FOR I=1 TO 400\n"
+        "PRINT (1,TIM=1,ERR=NO_PAPER)\"Note\",I,P$,'LF',\"Bolt\",I,P$,'LF',\"Nut\",I,P$\n"
+        "MORE: NEXT I; CLOSE (1); END\n"
+        "NO_PAPER: T++; " +
+        then + "\n");
+  };
+  const auto note = [](int i) {
+    std::string text;
+    for (const char* what : {"Note", "Bolt", "Nut"})
+      text += what + (" " + std::to_string(i)) + std::string(200, '.') + "\r\n";
+    return text;
+  };
+  std::string all;
+  for (int i = 1; i <= 400; ++i) all += note(i);
+  EXPECT_TRUE(run("RETRY") == all);
+  EXPECT_GE(program_.Number("T"), 3);
+
+  const std::string printed = run("GOTO MORE");
+  int lost = 0;
+  for (int i = 1; i <= 400; ++i) lost += printed.find(note(i)) == printed.npos;
+  EXPECT_GE(lost, 3);
+  EXPECT_EQ(lost, program_.Number("T"));
 }
 
 // A printer behind a terminal: the link's mnemonics switch to it and back around every text.
