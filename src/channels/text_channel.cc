@@ -151,7 +151,8 @@ void TextChannel::Mnemonic(uint16_t code) {
       if (RunSwitch(code) || defined) return;
       if (IsPrinterMnemonic(code) || std::ranges::find(kPassedOver, code) != std::end(kPassedOver))
         return;
-      if (!in.parameters[param::kIgnoreMnemonicErrors]) Refuse(Error::Position);
+      if (!in.parameters[param::kIgnoreMnemonicErrors])
+        RaiseErrorAdvising(in, Error::Position, "'ES' sends the escape character itself");
   }
 }
 

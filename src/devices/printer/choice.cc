@@ -103,7 +103,7 @@ const PrinterFacts& InstalledPrinters::Find(const std::string& name) const {
 }
 
 void AskForPrinter(Interpreter& in, const InstalledPrinters& printers) {
-  constexpr std::string_view kPrinter = "PRINTER=";
+  constexpr std::string_view kPrinter = "PRINTER=", kForServer = "SERVER=", kTray = "InputSlot";
   DevicesState& usual = DevicesOf(in);
   PrintQuestion question;
   for (const PrinterFacts& printer : printers.all()) question.printers.push_back(printer.name);
@@ -114,9 +114,16 @@ void AskForPrinter(Interpreter& in, const InstalledPrinters& printers) {
   if (!in.host->AskPrinter(question)) RaiseError(in, Error::NoFile, kCalledOff);
   if (question.settings == before) return;
   usual.printing.Apply(question.settings);
-  for (std::string_view rest = question.settings; !rest.empty();)
-    if (const std::string_view item = TakePart(rest, ";"); item.starts_with(kPrinter))
-      usual.printer = item.substr(kPrinter.size());
+  usual.printing.forServer.clear();
+  for (std::string_view rest = question.settings; !rest.empty();) {
+    std::string_view item = TakePart(rest, ";");
+    if (item.starts_with(kPrinter)) usual.printer = item.substr(kPrinter.size());
+    if (!item.starts_with(kForServer)) continue;
+    item.remove_prefix(kForServer.size());
+    const std::string_view name = TakePart(item, "=");
+    if (name == kTray) usual.printing.source.clear();  // that of the program
+    usual.printing.forServer.emplace_back(name, item);
+  }
 }
 
 PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening) {

@@ -162,6 +162,7 @@ std::vector<std::pair<std::string, std::string>> PrinterSettings::ForServer() co
     list.emplace_back("printer-resolution",
                       std::to_string(dots) +
                           (resolution[1] > 0 ? "x" + std::to_string(resolution[1]) : "") + "dpi");
+  list.insert(list.end(), forServer.begin(), forServer.end());
   return list;
 }
 

@@ -27,6 +27,8 @@ struct PrinterSettings {
   bool printsToFile = false;
   std::string file;
   bool preStretches = false, forces6x10 = false;
+  // What a person has chosen for this printer alone. Programs do not see it.
+  std::vector<std::pair<std::string, std::string>> forServer;
 
   void Apply(std::string_view list);
   int Dots() const {

@@ -409,6 +409,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     session.debugger().ShowOnly();
     if (!session.Begin()) return 1;
     Interpreter& in = session.interpreter();
+    in.level->program->name = FileNamePart(remote.program);  // print jobs have it as their title
     // What cannot be shown here takes nothing along that was printed behind it.
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     terminal->screen().alwaysIgnoreErrors = true;

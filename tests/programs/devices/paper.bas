@@ -26,7 +26,7 @@ SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUIL
 ! => PrintDlg Error - Dev Names Structure is Null: no p
 
 ! A job with its options, none for nothing, plain bytes, trays, and a server that goes away and comes back
-SHELL WAIT "sh with_printers.sh orders 7 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|InputSlot=[A-Za-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
+SHELL WAIT "sh with_printers.sh orders 9 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|InputSlot=[A-Za-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options jobs/8.options jobs/9.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
 OPEN (1)"out"
 SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! =>  0
@@ -56,10 +56,21 @@ SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! => sides=two-sided-long-edge
                                  ! => InputSlot=Bottom
                                  ! => 2 orders
-                                 ! => 14
+                                 ! => 1 orders
+                                 ! => 1 notes
+                                 ! => 18
                                  ! => 0
-! The dialog begins with what the program has said.
-SHOWN: SHELL WAIT "echo answer Print >person; rm -rf jobs cache run spool; VLTTERM=window VLTUSER=$PWD/person QT_QPA_PLATFORM=offscreen sh with_printers.sh asks 1 >out 2>&1; grep -o '^3\|sides=[a-z-]*' jobs/1.options; pdfinfo jobs/1.data | grep -o '595.2 x 419.4'"
+! The dialog begins with what the program has said, and the server hears all that was chosen there.
+SHOWN: SHELL WAIT "echo answer Print >person; rm -rf jobs cache run spool; VLTTERM=window VLTUSER=$PWD/person QT_QPA_PLATFORM=offscreen sh with_printers.sh asks 1 >out 2>&1; grep -o '^3\|layout=lrtb\|sides=[a-z-]*' jobs/1.options; pdfinfo jobs/1.data | grep -o '595.2 x 419.4'"
                                  ! => 3
+                                 ! => layout=lrtb
                                  ! => sides=two-sided-long-edge
                                  ! => 595.2 x 419.4
+! Whatever breaks on the way to the server, each job is printed once, and CLOSE says what is true.
+SHELL WAIT "rm -rf jobs cache run spool; sh with_printers.sh lost 1 line"
+                                 ! => answer has arrived
+                                 ! => piece  15
+                                 ! => server 15
+                                 ! => answer
+                                 ! => piece
+                                 ! => server

@@ -79,7 +79,11 @@ class Options {
   }
   ~Options() { cupsFreeOptions(count, all); }
   Options(const Options&) = delete;
-  void Add(const char* name, const char* value) { count = cupsAddOption(name, value, count, &all); }
+  void Add(const std::string& name, const std::string& value) {
+    // The program names a tray: the usual one, by its older name, would count more.
+    if (name == "media-col") count = cupsRemoveOption("InputSlot", count, &all);
+    count = cupsAddOption(name.c_str(), value.c_str(), count, &all);
+  }
 
   int count = 0;
   cups_option_t* all = nullptr;
@@ -144,10 +148,14 @@ class SystemPaper : public Paper {
   PrinterList Printers(const Cancel& cancel) override {
     PrinterList list;
     const Connection connection(cancel);
+    // The library doesn't mark the server's usual one for a person who has set something for any printer.
+    const bool isMarked = std::ranges::any_of(connection.all(), &cups_dest_t::is_default);
+    const std::string usual =
+        isMarked || !connection.server() ? "" : Text(cupsGetDefault2(connection.server()));
     for (const cups_dest_t& destination : connection.all()) {
       const char* accepts = Option(destination, "printer-is-accepting-jobs");
       list.printers.push_back({Text(destination.name), Text(Option(destination, "printer-info")),
-                               destination.is_default != 0,
+                               destination.is_default || Text(destination.name) == usual,
                                !accepts || std::string_view(accepts) != "false"});
     }
     if (connection.IsSilent()) list.failure = kSilent;
@@ -178,7 +186,7 @@ class SystemPaper : public Paper {
     if (const pwg_media_t* media =
             job.width > 0 && job.height > 0 ? pwgMediaForSize(job.width, job.height) : nullptr)
       options.Add("media", media->pwg);
-    for (const auto& [name, value] : job.options) options.Add(name.c_str(), value.c_str());
+    for (const auto& [name, value] : job.options) options.Add(name, value);
 
     cups_dinfo_t* info = cupsCopyDestInfo(connection.server(), destination);
     int number = 0;
@@ -188,7 +196,8 @@ class SystemPaper : public Paper {
     std::string reason = isBegun ? "" : failure();
     const Sent sent = isBegun ? SendFile(connection, destination, info, number, job) : Sent::kNo;
     if (isBegun && sent == Sent::kNo) reason = failure();
-    if (sent == Sent::kUnknown && !HasDocument(*destination, number, cancel))
+    if (sent == Sent::kHalf ||
+        (sent == Sent::kUnknown && !HasDocument(*destination, number, cancel)))
       reason = "The connection to the print server broke off";
     if (isBegun && !reason.empty()) cupsCancelDestJob(CUPS_HTTP_DEFAULT, destination, number);
     cupsFreeDestInfo(info);
@@ -198,7 +207,7 @@ class SystemPaper : public Paper {
  private:
   static inline const std::string kSilent = "The print server does not answer";
 
-  enum class Sent { kNo, kYes, kUnknown };  // nobody has said whether it has arrived
+  enum class Sent { kNo, kHalf, kYes, kUnknown };  // nobody has said whether it has arrived
 
   static Sent SendFile(const Connection& connection, cups_dest_t* destination, cups_dinfo_t* info,
                        int number, const PrintJob& job) {
@@ -209,8 +218,9 @@ class SystemPaper : public Paper {
     for (uint64_t offset = 0;;) {
       const std::string part = job.file->Read(offset, 65536);
       if (part.empty()) break;
-      if (cupsWriteRequestData(server, part.data(), part.size()) != HTTP_STATUS_CONTINUE)
-        return Sent::kNo;
+      const http_status_t status = cupsWriteRequestData(server, part.data(), part.size());
+      if (status != HTTP_STATUS_CONTINUE)
+        return status == HTTP_STATUS_ERROR ? Sent::kHalf : Sent::kNo;
       offset += part.size();
     }
     // Without an answer the library tells how the question before went.
@@ -223,17 +233,20 @@ class SystemPaper : public Paper {
     const Connection again(cancel);
     const char* const printer = Option(destination, "printer-uri-supported");
     if (!again.server() || !printer) return false;
-    static constexpr const char* kWanted = "number-of-documents";
+    static constexpr const char* kWanted[] = {"number-of-documents", "job-state"};
     ipp_t* question = ippNewRequest(IPP_OP_GET_JOB_ATTRIBUTES);
     ippAddString(question, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, printer);
     ippAddInteger(question, IPP_TAG_OPERATION, IPP_TAG_INTEGER, "job-id", number);
     ippAddString(question, IPP_TAG_OPERATION, IPP_TAG_NAME, "requesting-user-name", nullptr,
                  cupsUser());
-    ippAddString(question, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr,
-                 kWanted);
+    ippAddStrings(question, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes",
+                  std::size(kWanted), nullptr, kWanted);
     ipp_t* const answer = cupsDoRequest(again.server(), question, "/");
-    ipp_attribute_t* const count = ippFindAttribute(answer, kWanted, IPP_TAG_INTEGER);
-    const bool hasIt = count && ippGetInteger(count, 0) > 0;
+    ipp_attribute_t* const count = ippFindAttribute(answer, kWanted[0], IPP_TAG_INTEGER);
+    ipp_attribute_t* const state = ippFindAttribute(answer, kWanted[1], IPP_TAG_ENUM);
+    // Once it is printed the server may have thrown it away.
+    const bool hasIt = (count && ippGetInteger(count, 0) > 0) ||
+                       (state && ippGetInteger(state, 0) == IPP_JSTATE_COMPLETED);
     ippDelete(answer);
     return hasIt;
   }

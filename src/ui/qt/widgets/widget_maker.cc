@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QtUiTools/QUiLoader>
 
@@ -60,6 +61,12 @@ QDialog* LoaderMaker::MakePrinterDialog(const QString& settings, QWidget* owner)
   return new PrinterDialog(settings, owner);
 }
 
+// What stands below "Properties" for this printer alone, such as its trays: name, value, name, value.
+static QStringList OptionsForServer(const QPrinter& printer) {
+  constexpr auto kServerOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+  return printer.printEngine()->property(kServerOptions).toStringList();
+}
+
 QString LoaderMaker::ChosenIn(QDialog& printerDialog) {
   auto& dialog = static_cast<PrinterDialog&>(printerDialog);
   const QPrinter& printer = *dialog.printer();
@@ -81,6 +88,9 @@ QString LoaderMaker::ChosenIn(QDialog& printerDialog) {
                 .arg(qRound(size.height()));
   }
   if (isFile) text += ";FILE=" + printer.outputFileName();
+  const QStringList options = OptionsForServer(printer);
+  for (int i = 0; i + 1 < options.size(); i += 2)
+    if (!options[i + 1].contains(';')) text += ";SERVER=" + options[i] + "=" + options[i + 1];
   if (dialog.printRange() == QPrintDialog::PageRange)
     text += QString(";RANGE=%1:%2").arg(printer.fromPage()).arg(printer.toPage());
   return text;

@@ -1,5 +1,6 @@
 #!/bin/sh
 # Runs a program beside a print server of its own, which keeps each job and its options in the folder jobs.
+# With a third word the program speaks to it by a line that fails (line.py).
 # Its queues: Office (A4, two trays, both sides) and Plain, which tells nothing of itself; and one whose name would choose a
 # file.
 D=$(pwd)
@@ -110,7 +111,7 @@ C
 cat > $D/bin/backend/keep <<C
 #!/bin/sh
 [ \$# -eq 0 ] && exit 0
-cat "\${6:--}" > $D/jobs/\$1.data
+cat "\${6:--}" >> $D/jobs/\$1.data
 echo "\$4 \$3 \$5" > $D/jobs/\$1.options
 exit 0
 C
@@ -121,9 +122,19 @@ echo \$! > $D/pid
 for i in 1 2 3 4 5 6 7 8 9 10; do [ -S $D/sock ] && break; sleep 0.2; done
 C
 printf 'kill $(cat pid); while grep -q "^State:.[^Z]" /proc/$(cat pid)/status; do sleep .05; done 2>/dev/null; rm -f sock' > stop.sh
-printf '[printers]\nBills FAX=NUL:\n[ports]\nLPT1=*windev*;Plain\n' > vlt.ini
-trap 'kill $(cat pid)' EXIT
+cat > vlt.ini <<C
+[printers]
+Bills FAX=NUL:
+HP LaserJet 4=Plain
+[ports]
+LPT1=*windev*;Plain
+[ssh://me@here]
+Trust=1
+C
+mkdir -p .cups; echo "Dest Office InputSlot=Top" > .cups/lpoptions  # what its user has set counts least
+trap 'kill $(cat pid) $line' EXIT
 sh start.sh
-CUPS_SERVER=$D/sock VLTINI=$D/vlt.ini "$VLT_BUILD/vltwin" "$1"
+[ -z "$3" ] || { python3 line.py & line=$!; while [ ! -S line ]; do sleep .05; done; }
+HOME=$D CUPS_SERVER=$D/${3:-sock} VLTINI=$D/vlt.ini "$VLT_BUILD/vltwin" "$1"
 # The server hands the jobs on in its own time.
 for i in $(seq 50); do [ -e jobs/$2.options ] && break; sleep 0.1; done
