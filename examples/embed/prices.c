@@ -1,5 +1,6 @@
 /* A C program that lets BASIC do the sums, by the firm's own rules.
  *
+ *     tools/build.sh build vltembed
  *     cc -Isrc/embed examples/embed/prices.c -o prices build/libvltwin.so -Wl,-rpath,$PWD/build
  */
 #include <stdio.h>

@@ -15,14 +15,11 @@ namespace {
 
 class DataLinesChannel : public Channel {
  public:
-  explicit DataLinesChannel(Interpreter& i) : Channel(i, kSerialKind) {
-    number = kDataLines;
-    serial = ++StateOf(in).lastSerial;
-  }
+  explicit DataLinesChannel(Interpreter& i) : Channel(i, kSerialKind) { number = kDataLines; }
   void NotePlace() override { noted_ = in.level->data; }
   WayBack ToNotedPlace(bool) override {
-    return [this, level = in.level.get(), place = noted_] {
-      if (in.level.get() == level && level->data.restored == place.restored) level->data = place;
+    return [this, place = noted_] {
+      if (in.level->data.restored == place.restored) in.level->data = place;
     };
   }
 
@@ -107,6 +104,8 @@ void RestoreStatement(Interpreter& in, Cursor& c) {
 Channel& DataLines(Interpreter& in) {
   std::unique_ptr<Channel>& lines = StateOf(in).dataLines;
   if (!lines) lines = std::make_unique<DataLinesChannel>(in);
+  // Each program that has been called reads its own. Other channels have small numbers.
+  lines->serial = reinterpret_cast<uintptr_t>(in.level.get());
   return *lines;
 }
 

@@ -82,7 +82,7 @@ void Deeds::MakeWayBack(Interpreter& in, bool anyway) {
   // A device is asked for something new. What came from a file of another machine is lost if it isn't kept.
   const bool comesOnce = !back && record_.data() && channel.kind.hasKeys;
   if (!back && !comesOnce) return;
-  Deed& deed = AddMove(in, channel.number, channel.serial, std::move(back));
+  Deed& deed = AddMove(in, number_, serial_, std::move(back));
   if (!comesOnce) return;
   deed.kind = Deed::kCame;
   deed.record = record_;

@@ -67,6 +67,8 @@ const Step* LookAround(Interpreter& in, const Step* next) {
     in.budget = budget;
     return next;
   }
+  // What comes in now may move channels. The last statement is over, and no way back leads to where it began.
+  if (!(in.pending & kPendingAgain)) in.channels->EndStatement();
   if (!isBrief) ++in.outside;
   if (in.pending & kPendingObjects) DestroyWaiting(in);
   const uint64_t outside = in.outside;

@@ -119,11 +119,12 @@ bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool ma
   return !InterruptPending();
 }
 
-// Behind a full row the cursor stands in the next one already.
+// Behind a full row of a screen the cursor stands in the next one already.
 void ProgramListing::EndRow(Output& output, std::string_view text) {
   output.channel.PutText(text);
-  const bool isFull = output.channel.number == 0 && !text.empty() && terminal().column() == 0;
-  if (!isFull) output.channel.Mnemonic(MnemonicCode("LF"));
+  const bool isScreen = output.channel.number == 0 && terminal().kind() != Terminal::Kind::kStream;
+  if (!isScreen || text.empty() || terminal().column() != 0)
+    output.channel.Mnemonic(MnemonicCode("LF"));
 }
 
 void ProgramListing::ShowPages(std::string_view lines) {

@@ -1,10 +1,13 @@
 // The calls of the library: who may call them with what, and what they answer. No exception leaves them.
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <exception>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "base/text.h"
 #include "vltado/statement.h"
@@ -17,15 +20,48 @@ using enum vlt::ado::Result;
 
 namespace {
 
+// What stands behind the handles. Each thread may make and free its own at any time: the lock is held for neither their
+// work nor their end.
+template <typename T>
+class Table {
+ public:
+  VltAdoHandle Keep(std::unique_ptr<T> one) {
+    const std::lock_guard lock(changing_);
+    const VltAdoHandle handle = one.get();
+    all_[handle] = std::move(one);
+    return handle;
+  }
+  T* Find(VltAdoHandle handle) {  // null: it is none
+    const std::lock_guard lock(changing_);
+    const auto found = all_.find(handle);
+    return found == all_.end() ? nullptr : found->second.get();
+  }
+  template <typename Wanted>
+  std::vector<std::unique_ptr<T>> Take(Wanted isWanted) {
+    const std::lock_guard lock(changing_);
+    std::vector<std::unique_ptr<T>> taken;
+    for (auto at = all_.begin(); at != all_.end();) {
+      const auto one = at++;
+      if (isWanted(*one->second)) taken.push_back(std::move(all_.extract(one).mapped()));
+    }
+    return taken;
+  }
+
+ private:
+  std::mutex changing_;
+  std::unordered_map<VltAdoHandle, std::unique_ptr<T>> all_;
+};
+
+struct OpenStatement : Statement {
+  explicit OpenStatement(Connection& c) : Statement(c), connection(c) {}
+  Connection& connection;
+};
+
 struct Library {
-  struct OpenStatement {
-    Connection* connection;
-    std::unique_ptr<Statement> statement;
-  };
-  bool isStarted = false;
-  std::unordered_map<void*, std::unique_ptr<Connection>> connections;
-  std::unordered_map<void*, OpenStatement> statements;
-  std::string message;  // of failures without a handle
+  std::atomic<bool> isStarted = false;
+  Table<Connection> connections;
+  Table<OpenStatement> statements;
+  std::atomic<const char*> message = "";  // of failures without a handle
 };
 
 // A library in C has nobody else to keep this. It stays until the process ends.
@@ -43,10 +79,9 @@ std::string TextOf(const char* text, int length) {
 
 template <typename Work>
 int16_t With(VltAdoHandle handle, Work work, bool keepsMessage = false) {
-  auto& connections = TheLibrary().connections;
-  auto found = connections.find(handle);
-  if (found == connections.end()) return kNoHandle;
-  Connection& connection = *found->second;
+  Connection* const found = TheLibrary().connections.Find(handle);
+  if (!found) return kNoHandle;
+  Connection& connection = *found;
   if (!keepsMessage) connection.message.clear();
   connection.state.clear();
   try {
@@ -63,10 +98,9 @@ int16_t With(VltAdoHandle handle, Work work, bool keepsMessage = false) {
 
 template <typename Work>
 int16_t WithStatement(VltAdoHandle handle, Work work) {
-  auto& statements = TheLibrary().statements;
-  auto found = statements.find(handle);
-  if (found == statements.end()) return kNoHandle;
-  Statement& statement = *found->second.statement;
+  Statement* const found = TheLibrary().statements.Find(handle);
+  if (!found) return kNoHandle;
+  Statement& statement = *found;
   try {
     return work(statement);
   } catch (const Trouble& trouble) {
@@ -88,33 +122,26 @@ int16_t Tell(VltAdoHandle handle, Value* place, int (Statement::*get)() const) {
   });
 }
 
-void FreeStatement(VltAdoHandle handle) {
-  auto& statements = TheLibrary().statements;
-  auto found = statements.find(handle);
+void FreeStatement(OpenStatement& statement) {
   try {
-    found->second.statement->Close();
+    statement.Close();
   } catch (const Trouble& trouble) {
-    found->second.connection->message = trouble.message;
+    statement.connection.message = trouble.message;
   }
-  statements.erase(found);
+  TheLibrary().statements.Take([&](const OpenStatement& one) { return &one == &statement; });
 }
 
-void FreeConnection(VltAdoHandle handle) {
+template <typename Wanted>
+void FreeConnections(Wanted isWanted) {
   Library& library = TheLibrary();
-  Connection* connection = library.connections.at(handle).get();
-  std::erase_if(library.statements,
-                [connection](const auto& one) { return one.second.connection == connection; });
-  try {
-    connection->Disconnect();
-  } catch (const Trouble&) {  // there is nobody left to tell
+  for (const auto& connection : library.connections.Take(isWanted)) {
+    library.statements.Take(
+        [&](const OpenStatement& one) { return &one.connection == connection.get(); });
+    try {
+      connection->Disconnect();
+    } catch (const Trouble&) {  // there is nobody left to tell
+    }
   }
-  library.connections.erase(handle);
-}
-
-VltAdoHandle Keep(std::unique_ptr<Connection> connection) {
-  VltAdoHandle handle = connection.get();
-  TheLibrary().connections[handle] = std::move(connection);
-  return handle;
 }
 
 int16_t List(VltAdoHandle handle, vlt::sql::Client::List what, const char* catalog,
@@ -133,9 +160,8 @@ int32_t VltAdoInit() {
 }
 
 int32_t VltAdoUnInit() {
-  Library& library = TheLibrary();
-  while (!library.connections.empty()) FreeConnection(library.connections.begin()->first);
-  return std::exchange(library.isStarted, false);
+  FreeConnections([](const Connection&) { return true; });
+  return TheLibrary().isStarted.exchange(false);
 }
 
 // --- Connections
@@ -146,7 +172,7 @@ int16_t VltAdoAllocConnection(VltAdoHandle* connection) {
     TheLibrary().message = vlt::ado::kNoPlace;
     return kNoHandle;
   }
-  *connection = Keep(std::make_unique<Connection>());
+  *connection = TheLibrary().connections.Keep(std::make_unique<Connection>());
   return kDone;
 }
 
@@ -191,7 +217,7 @@ int16_t VltAdoDisconnect(VltAdoHandle connection) {
 int16_t VltAdoCloneConnection(VltAdoHandle connection, VltAdoHandle* clone) {
   return With(connection, [&](Connection& c) {
     if (!clone) throw Trouble{vlt::ado::kNoPlace};
-    *clone = Keep(c.Clone());
+    *clone = TheLibrary().connections.Keep(c.Clone());
   });
 }
 
@@ -249,30 +275,29 @@ int16_t VltAdoAllocStatment(VltAdoHandle connection, VltAdoHandle* statement) {
   return With(connection, [&](Connection& c) {
     if (!statement) throw Trouble{vlt::ado::kNoPlace};
     c.Client();
-    auto made = std::make_unique<Statement>(c);
-    *statement = made.get();
-    TheLibrary().statements[*statement] = {&c, std::move(made)};
+    *statement = TheLibrary().statements.Keep(std::make_unique<OpenStatement>(c));
   });
 }
 
 int16_t VltAdoFreeHandle(int16_t type, VltAdoHandle handle) {
   constexpr int kConnection = 2, kStatement = 3;
-  Library& library = TheLibrary();
-  if (type == kConnection && library.connections.contains(handle)) {
-    int& locks = library.connections[handle]->locks;
-    if (locks > 0)
-      --locks;
-    else
-      FreeConnection(handle);
-    return kDone;
-  }
-  if (type != kStatement || !library.statements.contains(handle)) return kNoHandle;
-  FreeStatement(handle);
+  Connection* const connection =
+      type == kConnection ? TheLibrary().connections.Find(handle) : nullptr;
+  OpenStatement* const statement =
+      type == kStatement ? TheLibrary().statements.Find(handle) : nullptr;
+  if (!connection && !statement) return kNoHandle;
+  if (statement)
+    FreeStatement(*statement);
+  else if (connection->locks > 0)
+    --connection->locks;
+  else
+    FreeConnections([=](const Connection& one) { return &one == connection; });
   return kDone;
 }
 
 int16_t VltAdoFreeStatement(VltAdoHandle statement, int16_t option) {
-  if (!TheLibrary().statements.contains(statement)) return kNoHandle;
+  OpenStatement* const found = TheLibrary().statements.Find(statement);
+  if (!found) return kNoHandle;
   switch (option) {
     case 0:
       return WithStatement(statement, [](Statement& s) {
@@ -280,10 +305,10 @@ int16_t VltAdoFreeStatement(VltAdoHandle statement, int16_t option) {
         return kDone;
       });
     case 1:
-      FreeStatement(statement);
+      FreeStatement(*found);
       return kDone;
     case 2:
-      TheLibrary().statements[statement].statement->Unbind();
+      found->Unbind();
       return kDone;
     default:
       return option == 3 ? kDone : kFailed;
@@ -433,20 +458,19 @@ int16_t VltAdoError(VltAdoHandle connection, VltAdoHandle statement, char* state
   Library& library = TheLibrary();
   std::string text, code;
   if (statement) {
-    auto found = library.statements.find(statement);
-    if (found == library.statements.end()) return kNoHandle;
-    const auto& [owner, record] = found->second;
-    text = record->message;
-    code = record->state;
+    const OpenStatement* const found = library.statements.Find(statement);
+    if (!found) return kNoHandle;
+    text = found->message;
+    code = found->state;
     if (text.empty() && code.empty()) {
-      text = owner->message;
-      code = owner->state;
+      text = found->connection.message;
+      code = found->connection.state;
     }
   } else if (connection) {
-    auto found = library.connections.find(connection);
-    if (found == library.connections.end()) return kNoHandle;
-    text = found->second->message;
-    code = found->second->state;
+    const Connection* const found = library.connections.Find(connection);
+    if (!found) return kNoHandle;
+    text = found->message;
+    code = found->state;
   }
   if (text.empty() && code.empty()) text = library.message;
   if (text.empty() && code.empty()) return kNoData;

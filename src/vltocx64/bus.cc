@@ -168,6 +168,12 @@ std::string Bus::ProgramBehind(const std::string& service) {
   return owners_[service];
 }
 
+bool Bus::AreSame(const std::string& one, const std::string& other) {
+  if (one == other) return true;
+  const std::string program = ProgramBehind(one);
+  return !program.empty() && program == ProgramBehind(other);
+}
+
 Message Bus::Call(Message call, int limit) {
   const std::shared_ptr<Bus> held = shared_from_this();
   if (!bus_) Lost();

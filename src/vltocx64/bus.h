@@ -60,6 +60,9 @@ class Bus : public std::enable_shared_from_this<Bus> {
   int OnSignal(const std::string& rule, SignalHandler handler);
   void Forget(int signal);
 
+  // Two names of the same program: that of its service, and the one by which it answers.
+  bool AreSame(const std::string& one, const std::string& other);
+
   bool IsOpen() const { return bus_ != nullptr; }
   std::string name() const;  // such as :1.42
   int descriptor() const { return sd_bus_get_fd(bus_); }

@@ -354,7 +354,9 @@ std::string OwnType(const Variant& value) {
     case VariantType::kObject:
       return "o";
     case VariantType::kArray:
-      return value.array->IsBytes() ? "ay" : "av";
+      return "a" + OwnType(Variant(value.array->element));
+    case VariantType::kAny:
+      return "v";
     case VariantType::kRecord:
       return value.record->type.starts_with("a{s") && IsValidType(value.record->type)
                  ? value.record->type

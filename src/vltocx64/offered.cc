@@ -28,7 +28,7 @@ void Offered::Withdraw(const std::string& path) {
 std::string Offered::PathOf(const std::shared_ptr<Component>& component,
                             const std::string& destination) {
   if (auto* const other = dynamic_cast<BusObject*>(component.get());
-      other && &other->bus() == &bus_ && other->address().service == destination)
+      other && &other->bus() == &bus_ && bus_.AreSame(other->address().service, destination))
     return other->address().path;
   std::erase_if(entries_, [](const auto& entry) { return entry.second.component.expired(); });
   for (const auto& [path, entry] : entries_)

@@ -192,6 +192,7 @@ int CarryOut(Interpreter& in, VltBlock& block) {
     return 1;
   }
   ++in.builtins->commands;
+  const Scratch::Mark mark = in.scratch.Top();  // nobody else clears it where no program runs
   std::string refused;
   const std::optional<Error> failed = Protected(in, [&] {
     try {
@@ -202,6 +203,7 @@ int CarryOut(Interpreter& in, VltBlock& block) {
       refused = failure.text;
     }
   });
+  in.scratch.GoBack(mark);
   if (failed) refused = "<Execute Error: " + std::to_string(static_cast<int>(*failed)) + ">";
   if (refused.empty()) return 1;
   if (isTraced) in.host->Trace("VltCommand return error: " + refused);

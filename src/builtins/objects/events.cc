@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/number_text.h"
 #include "base/text.h"
 #include "builtins/objects/member_access.h"
 #include "builtins/objects/objects.h"
@@ -193,12 +194,20 @@ bool Events::Perform(Interpreter& in, int32_t from, std::string_view event, Argu
                 std::move(arguments));
 }
 
+// A value may be of any type. As a text the method hears of each.
+static void GiveTexts(const MethodDef& method, Arguments& arguments) {
+  uint64_t kinds = method.signature;  // the last one first
+  for (auto at = arguments.rbegin(); at != arguments.rend() && kinds > 1; ++at, kinds >>= 1)
+    if (!(kinds & 1) && at->kind == Kind::Number) *at = Argument(NumberToText({}, {}, at->number));
+}
+
 bool Events::PerformOther(Interpreter& in, int32_t source, std::string_view event,
                           Arguments arguments) {
   const auto other = others_.find(source);
-  return Answer(in, 0,
-                other == others_.end() ? nullptr : FindBinding(other->second.bindings, event),
-                std::move(arguments));
+  const EventBinding* const found =
+      other == others_.end() ? nullptr : FindBinding(other->second.bindings, event);
+  if (found && found->method) GiveTexts(*found->method, arguments);
+  return Answer(in, 0, found, std::move(arguments));
 }
 
 bool Events::HasMethod(int32_t otherSource, std::string_view event) {

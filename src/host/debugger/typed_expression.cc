@@ -1,7 +1,7 @@
 #include "host/debugger/typed_expression.h"
 
 #include "base/meanwhile.h"
-#include "channels/channels.h"
+#include "channels/state.h"
 #include "core/code.h"
 #include "core/command_mode.h"
 #include "core/compiler.h"
@@ -73,8 +73,10 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
   const Scratch::Mark mark = in.scratch.Top();
   const LastError before = in.errors;
   Result result;
+  Deeds& deeds = StateOf(in).deeds;
   {
     RequestGuard request(in);
+    const Meanwhile apart(deeds, Deeds());  // it is no part of the statement, which may run again
     NestedEvaluation nested(in);
     Compile(in);
     if (value_) {
@@ -92,6 +94,7 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
       result.state = withoutValue_;
     }
   }
+  if (!deeds.IsEmpty()) in.Request(kPendingAgain);
   static_cast<LastError&>(in.errors) = before;
   in.scratch.GoBack(mark);
   return result;

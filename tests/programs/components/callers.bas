@@ -12,6 +12,7 @@ DEF CLASS "Shop"
   METHOD Visit() VISIT
   METHOD Echo(N) ECHO
   METHOD Said(N,A$) SAID FOR EVENT "Said"
+  METHOD Changed(A$) CHANGED FOR EVENT "Changed"
 END_DEF
 CALL$="$VLT_BUILD/vltwin call </dev/null -ARG "; DIM %SAID$[30]
 KEYED "stock",5,0,-60,OPT="1"; OPEN (1)"stock"; WRITE (1,KEY="bolt")1000; WRITE (1,KEY="nut")5
@@ -47,6 +48,13 @@ FOR N=1 TO 30; C'Order(N); NEXT N
 WHILE %SAID$[30]<>%SAID$[1] OR LEN(%SAID$[1])<40; WAIT .01; WEND
 FOR N=1 TO 30; WRONG=WRONG+(%SAID$[N]<>%SAID$[1]); NEXT N; PRINT WRONG," ",%SAID$[1]
 ! =>  0 ordered:Mary paid:Mary packed:Mary shipped:Mary
+! A value that may be of any type comes as the text that the method wants.
+C'Change; WHILE LEN(%CHANGED$)<12; WAIT .01; WEND; PRINT %CHANGED$    ! => 7 seven 7.5 
+! An object that it has given is its own when it comes back, and an array of one type a list of that type.
+O=C'Newest; PRINT C'Pay$(*O)                                          ! => /org/example/Clerk
+DEF OBJECT A,"*VARARRAY"; R=C'VltAllocRecord("a{sv}")
+FOR N=1 TO 5; A'CreateEx(MID("SIDBV",N,1),2); EXECUTE "R'List"+STR(N)+".PUT(*A)"; NEXT N; PRINT C'Types$(*R)
+! => as ai ad ab av
 END
 SELL: ENTER N; EXTRACT (1,KEY="bolt")LEFT; WAIT .002; WRITE (1,KEY="bolt")LEFT-N; RETURN LEFT-N
 GO: Gone=Gone+1; RETURN Gone
@@ -57,4 +65,5 @@ SAVE: TRANSACTION SAVE; RETURN 1
 SLEEP: WAIT 1; RETURN 1
 VISIT: DEF OBJECT Home,"[global]Home"; RETURN 1
 ECHO: ENTER N; RETURN Home'Ask(N)
+CHANGED: ENTER A$; %CHANGED$=%CHANGED$+A$+" "; RETURN
 SAID: ENTER N,A$; %SAID$[N]=%SAID$[N]+A$+":"+Clerk'Name$+" "; RETURN

@@ -1,7 +1,7 @@
 ! A statement that fails and runs again goes on where it failed: nothing is done twice, and nothing left out. Each ? is an
 ! operand that fails once; what is there afterwards must be what a run without an error leaves. Who goes on behind it finds
 ! that the next statement begins at its beginning.
-DIM V[0],U[1:5]
+DIM V[0],U[1:5]; CALL "tax"
 FOR CASE=1 TO 99
 READ_DATA TEXT$; IF TEXT$="" THEN BREAK
 FOR AT=0 TO LEN(TEXT$)
@@ -19,7 +19,7 @@ IF WAY>2 AND U[1]*U[2]*U[3]*U[4]*U[5]<>1 THEN PRINT LINE$,"; ",NEXT$,": ",U{ALL}
 NEXT WAY
 NEXT AT
 NEXT CASE
-PRINT CASE-1,RUNS ! =>  21 144
+PRINT CASE-1,RUNS ! =>  23 152
 
 ! What stands there is not printed again, unless something else was printed behind it.
 SETERR PRINTS
@@ -42,7 +42,17 @@ READ (2,KEY="1")I
 %BAD=1; T{1:3}=FNNEXT+V[%BAD*(T[1]=5)]; PRINT T[1],T[2],T[3] ! =>  5 6 7
 SAYS=1; READ (2,KEY="1")I; %BAD=1; PRINT FNNEXT,V[%BAD],FNNEXT ! =>  2mended
 ! =>  2 0 3
+
+! An event between two statements is no part of either.
+SETERR TICKED; DEF OBJECT E,"*system"; ON EVENT FROM E PROCESS %TAX; ENABLE EVENT TIME_OF_DAY=.01; %OK=1
+WHILE %TICKS<40; N++; FOR I=1 TO MOD(N,7); NEXT I; RESTORE ITEMS
+READ_DATA A; X=FNITEM+1/%OK; IF X<>13 THEN WRONG++
+WEND; PRINT WRONG ! =>  0
 END
+TICKED: %OK=1; RETRY
+DEF FNITEM
+LOCAL N; READ_DATA N; RETURN N
+END_DEF
 DEF FNNEXT
 LOCAL N; READ (2)N; RETURN N
 END_DEF
@@ -91,6 +101,8 @@ DATA "EXECUTE ""PRINT (2)X++,?,X++; A=X"""
 DATA "ASSIGN ""A""=FNTAKEN(0),""X""=FNTAKEN(?),""Y""=FNTAKEN(?)+?"
 DATA "READ_DATA A,S[?],X,S[?+1]; READ_DATA Y"
 DATA "READ_DATA A,S[?]; X=FNTAKEN(?)+?; READ_DATA Y"
+DATA "READ_DATA A; X=%TAX'Twice(FNTAKEN(0))+?; READ_DATA Y"
+DATA "READ_DATA A; X=%TAX'Rate()+FNTAKEN(0)+?; READ_DATA Y"
 DATA "EXECUTE ""A+=10;X+=?;S[1]+=1,S[2]+=?"""
 DATA "EXECUTE ""A+=10; EXECUTE """"X+=?; Y+=?"""""""
 DATA "OPEN (4)""e1"",(5+?)""e2"",(6)MID(""e3"",?+1)"
@@ -98,3 +110,4 @@ DATA "OPEN (4)""e1"",(5)""e2"",(6)""e3""; CLOSE (4),(?+5),(?+6)"
 DATA "ERASE ""e1"",MID(""e2"",?+1),""e3"""
 DATA "FOR I=1 TO 3; S[I]+=1,A+=?+I; NEXT I"
 DATA ""
+ITEMS: DATA 11,12,13,14

@@ -83,6 +83,7 @@ TEST_F(CommandTest, LinesThatHaveRunTakeNoMemory) {
     for (int i = 0; i < count; ++i) {
       ASSERT_EQ(Do(VLT_EXECUTE, {"A=1; B$=\"x\""}), 1);
       ASSERT_EQ(Do(VLT_EXECUTE, {"10 PRINT A"}), 1);
+      ASSERT_EQ(Do(VLT_EVALUATE, {"UPPER(DIM(1000,B$))"}), 1);
     }
     Release();
   };

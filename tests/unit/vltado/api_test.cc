@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <thread>
+#include <vector>
 
 #include "vltado/vltado.h"
 
@@ -68,6 +70,21 @@ TEST(AdoHandles, AreCheckedAndCounted) {
   VltAdoLockConnection(connection);
   EXPECT_EQ(VltAdoFreeHandle(1, connection), kNoHandle);
   for (int16_t expected : {0, 0, 0, -2}) EXPECT_EQ(VltAdoFreeHandle(2, connection), expected);
+}
+
+TEST_F(Ado, EachThreadMakesAndFreesItsOwn) {
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([this] {
+      for (int n = 0; n < 5000; ++n) {
+        VltAdoHandle own = nullptr, other = nullptr;
+        EXPECT_EQ(VltAdoAllocStatment(connection, &own), 0);
+        EXPECT_EQ(VltAdoAllocConnection(&other), 0);
+        EXPECT_EQ(VltAdoFreeHandle(2, other), 0);
+        EXPECT_EQ(VltAdoFreeHandle(3, own), 0);
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST_F(Ado, RowsComeOneAfterTheOther) {

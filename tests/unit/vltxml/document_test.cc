@@ -78,6 +78,8 @@ TEST(Document, NewElementsComeInTheEncodingOfTheFile) {
        "<n a=\"&#8364;\">M\xFC &lt; 5 &#8364;</n>"},
       {"Windows", "<?xml version='1.0' encoding='windows-1252'?>" + body,
        "<n a=\"\x80\">M\xFC &lt; 5 \x80</n>"},
+      {"Vietnamese", "<?xml version='1.0' encoding='windows-1258'?>" + body,
+       "<n a=\"\x80\">M\xFC &lt; 5 \x80</n>"},
       {"Cyrillic", "<?xml version='1.0' encoding='koi8-r'?>" + body,
        "<n a=\"&#8364;\">M&#252; &lt; 5 &#8364;</n>"},
       {"UTF-16 LE", Utf16(body, false), std::string("<\0n\0 \0a\0=\0\"\0\xAC\x20", 14)},
