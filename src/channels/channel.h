@@ -122,6 +122,9 @@ struct ChannelData {
   int defaultKey = 0;
   std::vector<std::string> keyNames;  // by number; may be shorter than the keys are many
 
+  // Some fields have bytes that may be separators, see BytesBehind.
+  bool hasByteFields = false;
+
   // Field lists: the one that statements without a list use, and those that the file itself offers.
   std::shared_ptr<StoredFieldList> fieldList, ownList, otherList, thirdList;
 
@@ -159,6 +162,9 @@ class Channel : public ChannelData {
   virtual Answer Read(const Request& request, std::string_view& record);
   virtual Answer Write(const Request& request, std::string_view record);
   virtual Answer Remove(const Request& request);
+  // So many bytes has the field of a record that begins behind these ones, whatever they are; 0: it ends with a
+  // separator. Lists that give it no format of its own go by that.
+  virtual size_t BytesBehind(std::string_view /*before*/) const { return 0; }
 
   // Go to the record that the statement names, before its own work begins. A kind that does so as
   // part of that work leaves them empty.

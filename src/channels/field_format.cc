@@ -7,6 +7,7 @@
 #include "base/number_text.h"
 #include "base/tagged_field.h"
 #include "base/text.h"
+#include "channels/channel.h"
 #include "channels/state.h"
 #include "core/text_style.h"
 
@@ -161,18 +162,25 @@ Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::str
   return value;
 }
 
+size_t BytesBehind(const Request& request, std::string_view before) {
+  const Channel* channel = request.channel;
+  return channel && channel->hasByteFields ? channel->BytesBehind(before) : 0;
+}
+
 }  // namespace
 
-Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view& record) {
+Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view whole,
+                std::string_view& record) {
   if (c.Accept(Token::ColonSubscript)) [[unlikely]]
     return TakeFormatted(in, c, request, record);
   if (request.separator < 0) {
     TaggedField field = TakeTaggedField(record);
     return field.isNumber ? Value(field.number) : Value(field.text);
   }
-  const size_t end = FindByte(record, request.separator);
+  const size_t bytes = BytesBehind(request, whole.substr(0, whole.size() - record.size()));
+  const size_t end = bytes ? bytes : FindByte(record, request.separator);
   std::string_view field = record.substr(0, end);
-  record.remove_prefix(end == record.npos ? record.size() : end + 1);
+  record.remove_prefix(end >= record.size() ? record.size() : end + 1);
   return field;
 }
 
@@ -370,6 +378,11 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Reque
 
 void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request& request,
                  const Value& value, std::string& record) {
+  const size_t begin = record.size(), bytes = BytesBehind(request, record);
+  if (bytes && value.IsText() && TrimRight(value.text, '\0').size() > bytes)
+    RaiseErrorQuoting(in, Error::SystemCall,
+                      "The record has room for " + std::to_string(bytes) +
+                          " bytes there, and not " + std::to_string(value.text.size()));
   if (c.Accept(Token::ColonSubscript)) [[unlikely]]
     return AppendFormatted(in, c, Cursor(in, c.InLine(), item), request, value, record);
   if (request.separator == -1) {
@@ -387,6 +400,7 @@ void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request&
     char text[kMostNumberText];
     record.append(text, WriteNumber(in.arithmetic, TextStyle(in), value.number, text));
   }
+  if (bytes) record.resize(begin + bytes);
   if (request.separator >= 0) record += static_cast<char>(request.separator);
 }
 

@@ -10,9 +10,10 @@
 
 namespace vlt {
 
-// Takes the next field off the front of a record; the cursor stands behind the item. A field behind
-// the record's end is empty.
-Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view& record);
+// Takes the next field off the front of a record, of which `whole` is all; the cursor stands behind the item. A field
+// behind the record's end is empty.
+Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view whole,
+                std::string_view& record);
 
 // Adds the value of an item, behind which the cursor stands, to a record, with what ends its field.
 void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request& request,

@@ -114,16 +114,17 @@ void AssignWhole(Interpreter& in, Cursor& c, Request& request, std::string_view 
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record) {
   if (request.wholeRecord) return AssignWhole(in, c, request, record);
   if (request.separator > 0) record = TrimRight(record, '\0');
+  const std::string_view whole = record;
   FieldListWalk walk(in, c, request);
   while (walk.Next()) {
     if (c.Accept(Token::Star)) {
-      TakeField(in, c, request, record);
+      TakeField(in, c, request, whole, record);
       continue;
     }
     if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::FieldList);
     walk.ForEachElement([&] {
       Place place = c.Target();
-      StoreField(in, c, place, TakeField(in, c, request, record));
+      StoreField(in, c, place, TakeField(in, c, request, whole, record));
     });
   }
 }

@@ -124,7 +124,9 @@ constexpr Database kMariaDb = {
         "FROM information_schema.columns WHERE (extra LIKE '%auto_increment%' "
         "OR generation_expression<>'') AND table_name=?",
     .lastNumber = "LAST_INSERT_ID()",
-    .keepsZero = "SET STATEMENT sql_mode=CONCAT(@@sql_mode,',NO_AUTO_VALUE_ON_ZERO') FOR ",
+    .keepsZero =
+        "SET @varlenta_mode=@@sql_mode,sql_mode=CONCAT(@@sql_mode,',NO_AUTO_VALUE_ON_ZERO')",
+    .wishesByZero = "SET sql_mode=@varlenta_mode",
     .emptyRow = " () VALUES ()",
     .wholeSingle = "+0e0",
     .countsChanged = true,
@@ -144,7 +146,6 @@ constexpr Database kMariaDb = {
 constexpr Database MySql() {
   Database mysql = kMariaDb;
   mysql.name = "MySQL";
-  mysql.keepsZero = {};
   return mysql;
 }
 

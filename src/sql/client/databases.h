@@ -44,7 +44,8 @@ struct Database {
   std::string_view filled;
   std::string_view returning;   // behind an INSERT: it gives the columns that are named then
   std::string_view lastNumber;  // that a new row has got, where it doesn't
-  std::string_view keepsZero;   // in front of an INSERT: 0 is no wish for the next number
+  // Statements around an INSERT that brings a 0, which is else a wish for the next number.
+  std::string_view keepsZero, wishesByZero;
   std::string_view emptyRow = " DEFAULT VALUES";
 
   std::string_view substring = "SUBSTR(";

@@ -324,19 +324,4 @@ bool Conversion::IsZero(const Column& column, std::string_view field) const {
   return number && number->text.find_first_not_of("+-.0") == std::string::npos;
 }
 
-bool Conversion::ShowsAll(const Column& column, std::string_view value, char separator) const {
-  if (IsNumber(column, value) && column.form == Form::kUsual) return true;
-  if (column.facts.isLiteral)
-    return TrimRight(FieldText(column, value, separator)) == TrimRight(ReadLiteral(value).text);
-  try {
-    std::string made, other;
-    const Value back = ToValue(column, FieldText(column, value, separator));
-    if (column.IsNumber())
-      return back && PlainNumber(back->text, made) == PlainNumber(value, other);
-    return TrimRight(back ? std::string_view(back->text) : "") == TrimRight(value);
-  } catch (const ValueError&) {
-    return false;
-  }
-}
-
 }  // namespace vlt::sql

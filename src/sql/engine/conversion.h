@@ -33,6 +33,7 @@ struct Column {
   }
   // There bytes are filled up that are fewer.
   bool IsFilledUp() const { return IsBinary() && form == Form::kUsual; }
+  bool HasBytes() const { return IsFilledUp() || form == Form::kHex; }
   bool hasLength = false;  // given in the layout
 };
 
@@ -86,8 +87,12 @@ class Conversion {
   bool IsAsGiven(const Column& column, std::string_view field,
                  std::optional<std::string_view> value, char separator) const;
   bool IsZero(const Column& column, std::string_view field) const;
-  // The field has all that the value has.
-  bool ShowsAll(const Column& column, std::string_view value, char separator) const;
+  // Only the blanks at its end are gone, where records show them.
+  bool HasLostBlanks(const Column& column, std::string_view field, std::string_view value,
+                     char separator) const {
+    return options_.keepsBlanks && column.facts.type == ColumnFacts::Type::kText &&
+           field.size() < FieldText(column, value, separator).size();
+  }
 
   bool HasPlainDates(const Column& column) const {
     return column.facts.IsDate() && options_.dates == DateForm::kText && options_.dateMask.empty();

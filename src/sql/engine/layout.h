@@ -13,6 +13,7 @@
 // and between them "," or, within a field, "+". Columns that share a field have a fixed length there.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -67,7 +68,12 @@ class Layout {
     size_t column;
     std::string_view text;
   };
-  std::vector<Found> Fields(std::string_view record, char separator) const;
+  std::vector<Found> Fields(std::string_view record, char separator) const {
+    return Fields(record, separator, nullptr);
+  }
+  // The length of the field that begins behind the start of a record, where it has bytes that may be separators.
+  size_t BytesBehind(std::string_view start, char separator) const;
+  bool HasBytes() const { return std::ranges::any_of(columns_, &Column::HasBytes); }
 
   // Values by their columns.
   struct Part {
@@ -105,6 +111,8 @@ class Layout {
     size_t column, start, length;
   };
 
+  // `next`: of the start of a record, the field behind it, where that is known.
+  std::vector<Found> Fields(std::string_view record, char separator, const Field** next) const;
   size_t Find(std::string_view name, Error otherwise) const;
   void AddLayout(std::string_view text, const std::vector<ColumnFacts>& facts, bool isApart);
   size_t AddColumn(const ColumnFacts& facts, std::string_view form);

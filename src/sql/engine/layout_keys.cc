@@ -47,7 +47,7 @@ std::string Layout::JoinKey(const Key& key, std::vector<std::string> parts) cons
     if (column.IsNumber() && column.form == Form::kUsual) {
       value.erase(0, value.find_first_not_of(' '));
       if (value.size() > length) value.erase(0, value.size() - length);
-      value.insert(0, length - value.size(), '0');
+      value.insert(0, length - value.size(), value.empty() ? ' ' : '0');  // no number is not 0
     } else if (i + 1 < key.segments.size()) {
       value.resize(length, fill);
     }

@@ -168,7 +168,23 @@ std::string_view Layout::TakeField(const Field& field, std::string_view& record,
   return text;
 }
 
-std::vector<Layout::Found> Layout::Fields(std::string_view record, char separator) const {
+size_t Layout::BytesBehind(std::string_view start, char separator) const {
+  const Field* next = nullptr;
+  Fields(start, separator, &next);
+  size_t length = 0;
+  bool hasBytes = false;
+  const Field* const end = fields_.data() + fields_.size();
+  for (bool isFixed = next != nullptr; isFixed && next != end; ++next) {
+    isFixed = next->isFixed;
+    const bool isLiteral = next->column == kLiteral;
+    length += isLiteral ? next->literal.size() : static_cast<size_t>(columns_[next->column].length);
+    hasBytes |= !isLiteral && columns_[next->column].HasBytes();
+  }
+  return hasBytes ? length : 0;
+}
+
+std::vector<Layout::Found> Layout::Fields(std::string_view record, char separator,
+                                          const Field** next) const {
   const std::string_view whole = record;
   std::vector<Found> found;
   auto textOf = [&found](size_t column) {
@@ -176,6 +192,7 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
     return known == found.end() ? std::string_view() : known->text;
   };
   int type = -1;
+  bool hasEnded = true;  // the field before
   for (const Field& field : fields_) {
     if (field.type >= 0 && type < 0) {  // behind the fields that all records have
       std::string start(typeParts_.empty() ? whole : "");
@@ -183,11 +200,18 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
         const std::string_view text = textOf(part.column);
         start += text.substr(std::min(part.start, text.size()), part.length);
       }
-      if ((type = FindType(start)) < 0) Fail(kNoTypeToWrite);
+      type = FindType(start);
+      if (type < 0 && next) return found;
+      if (type < 0) Fail(kNoTypeToWrite);
     }
     if (field.type >= 0 && field.type != type) continue;
-    if (record.empty()) break;
+    if (record.empty()) {
+      if (hasEnded && next) *next = &field;
+      break;
+    }
+    const size_t before = record.size();
     const std::string_view text = TakeField(field, record, separator);
+    hasEnded = field.isFixed || text.size() + record.size() < before;
     if (field.column == kLiteral || std::ranges::count(found, field.column, &Found::column))
       continue;
     const bool isFilledUp = columns_[field.column].IsFilledUp();

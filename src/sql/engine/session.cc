@@ -379,7 +379,7 @@ class Part : public TransactionPart {
       if (!first) first = failed;
       state_->changed.erase(state_->changed.begin());
     }
-    if (how == Client::Turn::kRollBack) state_->allChangedAt = state_->changes;
+    if (how == Client::Turn::kRollBack) state_->allChangedAt = state_->undoneAt = state_->changes;
     state_->inTransaction = false;
     state_->TellHolders(how == Client::Turn::kCommit);
     if (!first) return;

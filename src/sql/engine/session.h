@@ -121,9 +121,10 @@ struct State {
   std::vector<SessionPtr> changed;
   bool inTransaction = false;
 
-  uint64_t changes = 0;  // by this interpreter: what was read before one may be out of date
+  uint64_t changes = 1;  // by this interpreter: what was read before one may be out of date
   std::map<std::string, uint64_t> changedAt;  // the last one of each table, by that count
   uint64_t allChangedAt = 0;                  // by statements of the program, or by RESTORE
+  uint64_t undoneAt = 1;  // by RESTORE alone: what was read before it may never have been final
   std::map<std::string, Defaults, std::less<>> defaults;  // by the section of the settings
   std::map<std::string, std::weak_ptr<RecordCache>> caches;
   // Channels with a record that the transaction holds: told when it ends, and whether its changes count.

@@ -156,6 +156,7 @@ class StatementChannel : public SqlChannel {
 
   void TakeTurn(Client::Turn turn, const Statement& statement) {
     session_->RunTurn(turn, statement, rows_);
+    if (turn == Client::Turn::kRollBack) state_->undoneAt = state_->changes;
     const bool isEnd = turn != Client::Turn::kBegin && !state_->inTransaction;
     if (isEnd) state_->TellHolders(turn == Client::Turn::kCommit);
   }

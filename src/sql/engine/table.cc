@@ -286,20 +286,16 @@ Place Table::Complete(size_t key, Place values) const {
   return values;
 }
 
-bool Table::IsBlank(const Key::Segment& segment, const Value& value,
-                    std::string_view& other) const {
-  const Column& column = ColumnOf(segment);
-  if (!column.facts.takesNull) return false;
-  other = column.IsNumber() ? "0" : "''";
-  return column.IsNumber() ? value == "0" : !value && column.facts.type == ColumnFacts::Type::kText;
+bool Table::IsBlankText(const Key::Segment& segment, const Value& value) const {
+  const ColumnFacts& facts = ColumnOf(segment).facts;
+  return !value && facts.takesNull && facts.type == ColumnFacts::Type::kText;
 }
 
 bool Table::HasBlank(size_t key, const Place& given) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
-  std::string_view other;
   for (size_t i = 0; i < segments.size(); ++i)
-    if (IsBlank(segments[i], values[i], other)) return true;
+    if (IsBlankText(segments[i], values[i])) return true;
   return false;
 }
 
@@ -315,13 +311,12 @@ Statement Table::WithKey(size_t key, const Place& given, Blank blank) const {
   Statement s = Select(maySeveral ? 2 : 0, static_cast<int>(key));
   for (size_t i = 0; i < segments.size(); ++i) {
     const std::string& name = ColumnOf(segments[i]).sorted;
-    std::string_view other;
     s += i ? " AND " : " WHERE ";
     if (segments[i].letters && values[i]) {
       ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += name) += ") = ";
       AddValue(s, segments[i], values[i]);
-    } else if (blank == Blank::kAny && IsBlank(segments[i], values[i], other)) {
-      s += "(" + name + " IS NULL OR " + name + " = " + std::string(other) + ")";
+    } else if (blank == Blank::kAny && IsBlankText(segments[i], values[i])) {
+      s += "(" + name + " IS NULL OR " + name + " = '')";
     } else {
       AddEqual(s, segments[i], values[i]);
     }
@@ -421,7 +416,7 @@ Statement Table::LastNumbered(const Column& column) const {
 }
 
 Statement Table::Insert(const std::vector<Layout::Part>& parts, const std::vector<Implied>& implied,
-                        bool givesRow, bool keepsZero) const {
+                        bool givesRow) const {
   std::vector<const Implied*> others;
   for (const Implied& one : implied) {
     const auto isIt = [&](const Layout::Part& part) {
@@ -429,8 +424,7 @@ Statement Table::Insert(const std::vector<Layout::Part>& parts, const std::vecto
     };
     if (std::ranges::none_of(parts, isIt)) others.push_back(&one);
   }
-  Statement s(keepsZero ? database_.keepsZero : "");
-  (s += "INSERT INTO ") += name_;
+  Statement s("INSERT INTO " + name_);
   const char* before = " ( ";
   for (const Layout::Part& part : parts) {
     (s += before) += layout_.Columns()[part.column].quoted;

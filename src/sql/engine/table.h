@@ -46,8 +46,7 @@ class Table {
     return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
-  // What a program asks for by a key. A blank part of it means no value, or an empty text as well. A missing number
-  // shows there as zero, so that zero may mean none.
+  // What a program asks for by a key. A blank part of it means no value, or an empty text as well.
   enum class Blank : uint8_t { kNoValue, kAny };
   Statement WithKey(size_t key, const Place& values, Blank blank) const;
   bool HasBlank(size_t key, const Place& values) const;  // so that both may be meant
@@ -74,7 +73,7 @@ class Table {
   };
   // `givesRow`: as it stands in the table then, where the database can do that.
   Statement Insert(const std::vector<Layout::Part>& parts, const std::vector<Implied>& implied,
-                   bool givesRow, bool keepsZero) const;
+                   bool givesRow) const;
   // The row that has just got a number there.
   Statement LastNumbered(const Column& column) const;
   Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
@@ -100,8 +99,7 @@ class Table {
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
-  // Two values look like this one in a key: none, and what `other` becomes.
-  bool IsBlank(const Key::Segment& segment, const Value& value, std::string_view& other) const;
+  bool IsBlankText(const Key::Segment& segment, const Value& value) const;
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

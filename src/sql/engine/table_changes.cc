@@ -13,6 +13,22 @@
 namespace vlt::sql {
 namespace {
 
+constexpr size_t kSome = 40;  // characters that a wholly new text doesn't have
+
+// Of the start of a longer text that a record shows. `isSame`: it stands in the place of that one, and not in another
+// record. Pictures may have anything in common.
+bool IsMadeOf(const Column& column, std::string_view text, std::string_view shown, bool isSame) {
+  if (!isSame) return shown.size() >= kSome && text.find(shown) != text.npos;
+  if (column.IsBinary()) return !WithoutFilling(text).empty();
+  const bool isBytes = column.facts.type == ColumnFacts::Type::kBytes;
+  const size_t run =
+      isBytes ? std::min(shown.size(), kSome) : std::clamp<size_t>(shown.size() / 3, 1, kSome);
+  const size_t step = run < kSome ? 1 : run;
+  for (size_t at = isBytes ? shown.size() - run : 0; at + run <= shown.size(); at += step)
+    if (text.find(shown.substr(at, run)) != text.npos) return true;
+  return false;
+}
+
 bool IsNumbered(Filling filling) {
   return filling >= Filling::kMissing && filling <= Filling::kAnyNumber;
 }
@@ -21,7 +37,7 @@ bool IsNumbered(Filling filling) {
 
 TableChannel::Row TableChannel::InHand() const {
   if (!position_.HasRecord()) return {};
-  return {&position_.InHand(), position_.Row(),
+  return {&position_.InHand(), position_.Row(), position_.AsOf(),
           std::max(changedAt_, state_->allChangedAt) <= position_.AsOf()};
 }
 
@@ -64,17 +80,6 @@ bool TableChannel::HasPrimaryKey(bool mustKnow) {
 }
 
 // --- From records to columns
-
-// The row may have more than the record shows there: the rest of a long text, a letter without a byte, or the time of
-// a day.
-bool TableChannel::MayBeMore(const Layout::Found& field) const {
-  const sql::Column& column = Rows().Columns()[field.column];
-  if (std::ranges::count(table_.Order(0), field.column, &Key::Segment::column)) return false;
-  if (column.facts.IsDate()) return column.facts.type == ColumnFacts::Type::kTime;
-  if (column.IsNumber()) return column.IsBinary();
-  return field.text.size() >= static_cast<size_t>(column.most) ||
-         field.text.find('?') != field.text.npos;
-}
 
 // Of a list of fields: there a number without a value shows as 0.
 bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
@@ -155,30 +160,46 @@ void TableChannel::NeedRoom(size_t column, const Value& value) const {
   if (!excess.empty()) RaiseFailure(in, {Trouble::kOther, excess, ""});
 }
 
-// Who adds a line to a text has only what the record shows of it: the rest would be lost. Pictures often begin alike.
-void TableChannel::NeedWhole(const Layout::Found& field, const Row& row) const {
-  constexpr size_t kSome = 40;  // characters that a wholly new text doesn't have
+// Who changes a text has only what the record shows of it: the rest would be lost.
+void TableChannel::NeedWhole(const Layout::Found& field, const Row& row, bool isSame) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const auto value = row.rows ? row.At(field.column) : std::nullopt;
-  if (!value || column.IsNumber() || column.facts.IsDate() || column.form != Column::Form::kUsual)
+  const bool isHex = column.form == Column::Form::kHex;
+  if (!value || column.IsNumber() || column.facts.IsDate() ||
+      !(isHex || column.form == Column::Form::kUsual))
     return;
+  const Literal literal = column.facts.isLiteral
+                              ? ReadLiteral(*value)
+                              : Literal{Literal::Kind::kText, std::string(*value)};
+  if (literal.kind == Literal::Kind::kNumber) return;
   const std::string shown = Rows().Values().FieldText(column, value, SeparatorOf(separator));
-  const std::string whole = column.facts.isLiteral ? ReadLiteral(*value).text : std::string(*value);
-  const size_t size = TrimRight(whole).size();
-  if (shown.empty() || size <= shown.size()) return;
-  const std::string_view start = std::string_view(shown).substr(0, kSome),
-                         end = std::string_view(shown).substr(shown.size() - start.size());
-  const bool hasStart =
-      column.facts.type == ColumnFacts::Type::kText && field.text.find(start) != field.text.npos;
-  if (!hasStart && field.text.find(end) == field.text.npos) return;
+  const std::string& whole = literal.text;
+  const bool isDigits = isHex && column.facts.type == ColumnFacts::Type::kText;
+  const size_t size = TrimRight(whole).size() / (isDigits ? 2 : 1);
+  if (shown.empty() || size <= shown.size() || !IsMadeOf(column, field.text, shown, isSame)) return;
   const std::string most = std::to_string(shown.size()), all = std::to_string(size);
+  const std::string form = isHex ? ":H" : column.IsBinary() ? ":B" : ":";
   RaiseFailure(in, {Trouble::kOther,
                     "The record shows " + most + " of the " + all + " characters that " +
                         column.name + " has: the rest would be lost. " +
-                        (column.most < Rows().Values().TextMax() ? "REC=" + column.name + ":" + all
+                        (column.most < Rows().Values().TextMax() ? "REC=" + column.name + form + all
                                                                  : "TEXTMAX=" + all) +
                         " shows them all",
                     ""});
+}
+
+// A copied record has the whole of a text of which it shows a part, and all letters of another one.
+Value TableChannel::Copied(const Layout::Found& field) const {
+  const Row hand = InHand();
+  const sql::Column& column = Rows().Columns()[field.column];
+  const auto value = hand.rows ? hand.At(field.column) : std::nullopt;
+  if (!value || column.IsNumber() || column.facts.IsDate() || !IsAsGiven(field, hand)) return {};
+  // And not alike by chance
+  const bool isSure = field.text.size() >= kSome || column.IsBinary() ||
+                      column.facts.type == ColumnFacts::Type::kBytes;
+  const bool isPart = hand.rows->IsLossy(hand.at, field.column) ||
+                      (isSure && field.text != *value) || field.text.find('\0') != field.text.npos;
+  return isPart ? hand.Whole(field.column) : Value();
 }
 
 TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key,
@@ -203,17 +224,22 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
     }
     if (IsFilled(field)) continue;
     const sql::Column& column = Rows().Columns()[field.column];
-    const bool isAsGiven = row.rows && IsAsGiven(field, row);
-    const auto old = isAsGiven ? row.At(field.column) : std::nullopt;
     const auto before = row.rows ? row.At(field.column) : std::nullopt;
-    const bool isKnown = old || (isAsGiven && column.IsNumber());
-    const Value value =
-        isKnown ? row.Whole(field.column) : Rows().Values().Changed(column, field.text, before);
-    if (!isKnown) NeedRoom(field.column, value);
-    if (!isAsGiven) NeedWhole(field, row);
-    const bool isMore = old && (row.rows->IsLossy(row.at, field.column) ||
-                                !Rows().Values().ShowsAll(column, *old, SeparatorOf(separator)));
-    parts.push_back({field.column, value, isMore || (isAsGiven && row.isNow && (old || !value))});
+    const bool isAsGiven = row.rows && IsAsGiven(field, row) &&
+                           !(before && Rows().Values().HasLostBlanks(column, field.text, *before,
+                                                                     SeparatorOf(separator)));
+    if (isAsGiven && (before || column.IsNumber())) {
+      parts.push_back({field.column, row.Whole(field.column), true});
+      continue;
+    }
+    Value value = Copied(field);
+    if (!value) {
+      NeedWhole(field, row, true);
+      NeedWhole(field, InHand(), false);
+      value = Rows().Values().Changed(column, field.text, before);
+      NeedRoom(field.column, value);
+    }
+    parts.push_back({field.column, value, isAsGiven && !value});
   }
   return parts;
 }
@@ -311,18 +337,18 @@ bool TableChannel::IsMeant(const Place& key, const Row& row) const {
 // Changes the row with that key. False when there is none. `row`: as it was read.
 bool TableChannel::Replace(const Fields& fields, const Place& key, Row row) {
   sql::Rows found;
-  const bool isCut = !row.isNow && std::ranges::any_of(fields, [this](const Layout::Found& field) {
-    return MayBeMore(field);
-  });
-  if (!row.rows || isCut) {
+  if (!row.rows || row.asOf < state_->undoneAt) {  // else the program has seen it so
     Run(table_.WithFirstKey(key), found);
-    const Row there{&found, 0};
+    const Row there{&found, 0, state_->changes, true};
     if (found.Count() == 0 || (!row.rows && !IsMeant(key, there))) return false;
     row = there;
   }
-  const Parts parts = PartsOf(fields, key, row);
+  Parts parts = PartsOf(fields, key, row);
+  // Another channel of this program may have changed it since: who writes all of it as it was puts it back.
+  if (!row.isNow && std::ranges::all_of(parts, &Layout::Part::isKept))
+    for (Layout::Part& part : parts)
+      part.isKept = std::ranges::count(table_.Order(0), part.column, &Key::Segment::column) > 0;
   if (!Update(parts, key)) return false;
-  row.isNow = row.isNow || found.Count() > 0;
   Written(parts, row, {});
   return true;
 }
@@ -356,23 +382,30 @@ std::optional<Failure> TableChannel::Insert(const Parts& parts, const Place& key
   bool isPartial = false;
   for (size_t i = 0; i < Rows().Keys().size(); ++i)
     isPartial |= std::ranges::any_of(table_.Order(i), isMissing, &Key::Segment::column);
-  const bool keepsZero = std::ranges::any_of(parts, [this](const Layout::Part& part) {
+  const Database& kind = session_->Kind();
+  const bool bringsZero = std::ranges::any_of(parts, [this](const Layout::Part& part) {
     return filled_[part.column] == Filling::kZero && part.value == "0";
   });
-  std::optional<Failure> duplicate;
+  const auto tell = [&](std::string_view setting) {
+    sql::Rows none;
+    if (bringsZero && !setting.empty()) RunChange(Statement(setting), none);
+  };
+  std::optional<Failure> failed;
   Guarded(in, [&] {
-    for (;;) {
+    tell(kind.keepsZero);
+    do {
+      failed.reset();
       try {
-        RunChange(Note(table_.Insert(parts, implied_, isPartial, keepsZero)), row);
-        break;
+        RunChange(Note(table_.Insert(parts, implied_, isPartial)), row);
       } catch (const Failure& failure) {
-        if (failure.trouble == Trouble::kNoValue && FindImplied()) continue;
-        if (failure.trouble != Trouble::kDuplicate) throw;
-        duplicate = failure;
-        return;
+        failed = failure;
       }
-    }
-    if (!isPartial || row.Count() > 0) return;
+    } while (failed && failed->trouble == Trouble::kNoValue && FindImplied());
+    const bool isOver =
+        failed && (failed->trouble == Trouble::kLost || failed->trouble == Trouble::kUndone);
+    if (!isOver) tell(kind.wishesByZero);
+    if (failed && failed->trouble != Trouble::kDuplicate) throw Failure(*failed);
+    if (failed || !isPartial || row.Count() > 0) return;
     size_t numbered = 0;
     while (numbered < filled_.size() && !(IsNumbered(filled_[numbered]) && isMissing(numbered)))
       ++numbered;
@@ -381,8 +414,8 @@ std::optional<Failure> TableChannel::Insert(const Parts& parts, const Place& key
                                          : table_.WithFirstKey(key),
                row);
   });
-  if (!duplicate) Count(Counter::kInserts);
-  return duplicate;
+  if (!failed) Count(Counter::kInserts);
+  return failed;
 }
 
 // Columns that must have a value, and have no default: REC= may leave them out. Servers that aren't strict give them one.
@@ -417,7 +450,7 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
   // A new row has values that the database gives where the record had none.
   const bool isKnown = before.rows ? before.isNow : parts.size() == columns_->size();
   const Place place = position_.From(key_);
-  position_.Take(row, 0, isKnown ? state_->changes : 0);
+  position_.Take(row, 0, isKnown ? state_->changes : before.asOf);
   // The rows read ahead are good as long as this one stays where it was.
   if (before.isNow && changesThen_ + 1 == state_->changes && position_.From(key_) == place) {
     position_.LeavePage();
@@ -446,6 +479,7 @@ Answer TableChannel::Remove(const Request& request) {
   Undisturbed(key, [&] { ChangeOne(table_.Remove(key), key, done); });
   if (done.changed == 0) return Answer::kNoRecord;
   Count(Counter::kDeletes);
+  told_.place.clear();
   NewPage();
   if (isGiven) {
     position_.Take(row, 0, 0);

@@ -74,6 +74,7 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
   const Layout& layout = Rows();
   recordSize = bufferSize = layout.RecordSize();
   readOnly = readOnly || options.readsOnly;
+  hasByteFields = layout.HasBytes();
   highestKey = std::max(static_cast<int>(layout.Keys().size()) - 1, 0);
   keyIsApart = options.keyIsApart;
   for (const auto& key : layout.Keys()) keyNames.push_back(key.name);
@@ -136,7 +137,20 @@ void TableChannel::UseKey(const Request& request) {
   NewPage();
 }
 
+// Rows that differ may look alike in a key: by no text and an empty one, by letters that no byte stands for, or by blanks
+// at the end. Who asks by the key of the row in hand, or of the one that he was told of last, means that one.
+Place TableChannel::Known(size_t key, std::string_view text) const {
+  if (table_.HasLetters(key)) return {};
+  if (!told_.place.empty() && told_.key == key && told_.text == text) return told_.place;
+  if (!position_.HasRecord()) return {};
+  Place place = position_.Of(key);
+  place.resize(Rows().Keys()[key].segments.size());
+  return Rows().KeyText(Rows().Keys()[key], place) == text ? place : Place();
+}
+
 Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
+  if (bound == Bound::kNone)
+    if (Place known = Known(key, text); !known.empty()) return known;
   const auto& segments = Rows().Keys()[key].segments;
   Place values = Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'), bound);
   for (size_t i = 0; i < values.size(); ++i)
@@ -160,8 +174,10 @@ Value TableChannel::AsStored(const sql::Column& column, Value value, Bound bound
 }
 
 Answer TableChannel::GiveKey(const Place& place, std::string_view& key) {
-  keyText_ = Rows().KeyText(Rows().Keys()[key_], place);
-  key = keyText_;
+  const sql::Key& ours = Rows().Keys()[key_];
+  told_ = {key_, Rows().KeyText(ours, place), place};
+  told_.place.resize(ours.segments.size());
+  key = told_.text;
   return Answer::kDone;
 }
 
@@ -286,16 +302,19 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   if (isNextTold_ && wanted.size() == segments && IsFresh()) {
     Place next = table_.PlaceOf(key_, page_, next_);
     next.resize(segments);
+    const bool isExact = next == wanted;
     for (Value& value : next)
       if (value) value = value->Bytes();
-    if (next == wanted) {
+    if (isExact || next == wanted) {
       Take(next_++);
       return Found(record);
     }
   }
   const bool mayKeep = cache_ && request.statement != Token::Extract &&
                        (key_ == 0 || driver_.prefix.caching == Caching::kAllKeys);
-  const std::string name = std::to_string(key_) + '\n' + std::string(request.key);
+  std::string name = std::to_string(key_);
+  for (const Value& value : wanted)
+    name += value ? ' ' + std::to_string(value->text.size()) + '=' + value->text : " none";
   if (const sql::Rows* kept = mayKeep ? cache_->Find(name, state_->changes) : nullptr) {
     NewPage() = *kept;
   } else {

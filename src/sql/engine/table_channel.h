@@ -28,6 +28,9 @@ class TableChannel : public SqlChannel {
   Answer Read(const Request& request, std::string_view& record) override;
   Answer Write(const Request& request, std::string_view record) override;
   Answer Remove(const Request& request) override;
+  size_t BytesBehind(std::string_view before) const override {
+    return Rows().BytesBehind(before, SeparatorOf(separator));
+  }
   void Purge(const Request&) override;
 
   // The record is looked for by the statement's own work.
@@ -66,6 +69,7 @@ class TableChannel : public SqlChannel {
   void NeedKey();
   void UseKey(const Request& request);
   using Bound = Layout::Bound;
+  Place Known(size_t key, std::string_view text) const;
   Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
   Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
   Answer GiveKey(const Place& place, std::string_view& key);
@@ -115,7 +119,8 @@ class TableChannel : public SqlChannel {
   struct Row {  // in a table, as it was read
     const sql::Rows* rows = nullptr;
     size_t at = 0;
-    bool isNow = false;  // nobody here has changed it since
+    uint64_t asOf = 0;   // how many changes by this program it has seen
+    bool isNow = false;  // there were none since
     std::optional<std::string_view> At(size_t column) const { return rows->At(at, column); }
     Value Whole(size_t column) const { return rows->Whole(at, column); }
   };
@@ -130,10 +135,10 @@ class TableChannel : public SqlChannel {
   Place ApartKey(const Request& request);
   void CompleteKey(const Fields& fields, Place& key);
   void NeedRoom(size_t column, const Value& value) const;
-  void NeedWhole(const Layout::Found& field, const Row& row) const;
+  void NeedWhole(const Layout::Found& field, const Row& row, bool isSame) const;
   Parts PartsOf(const Fields& fields, const Place& key, const Row& row) const;
   bool IsAsGiven(const Layout::Found& field, const Row& row) const;
-  bool MayBeMore(const Layout::Found& field) const;
+  Value Copied(const Layout::Found& field) const;
   bool IsMeant(const Place& key, const Row& row) const;
   bool Update(const Parts& parts, const Place& key);
   bool IsThere(const Place& key);
@@ -176,6 +181,11 @@ class TableChannel : public SqlChannel {
   } noted_;  // of a table without keys
 
   std::string record_, keyText_;
+  struct {
+    size_t key = 0;
+    std::string text;
+    Place place;                         // none: no row has come since that isn't in hand
+  } told_;                               // by a function such as KEY(
   std::vector<Table::Implied> implied_;  // for new rows, once the server has asked for them
   std::vector<Filling> filled_;          // by column, from the first WRITE on
   bool isZeroNothing_ = false;           // in the record of this WRITE

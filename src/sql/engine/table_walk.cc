@@ -162,6 +162,7 @@ bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool back
 
 void TableChannel::Take(size_t row) {
   isNextTold_ = false;
+  told_.place.clear();
   const char end = SeparatorOf(separator);
   record_.clear();
   Rows().AddRecord(record_, page_, row, end);

@@ -50,8 +50,13 @@ WRITE RECORD (9)"create table mail(email varchar(200) primary key, n integer)"
 OPEN (6)D$+"mail;KEY=email"; PRINT ERR,POS("email takes 200"=MSG(-1))>0,POS("REC="=MSG(-1))>0  ! =>  80 1 1
 OPEN (6)D$+"mail;KEY=email;REC=email:80,n"; WRITE (6)"a@b.de",1; PRINT KEF(6)  ! => a@b.de
 
-! A missing number looks like a zero in a key, and is found by that where there is no zero.
+! A missing number is blank in a key, so that each row is found by its own: in lists forwards and backwards, and to be changed.
 WRITE RECORD (9)"create table store(nr varchar(2) primary key, shelf integer)"; OPEN (7)D$+"store;KEY=nr;KEY=shelf,nr"
 WRITE (7)"A",""; WRITE (7)"B",0; WRITE (7)"C",5; K$=KEF(7,KNO=1)
 SHELF: READ (7,KEY=K$,KNO=1)A$; PRINT A$,; K$=KEN(7,KEY=K$,KNO=1,END=EMPTY); GOTO SHELF
 EMPTY: PRINT                                     ! => ABC
+WRITE RECORD (9)"create table s(id integer primary key, k integer)"; OPEN (8)D$+"s;KEY=k"
+WRITE RECORD (9)"insert into s values(1,null),(2,0),(3,4)"; K$=KEL(8)
+UP: READ (8,KEY=K$)I; PRINT I,; K$=KEP(8,KEY=K$,END=TOP); GOTO UP
+TOP: READ (8,KEY="0")I; PRINT I,; READ (8,KEY="")I; EXTRACT (8,KEY=KEC(8))I; PRINT I,; REMOVE (8,KEY=KEC(8)); PRINT NUM(KEF(8))  ! =>  3 2 1 2 1 0
+REMOVE (8,KEY="0"); WRITE RECORD (9)"insert into s values(5,null)"; READ (77)X$; REMOVE (8,KEY="0"); PRINT ERR,FIN(8,"NUMREC")  ! =>  112

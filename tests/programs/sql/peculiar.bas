@@ -17,6 +17,27 @@ WRITE RECORD (9)"create table notes(id integer primary key, note text)"; WRITE R
 OPEN (4)D$+"notes;KEY=id"; READ (4,KEY="1")I,N$; WRITE (4)I,N$+"more"; PRINT ERR,POS("TEXTMAX=5000"=MSG(-1))>0,; WRITE (4)I,"Today: "+N$; PRINT ERR  ! =>  15 1 15
 OPEN (5)D$+"notes;KEY=id;TEXTMAX=9000"; READ (5,KEY="1")I,N$; WRITE (5)I,N$+"more"; READ (9,KEY="select length(note) from notes")L; WRITE (4)I,"new"; READ (4,KEY="1")I,N$; PRINT L,N$  ! =>  5004new
 
+! Bytes in lists: they may be separators, and what has no room in the record is not cut.
+B$="blob"; IF POS("PostgreSQL"=V$) THEN B$="bytea"
+WRITE RECORD (9)"create table staff(id integer primary key, photo "+B$+", name varchar(20), note text)"
+OPEN (7)D$+"staff;KEY=id;REC=id,photo:B5,name"; WRITE (7)1,$068A07$,"Christopher Columbus"; READ (7,KEY="1")I,P$,N$; PRINT HEX(P$)," ",N$  ! => 068A070000 Christopher Columbus
+READ (77)X$; WRITE (7)2,DIM(6,"x"),"y"; PRINT ERR,; READ (7,KEY="1"); PHOTO$=DIM(6,"x"); READ (77)X$; WRITE (7); PRINT ERR,POS("5 bytes"=MSG(-1))>0  ! =>  15 15 1
+OPEN (8)D$+"staff;KEY=id;REC=id,photo:B2,name:10"; READ (8,KEY="1"); PHOTO$=$0606$; READ (77)X$; WRITE (8); PRINT ERR,; READ (8,KEY="1"); READ (77)X$; WRITE (8); PRINT ERR,
+OPEN (9)D$+";"; WRITE RECORD (9)"update staff set photo=null"; READ (8,KEY="1"); NAME$="Kristopher"; READ (77)X$; WRITE (8); PRINT ERR,POS("REC=name:20"=MSG(-1))>0,; NAME$="Bob"; READ (77)X$; WRITE (8); PRINT ERR  ! =>  15 14 15 1 14
+
+! A copied record has all of a long text, and what is added to a copy is refused as in the record itself.
+WRITE RECORD (9)"update staff set note='"+DIM(5000,"a long text, ")+"'"; OPEN (10)D$+"staff;KEY=id"; READ (10,KEY="1"); ID=7; WRITE (10)
+READ (9,KEY="select length(note) from staff where id=7")L; READ (10,KEY="1"); ID=8; NOTE$=NOTE$+"!"; READ (77)X$; WRITE (10); PRINT L,ERR  ! =>  5000 15
+
+! Two channels of a program: each changes what it means to. What RESTORE has undone is written again.
+OPEN (11)D$+"staff;KEY=id;REC=id,name,note"; OPEN (12)D$+"staff;KEY=id;REC=id,name,note"; WRITE (11)9,"a","b"
+READ (11,KEY="9")I,N$,T$; READ (12,KEY="9")I,A$,B$; WRITE (12)I,"other",B$; WRITE (11)I,N$,"1"; WRITE (11)I,N$,"2"; READ (12,KEY="9")I,A$,B$; PRINT A$,B$,
+TRANSACTION BEGIN; WRITE (11)I,"un","do"; TRANSACTION RESTORE; WRITE (11)I,"un","do"; READ (12,KEY="9")I,A$,B$; PRINT A$,B$  ! => other2undo
+
+! An empty text and none, or blanks at the end, look alike in a key: the row in hand is meant.
+WRITE RECORD (9)"create table blanks(id integer primary key, t varchar(5))"; WRITE RECORD (9)"insert into blanks values(1,null),(2,''),(3,'x')"
+OPEN (13)D$+"blanks;KEY=t"; READ (13); READ (13); EXTRACT (13,KEY=KEC(13)); PRINT ID,; REMOVE (13,KEY=KEC(13)); READ (13,KEY=""); PRINT ID,FIN(13,"NUMREC")  ! =>  2 12
+
 ! What only one of them has
 IF Q$="`" THEN GOSUB BITS ELSE IF V$="" THEN GOSUB INVENTED ELSE GOSUB KEYS
 IF FOUND$=WANTED$ THEN PRINT "found" ELSE PRINT FOUND$  ! => found
