@@ -1,6 +1,7 @@
 #include "channels/half_done.h"
 
 #include <algorithm>
+#include <cassert>
 #include <ranges>
 
 #include "channels/state.h"
@@ -42,6 +43,19 @@ FileChanges ChangesOf(Interpreter& in, const std::string& path) {
 }
 
 }  // namespace
+
+void Deeds::CheckState(Interpreter& in) const {
+  assert(!moved_ || LiveOne(in, number_, serial_) == moved_);  // who closes a channel tells it here
+  for ([[maybe_unused]] const DeedPtr& deed : all_) {
+    assert(!deed->isFound || deed->isEarlier);
+    assert(!deed->isEarlier || !deed->back);  // that way was gone before the statement began again
+    // To where the channel stood first; a second way would lead less far.
+    assert(!deed->back || std::ranges::count_if(all_, [&](const DeedPtr& other) {
+                            return other->back && other->run == deed->run &&
+                                   other->serial == deed->serial;
+                          }) == 1);
+  }
+}
 
 void Deeds::Note(Interpreter& in, Channel& channel) {
   Secure(in, true);
@@ -142,6 +156,7 @@ void Deeds::Drop(Interpreter& in, bool alsoEarlier) {
   std::erase_if(all_, [&](const DeedPtr& deed) {
     return deed->run >= in.nestedRuns && (alsoEarlier || !deed->isEarlier);
   });
+  CheckState(in);
 }
 
 bool Deeds::IsKept(int run, uint64_t serial) const {
@@ -207,6 +222,7 @@ DeedList Deeds::Take(Interpreter& in) {
   all_.erase(own.begin(), own.end());
   for (const DeedPtr& deed : taken)
     if (!deed->path.empty()) deed->changes = ChangesOf(in, deed->path);
+  CheckState(in);
   return taken;
 }
 
@@ -229,6 +245,7 @@ void Deeds::TakeUp(Interpreter& in, const DeedList& before, const Step* was, con
     deed->isFound = false;
     all_.push_back(deed);
   }
+  CheckState(in);
 }
 
 void Deeds::AreOf(const Step* was, const Step* now) {

@@ -44,24 +44,34 @@ struct Deed {
   };
 
   Kind kind = kMove;
-  const Step* step = nullptr;
-  int run = 0;  // Interpreter::nestedRuns
+  const Step* step = nullptr;  // the statement that has done it,
+  int run = 0;                 // and in which run: Interpreter::nestedRuns
+
+  // On which channel, and which record of it. The texts of a request live no longer than its statement, so what they
+  // say is kept beside it.
   Request request;
-  std::string key, path;                     // of the request, and of its channel
-  std::vector<std::string> texts;            // of the request, for kWorkedOut,
-  WorkedOut workedOut;                       // and what it points to,
-  std::shared_ptr<SelectionLoop> selection;  // likewise
-  LineReference branch;                      // likewise: ERR=
-  uint64_t serial = 0;
-  WayBack back;            // to where the channel stood before
-  WayBack forward;         // and to where the work left it
-  std::string given;       // the record as the statement has it,
-  std::string record;      // and what the label PRE_WRITE has made of it
-  FileChanges changes;     // when the statement failed
-  DeedList moves;          // of kPrinted: for the items that stand there
-  bool isOver = false;     // the label behind it had no objection
-  bool isEarlier = false;  // done before the statement began anew,
-  bool isFound = false;    // and it has come to this again
+  std::string key;
+  uint64_t serial = 0;  // of the channel: another one may get its number
+  std::string path;
+
+  WayBack back;     // takes the channel to where it stood before the work
+  WayBack forward;  // takes it to where the work left it
+
+  std::string given;    // what the statement was to write
+  std::string record;   // what the label PRE_WRITE has made of it, or the record that came
+  FileChanges changes;  // when the statement failed: has the program changed more since?
+  bool isOver = false;  // the label behind the work has run, and had no objection
+
+  bool isEarlier = false;  // the statement runs again, and this was done the time before
+  bool isFound = false;    // and now it has come to this work again
+
+  DeedList moves;  // only of kPrinted: how its items have moved channels
+
+  // Only of kWorkedOut: what else the request points to.
+  std::vector<std::string> texts;
+  WorkedOut workedOut;
+  std::shared_ptr<SelectionLoop> selection;
+  LineReference branch;  // ERR=
 };
 using DeedPtr = std::shared_ptr<Deed>;
 
@@ -151,6 +161,8 @@ class Deeds {
     if (moved_ && run_ > 0 && run_ == in.nestedRuns) KeepForOuter(in);
     moved_ = nullptr;
   }
+  // What is true whenever a statement ends, fails or begins again: for debug builds.
+  void CheckState(Interpreter& in) const;
   void KeepForOuter(Interpreter& in);
   void KeepForOuter(Interpreter& in, int number, uint64_t serial, WayBack back);
   bool IsKept(int run, uint64_t serial) const;

@@ -77,7 +77,7 @@ class Attempt {
   // Whether what was busy is looked at once more: the one answer to that. The time begins with the first question.
   bool MayWait(int milliseconds);
   bool IsWaiting() const { return since_ != 0; }
-  // Something in it is to go at the end of the statement. How far that is goes by itself.
+  // Something in it must be cleared when the statement ends. Whoever sets `at` clears that himself.
   bool IsKept() const { return next || since_ || gaveUp; }
   void EndWaiting() {
     since_ = 0;

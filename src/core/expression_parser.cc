@@ -18,21 +18,6 @@ int Precedence(uint8_t byte) {
   return token == Token::Power ? 4 : 0;
 }
 
-// Whether a function or system variable has this token. Others only stand in damaged code.
-bool HasMeaning(Token token) {
-  int second = static_cast<int>(token) & 0xFF;
-  switch (static_cast<int>(token) >> 8) {
-    case kVariablePrefix:
-      return second >= 13 && second <= 56;
-    case kFunctionPrefix:
-      return second >= 73 && second <= 131;
-    case kMoreFunctionsPrefix:
-      return second >= 73 && second <= 124;
-    default:
-      return true;
-  }
-}
-
 class Parser {
  public:
   Parser(Interpreter& i, const Line& l, const uint8_t* c)
@@ -275,7 +260,6 @@ class Parser {
 
   ExpressionPtr FunctionOrVariable() {
     Token token = TokenAt(p, end);
-    if (!HasMeaning(token)) Fail(Error::Code);
     uint8_t kinds = kTokenClasses[*p];
     const uint8_t* arguments = p + (IsTwoByte(token) ? 2 : 1);
     if (kinds & kVariableToken) {

@@ -220,7 +220,7 @@ class Interpreter {
   const Step* step = nullptr;  // the running statement
   const Step* jump = nullptr;  // set by a handler that goes elsewhere
   int budget = 0;              // statements until the next look at what is pending
-  int budgetBehind = 0;        // what is left of them when nothing is that takes time
+  int budgetBehind = 0;        // what was left of them before RequestBrief; they go on behind that
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
   Value held;                           // an operand whose kind only its evaluation told

@@ -56,7 +56,8 @@ class ChannelPort {
   virtual void DeedsAreOf(const Step* /*was*/, const Step* /*now*/) {}
   // It is interrupted while it waits for others, and goes on with the values that it has worked out.
   virtual void KeepValues() {}
-  virtual void EndStatement() {}  // it doesn't
+  // It is over, or a part of it is, and does not run again: what was kept for that goes.
+  virtual void EndStatement() {}
   // What has run inside the statement has given it a value, and is a part of it.
   virtual void TakeOverReads() {}
 

@@ -1,6 +1,7 @@
 #include "platform/visitors.h"
 
 #include <algorithm>
+#include <cassert>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -13,17 +14,29 @@ constexpr size_t kMostInside = 64;
 
 }  // namespace
 
+void Visitors::CheckState() const {
+  for ([[maybe_unused]] const Entrance& entrance : entrances_) {
+    assert(!entrance.line.empty());
+    assert(std::ranges::is_sorted(entrance.line, {}, &Outside::order));
+    assert(std::ranges::count(entrances_, entrance.door, &Entrance::door) == 1);
+  }
+  for ([[maybe_unused]] const Inside& one : inside_)
+    assert(one.number <= last_ && std::ranges::count(inside_, one.number, &Inside::number) == 1);
+}
+
 void Visitors::Add(int number, Door door, Handler handler, std::string from, int64_t now) {
   auto entrance = std::ranges::find(entrances_, door, &Entrance::door);
   if (entrance == entrances_.end())
     entrance = entrances_.insert(entrance, Entrance{std::move(door), {}});
   entrance->line.push_back({number, ++last_, std::move(handler), std::move(from), now});
+  CheckState();
 }
 
 void Visitors::Forget(int number) {
   for (Entrance& entrance : entrances_)
     std::erase_if(entrance.line, [&](const Outside& one) { return one.number == number; });
   std::erase_if(entrances_, [](const Entrance& entrance) { return entrance.line.empty(); });
+  CheckState();
 }
 
 bool Visitors::IsInside(int who) const {
@@ -117,6 +130,7 @@ void Visitors::Receive(const Next& next, const Doing& doing, int64_t now) {
     if (onPatienceEnds && !IsAdmitted(door, doing)) onPatienceEnds();
   }
   inside_.push_back({visitor.order, door, now, doing, door.isForOthers && !next.isAwaited});
+  CheckState();
   const struct Leaving {
     std::vector<Inside>& inside;
     ~Leaving() { inside.pop_back(); }

@@ -99,6 +99,7 @@ class Visitors {
   bool IsAdmitted(const Door& door, const Doing& doing) const;
   Next NextAt(std::list<Entrance>::const_iterator entrance, const Doing& doing) const;
   void Receive(const Next& next, const Doing& doing, int64_t now);
+  void CheckState() const;  // what is true whenever somebody has come or gone: for debug builds
 
   std::list<Entrance> entrances_;  // where somebody stands
   std::vector<Inside> inside_;     // the innermost last

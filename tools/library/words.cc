@@ -64,11 +64,11 @@ std::vector<Word> ReadWords(std::string_view tsv) {
   std::getline(lines, line);  // the headings
   while (std::getline(lines, line)) {
     std::istringstream fields(line);
-    std::string kind, token, text, spelling, names;
+    std::string kind, token, enumerator, text, names;
     std::getline(fields, kind, '\t');
     std::getline(fields, token, '\t');
+    std::getline(fields, enumerator, '\t');
     std::getline(fields, text, '\t');
-    std::getline(fields, spelling, '\t');
     std::getline(fields, names, '\t');
     int first = 0, second = 0;
     if (std::sscanf(token.c_str(), "%d %d", &first, &second) < 1 || text.empty())
@@ -77,6 +77,9 @@ std::vector<Word> ReadWords(std::string_view tsv) {
     int code = second ? Two(first, second) : first;
     word.slot = SlotOf(static_cast<Token>(code));
     word.flags = Flags(word, names);
+    // A second word for the same token names no enumerator.
+    if (!enumerator.empty() && std::ranges::find(words, word.slot, &Word::slot) != words.end())
+      Complain("keywords.tsv: another word has the number of " + text);
     words.push_back(word);
   }
   return words;

@@ -8,6 +8,7 @@
 #include "core/code.h"
 #include "core/lexicon_file.h"
 #include "core/lister.h"
+#include "library/words.h"
 #include "long_run.h"
 
 namespace vlt {
@@ -170,12 +171,10 @@ TEST(Lister, MarksPartsOfALineForTheTerminal) {
 // Nested functions that have several forms must not be read anew for every form: the number of tries
 // would double with each level.
 TEST(Compiler, NestedFunctionsAreReadOnce) {
-  std::istringstream words(ProjectFile("library/keywords.tsv"));
   int count = 0;
-  for (std::string line; std::getline(words, line);) {
-    if (!line.starts_with("function")) continue;
-    size_t start = line.find('\t', line.find('\t') + 1) + 1;
-    std::string word = line.substr(start, line.find('\t', start) - start);
+  for (const library::Word& function : library::ReadWords(ProjectFile("library/keywords.tsv"))) {
+    if (function.kind != "function") continue;
+    const std::string& word = function.text;
     for (const char* before : {"", "1,", "A$,", "A$,A$,", "A$,1,", "1,1,1,1,", "*"}) {
       std::string source = "A=";
       for (int i = 0; i < 24; ++i) source += word + before;
