@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "base/error.h"
 #include "base/text.h"
@@ -50,6 +51,7 @@ std::optional<char> InputMask::Accept(size_t place, char c) const {
 }
 
 bool InputMask::Type(std::string& field, size_t& cursor, char c) const {
+  const size_t before = std::exchange(cursor, std::min(cursor, TypedEnd(field)));
   for (size_t i = cursor; i < places_.size() && !IsTyped(i); ++i) {
     if (places_[i].fixed != c) continue;
     cursor = i + 1;
@@ -64,21 +66,23 @@ bool InputMask::Type(std::string& field, size_t& cursor, char c) const {
   // The cursor has already passed it.
   for (size_t i = cursor; i > 0 && !IsTyped(i - 1); --i)
     if (places_[i - 1].fixed == c) return true;
+  cursor = before;
   return false;
 }
 
 bool InputMask::Delete(std::string& field, size_t& cursor) const {
-  if (cursor >= places_.size() || !IsTyped(cursor)) return false;
+  if (cursor >= places_.size() || !IsTyped(cursor) || field[cursor] == '\0') return false;
   field[cursor] = '\0';
   return true;
 }
 
 bool InputMask::Backspace(std::string& field, size_t& cursor) const {
-  size_t place = cursor;
+  size_t place = std::min(cursor, TypedEnd(field));
   while (place > 0 && !IsTyped(place - 1)) --place;
   if (place == 0) return false;
   cursor = place - 1;
-  return Delete(field, cursor);
+  field[cursor] = '\0';
+  return true;
 }
 
 // A blank leaves its place empty, and is kept where more follows.

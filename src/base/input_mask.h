@@ -34,8 +34,8 @@ class InputMask {
 
   bool IsFull(const std::string& field) const;  // nothing can be typed behind what stands there
 
-  // The keys. Each gives false when it has no effect, and passes over the mask's own characters. One
-  // of those may also be typed at its place.
+  // The keys. Each gives false when it has no effect, and passes over the mask's own characters. One of those may also be
+  // typed at its place. Who stands behind all that is typed goes on there, however far to the right he sees the cursor.
   bool Type(std::string& field, size_t& cursor, char c) const;
   bool Delete(std::string& field, size_t& cursor) const;
   bool Backspace(std::string& field, size_t& cursor) const;

@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "base/characters.h"
-#include "base/number_text.h"
 
 namespace vlt {
 namespace {
@@ -63,15 +62,20 @@ std::string WithWholeThousands(std::string plain) {
   return plain;
 }
 
-bool Fits(const Arithmetic& a, const MaskRoom& room, const std::string& plain, Typing typing) {
+size_t CountDigits(std::string_view text) {
+  return static_cast<size_t>(std::count_if(text.begin(), text.end(), IsDigit));
+}
+
+bool FitsPlain(const Arithmetic& a, const TypingRoom& room, const std::string& plain,
+               Typing typing) {
   if (plain.find('-') != plain.npos && !room.minus) return false;
   if (plain.find_first_of("Ee") != plain.npos) return false;  // no mask shows an exponent
-  size_t point = plain.find('.');
-  if (point != plain.npos) {
-    auto decimals =
-        std::count_if(plain.begin() + static_cast<ptrdiff_t>(point), plain.end(), IsDigit);
-    if (room.decimals == 0 || decimals > room.decimals) return false;
-  }
+  const size_t point = std::min(plain.find('.'), plain.size());
+  const std::string_view whole = std::string_view(plain).substr(0, point);
+  const size_t decimals = CountDigits(std::string_view(plain).substr(point));
+  if (point < plain.size() && room.decimals == 0) return false;
+  if (decimals > static_cast<size_t>(room.decimals)) return false;
+  if (room.keepsZeros && CountDigits(whole) > static_cast<size_t>(room.whole)) return false;
   Number x;
   // A sign or a point alone becomes a number with the next digit.
   bool isNumber =
@@ -93,22 +97,33 @@ bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x) {
   return ReadNumberField(signs, text, x);
 }
 
-bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,
-                    Typing typing) {
-  const std::string plain = Plain(a, text);
-  const MaskRoom room = RoomIn(mask);
-  if (typing == Typing::kGoesOn) {
-    const std::string whole = WithWholeThousands(plain);
-    if (PartsThousands(whole) && Fits(a, room, whole, typing)) return true;
-  }
-  const std::optional<std::string> understood = Understood(plain);
-  return understood && Fits(a, room, *understood, typing);
+TypingRoom::TypingRoom(const Arithmetic& a, std::string_view mask, std::string_view offered,
+                       bool textKeepsZeros)
+    : MaskRoom(RoomIn(mask)), keepsZeros(textKeepsZeros) {
+  const std::string plain = Plain(a, offered);
+  Number x;
+  if (plain.find_first_of("Ee") != plain.npos || !ReadPlain(a, plain, x)) return;
+  const size_t point = std::min(plain.find('.'), plain.size());
+  const auto digits = static_cast<int>(CountDigits(std::string_view(plain).substr(0, point)));
+  whole = std::max(whole, keepsZeros ? digits : ToDigits(x).point);
+  decimals = std::max(decimals, static_cast<int>(CountDigits(plain)) - digits);
+  minus |= x.mantissa < 0;
 }
 
-bool DropLooseThousands(const Arithmetic& a, std::string_view mask, std::string& text) {
+bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Typing typing) {
+  const std::string plain = Plain(a, text);
+  if (typing == Typing::kGoesOn) {
+    const std::string whole = WithWholeThousands(plain);
+    if (PartsThousands(whole) && FitsPlain(a, room, whole, typing)) return true;
+  }
+  const std::optional<std::string> understood = Understood(plain);
+  return understood && FitsPlain(a, room, *understood, typing);
+}
+
+bool DropLooseThousands(const Arithmetic& a, const TypingRoom& room, std::string& text) {
   const size_t before = text.size();
-  for (size_t separator; !FitsNumberMask(a, mask, text, Typing::kDone) &&
-                         (separator = text.rfind(a.thousands)) != text.npos;)
+  for (size_t separator;
+       !Fits(a, room, text, Typing::kDone) && (separator = text.rfind(a.thousands)) != text.npos;)
     text.resize(separator);
   return text.size() != before;
 }
@@ -134,6 +149,9 @@ std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x) {
   return text;
 }
 
+namespace {
+
+// Whether a decimal point stands there, between two digits.
 bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at) {
   const bool isWithin = at > 0 && at + 1 < text.size() && IsDigit(text[at - 1]) &&
                         !IsDigit(text[at]) && IsDigit(text[at + 1]);
@@ -147,6 +165,7 @@ bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at) {
   return ReadNumberField(a, with, x) && ReadNumberField(a, without, y) && Compare(a, x, y) != 0;
 }
 
+// Takes the separators out, and gives the cursor's place in what is left.
 size_t JoinThousands(const Arithmetic& a, std::string& text, size_t cursor) {
   const size_t first = text.find(a.thousands);
   if (first == text.npos || HoldsPoint(a, text, first)) return cursor;
@@ -154,6 +173,34 @@ size_t JoinThousands(const Arithmetic& a, std::string& text, size_t cursor) {
       std::count(text.begin(), text.begin() + static_cast<ptrdiff_t>(cursor), a.thousands);
   std::erase(text, a.thousands);
   return cursor - static_cast<size_t>(before);
+}
+
+}  // namespace
+
+void MakePlace(const Arithmetic& a, EditedText& number, std::string_view typed) {
+  if (std::min(number.from, number.to) == static_cast<int>(number.text.size())) return;
+  std::string text = number.text;
+  number.to = static_cast<int>(JoinThousands(a, text, static_cast<size_t>(number.to)));
+  number.from = static_cast<int>(JoinThousands(a, number.text, static_cast<size_t>(number.from)));
+  const size_t at = static_cast<size_t>(number.to);
+  if (!number.isOver || at == number.text.size() || typed.empty()) return;
+  const char next = number.text[at];
+  number.isOver = IsDigit(typed[0]) ? IsDigit(next) : next == typed[0];
+}
+
+bool EraseSign(const Arithmetic& a, EditedText& number, bool back) {
+  if (number.to == (back ? 0 : static_cast<int>(number.text.size()))) return false;
+  const size_t at = static_cast<size_t>(number.to) - back;
+  const bool isPoint = HoldsPoint(a, number.text, at);
+  if (isPoint && !back) return false;
+  const bool isSeparator = !isPoint && number.text[at] == a.thousands;
+  // Backspace behind the point takes the digit in front of it.
+  const size_t size = number.text.size();
+  const size_t digit = JoinThousands(a, number.text, at - isPoint);
+  const bool isGone = isSeparator && number.text.size() < size;
+  if (!isGone) number.text.erase(digit, 1);
+  number.from = number.to = static_cast<int>(digit);
+  return true;
 }
 
 std::vector<int> PlacesToEdit(const Arithmetic& a, std::string_view shown,
@@ -191,10 +238,10 @@ bool StandsInNumberMask(std::string_view mask, size_t digits, char c) {
 
 std::string DigitsThroughMask(const Arithmetic& a, std::string_view mask, std::string_view text) {
   Number x;
-  if (text.empty() || !FitsNumberMask(a, mask, text, Typing::kDone) || !ReadNumberField(a, text, x))
+  if (text.empty() || !Fits(a, TypingRoom(a, mask, "", true), text, Typing::kDone) ||
+      !ReadNumberField(a, text, x))
     return std::string(text);
-  std::string_view whole = text.substr(0, text.find(a.point));
-  auto digits = std::count_if(whole.begin(), whole.end(), IsDigit);
+  size_t digits = CountDigits(text.substr(0, text.find(a.point)));
   std::string always(mask);  // places of typed digits show zeros too
   for (size_t i = std::min(mask.find_first_of(".!"), mask.size()); i-- > 0 && digits > 0;) {
     if (always[i] != '#' && always[i] != '0') continue;

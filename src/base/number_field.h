@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "base/number.h"
+#include "base/number_text.h"
+#include "base/typed_text.h"
 
 namespace vlt {
 
@@ -18,15 +20,21 @@ bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
 // The same where there is no mask: point and separator are those of NUM(.
 bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x);
 
-// Whether the mask has room for a text that is a number, or (while it is being typed) may become
-// one.
+// What people may type through a mask.
+struct TypingRoom : MaskRoom {
+  // What a program offers has room as it stands, also where the mask shows less of it: people correct 12.5 in ##0, too.
+  // A text keeps its leading zeros, so they take places.
+  TypingRoom(const Arithmetic& a, std::string_view mask, std::string_view offered, bool keepsZeros);
+  bool keepsZeros;
+};
+
+// Whether there is room for a text that is a number, or (while it is being typed) may become one.
 enum class Typing { kGoesOn, kDone };
-bool FitsNumberMask(const Arithmetic& a, std::string_view mask, std::string_view text,
-                    Typing typing);
+bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Typing typing);
 
 // Whoever leaves the field may have begun thousands that have no room, as in 2,5 without decimals: they go, as if the
 // separator had been refused when it was typed. False when there are none.
-bool DropLooseThousands(const Arithmetic& a, std::string_view mask, std::string& text);
+bool DropLooseThousands(const Arithmetic& a, const TypingRoom& room, std::string& text);
 
 // Whether c is a sign that such a mask has between its digits, as in 31-12: people may type it or not.
 bool PartsDigits(const Arithmetic& a, std::string_view mask, char c);
@@ -34,16 +42,17 @@ bool PartsDigits(const Arithmetic& a, std::string_view mask, char c);
 // A number as it is offered for editing: all of its digits, and at least the mask's decimals.
 std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x);
 
-// Whether a decimal point stands there, between two digits. It stays while people correct what is beside it: 1250.00
-// without it would be 125000.
-bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at);
-
 // For each place in a number as its mask shows it, the one behind the same digit in the text that is edited.
 std::vector<int> PlacesToEdit(const Arithmetic& a, std::string_view shown, std::string_view edited);
 
-// Takes out the separators of thousands, and gives the cursor's place in what is left. Whoever corrects a digit in their
-// midst would leave them where they part none.
-size_t JoinThousands(const Arithmetic& a, std::string& text, size_t cursor);
+// What keys do to a number that has a mask, in a field as in a typed line. Its point stays while people correct what is
+// beside it, for 1250.00 without it would be 125000: who marks it can delete it. The separators of thousands go once
+// somebody changes a digit in their midst, where they would part none.
+//
+// Makes the place for what is typed next. A digit takes the place of a digit alone, and a sign that of the same sign.
+void MakePlace(const Arithmetic& a, EditedText& number, std::string_view typed);
+// Backspace or Delete, where nothing is marked. False when it has no effect.
+bool EraseSign(const Arithmetic& a, EditedText& number, bool back);
 
 // A text variable may have such a mask too, and keeps its leading zeros. Whether c is a character of
 // the mask itself that stands behind so many digits.

@@ -17,6 +17,26 @@ void SpareRecord(std::string& after, std::string_view before, char fieldSeparato
       after[i] = SparingRecord(after[i], fieldSeparator);
 }
 
+bool PutTyped(EditedText& edited, std::string_view typed, int limit) {
+  const auto [from, to] = std::minmax(edited.from, edited.to);
+  const auto at = static_cast<size_t>(from);
+  const bool isOver = edited.isOver && from == to && typed.size() == 1 && typed != "\n" &&
+                      at < edited.text.size() && edited.text[at] != '\n';
+  const size_t replaced = isOver ? 1 : static_cast<size_t>(to - from);
+  const bool isLonger = typed.size() > replaced;
+  if (limit && isLonger &&
+      edited.text.size() - replaced + typed.size() > static_cast<size_t>(limit))
+    return false;
+  edited.text.replace(at, replaced, typed);
+  edited.from = edited.to = from + static_cast<int>(typed.size());
+  return true;
+}
+
+bool TypingOver::IsOver(const EditedText& place) const {
+  const bool isBetween = place.to == between_.to && place.text == between_.text;
+  return !inserts && place.from == place.to && !isBetween;
+}
+
 std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparator) {
   if (!severalLines)
     while (text.ends_with('\n') || text.ends_with('\r')) text.remove_suffix(1);
@@ -31,13 +51,13 @@ std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparato
   return typed;
 }
 
-bool RefusedKeys::Refuses(const Place& place) {
+bool RefusedKeys::Refuses(const EditedText& place) {
   if (count_ == 0 || place != place_) return false;
   ++count_;
   return true;
 }
 
-void RefusedKeys::Note(const Place& place, char refused, bool partsDigits) {
+void RefusedKeys::Note(const EditedText& place, char refused, bool partsDigits) {
   constexpr std::string_view kLikeDigits = "OolI";  // as typewriters had them
   constexpr std::string_view kAroundNumbers = " '$";
   const bool isDigit = IsDigit(refused) || kLikeDigits.find(refused) != kLikeDigits.npos;
@@ -47,7 +67,7 @@ void RefusedKeys::Note(const Place& place, char refused, bool partsDigits) {
   place_ = place;
 }
 
-bool RefusedKeys::TakeBack(const Place& place) {
+bool RefusedKeys::TakeBack(const EditedText& place) {
   if (count_ == 0 || place != place_) return false;
   count_ = place.to == 0 ? 0 : count_ - 1;
   return true;

@@ -6,6 +6,30 @@
 
 namespace vlt {
 
+// A text while somebody edits it.
+struct EditedText {
+  std::string text;
+  int from = 0, to = 0;  // the marked part; the cursor stands at its end
+  bool isOver = false;   // a typed letter takes the place of the next one
+  friend bool operator==(const EditedText&, const EditedText&) = default;
+};
+
+// Puts what was typed in place of the marked part. False when the text would get longer than `limit`; 0: any length.
+bool PutTyped(EditedText& edited, std::string_view typed, int limit);
+
+// Whether letters take the place of others, which the Insert key switches. Who has taken something out there, or has
+// begun to type between two letters, goes on between them until he leaves the place.
+class TypingOver {
+ public:
+  bool inserts = false;
+
+  bool IsOver(const EditedText& place) const;
+  void GoOnBetween(const EditedText& place) { between_ = place; }
+
+ private:
+  EditedText between_;
+};
+
 // The byte that parts the fields of a record is also the letter Š. While it does, what people type has an S for it:
 // a name would cut its record in two.
 constexpr char kLetterThatParts = '\x8A';
@@ -23,19 +47,14 @@ std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparato
 // stands there, and it is forgotten.
 class RefusedKeys {
  public:
-  struct Place {
-    std::string text;
-    int from = 0, to = 0;  // the marked part, or the cursor
-    friend bool operator==(const Place&, const Place&) = default;
-  };
-  bool Refuses(const Place& place);  // what is typed there now
+  bool Refuses(const EditedText& place);  // what is typed there now
   // A letter or a blank is no part of a number, and as good as not typed; nor is a sign where the mask itself parts
   // the digits.
-  void Note(const Place& place, char refused, bool partsDigits);
-  bool TakeBack(const Place& place);
+  void Note(const EditedText& place, char refused, bool partsDigits);
+  bool TakeBack(const EditedText& place);
 
  private:
-  Place place_;
+  EditedText place_;
   int count_ = 0;
 };
 

@@ -94,9 +94,12 @@ class InputWalk {
     request_.input.isNumber = !place.IsText();
     const uint16_t length = FixedLength(place);
     request_.input.room = request_.input.mask.empty() ? length : 0;
-    const Value present = edit_ ? ValueOf(place) : Value();
-    request_.input.offer = edit_ ? Offer(present, length > 0) : std::string_view();
-    request_.input.printed = edit_ ? PrintedSize(present) : 0;
+    const bool isSeen = edit_ || LiveChannel(in_, request_).kind.isDevice;
+    const Value present = isSeen ? ValueOf(place) : Value();
+    const std::string_view printed = isSeen ? Printed(present) : std::string_view();
+    request_.input.isOffered = edit_;
+    request_.input.present = edit_ ? Offer(present, length > 0) : printed;
+    request_.input.printed = edit_ ? Short(printed.size()) : 0;
     request_.input.offerTaken = false;
     std::string_view text;
     if (!Read(text)) return false;
@@ -173,11 +176,11 @@ class InputWalk {
     return fillsUp ? typed : text;
   }
 
-  // Without its mask, of whose places the terminal knows.
-  uint16_t PrintedSize(const Value& present) {
-    if (present.IsText()) return Short(present.text.size());
+  // As PRINT writes it without its mask, of whose places the terminal knows.
+  std::string_view Printed(const Value& present) {
+    if (present.IsText()) return present.text;
     const std::string_view digits = NumberText(in_, present.number);
-    return Short(digits.size() + !digits.starts_with('-'));
+    return digits.starts_with('-') ? digits : in_.scratch.Copy(" " + std::string(digits));
   }
 
   std::string_view Offer(const Value& present, bool isFixed) {

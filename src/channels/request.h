@@ -28,13 +28,14 @@ enum class RecordBy : uint8_t {
 
 // What INPUT wants from a terminal for the variable in hand.
 struct WantedInput {
-  bool isNumber = false;
-  bool offerTaken = false;  // the answer: by a mere Enter
-  uint16_t limit = 0;       // the longest text; 0: any
+  bool isNumber : 1 = false;
+  bool isOffered : 1 = false;   // its value is there to be edited
+  bool offerTaken : 1 = false;  // the answer: by a mere Enter
+  uint16_t limit = 0;           // the longest text; 0: any
   uint16_t room = 0;     // what the variable has, where its length is fixed: terminals take no more
-  uint16_t printed = 0;  // places that its value has as PRINT writes it, when that is offered
+  uint16_t printed = 0;  // places that its value has as PRINT writes it
   std::string_view mask;
-  std::string_view offer;  // a text to edit
+  std::string_view present;  // the text to edit, or what it may have printed there
 };
 
 // What OPEN can ask for. Others use a list that is given.

@@ -33,7 +33,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   wanted.limit = static_cast<size_t>(request.LongestLine());
   wanted.mask = request.input.mask;
   wanted.isNumber = request.input.isNumber;
-  wanted.text = request.input.offer;
+  (request.input.isOffered ? wanted.text : wanted.old) = request.input.present;
   wanted.printed = static_cast<size_t>(request.input.printed);
   if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;

@@ -37,6 +37,15 @@ bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const 
   return end == width * (w.lastLine() - line_ + 1);
 }
 
+bool InputField::Shows(std::string_view text) const {
+  const TextWindow& w = screen_.window();
+  const Rectangle area = w.area();
+  if (line_ > w.lastLine() || column_ + static_cast<int>(text.size()) > area.width) return false;
+  const Cell* const cells = &w.At(area.column + column_, area.line + line_);
+  return std::equal(text.begin(), text.end(), cells,
+                    [](char c, const Cell& cell) { return cell.character == c; });
+}
+
 bool InputField::HasCursor() const {
   const TextWindow& w = screen_.window();
   return !IsInWindow() || (w.column() == cursor_.x && w.line() == cursor_.y);

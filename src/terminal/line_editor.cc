@@ -23,6 +23,7 @@ LineEditor::LineEditor(const LineRequest& request, const Arithmetic& arithmetic)
     mask_ = Mask::kPlaces;
     places_.emplace(request.mask);
   }
+  typingOver.inserts = true;
   Offer(request.text);
   changed_ = false;
 }
@@ -30,6 +31,7 @@ LineEditor::LineEditor(const LineRequest& request, const Arithmetic& arithmetic)
 void LineEditor::Offer(std::string_view text) {
   SetText(text);
   offered_ = !text.empty();
+  if (HasNumberMask()) room_.emplace(arithmetic_, numberMask_, text, mask_ == Mask::kDigits);
   changed_ = true;
 }
 
@@ -53,8 +55,7 @@ bool LineEditor::MayBecome(std::string_view text, char typed) const {
   if (mask_ == Mask::kPlaces) return false;
   bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point ||
                 typed == arithmetic_.thousands;
-  return (isKept || mask_ == Mask::kNumber) &&
-         FitsNumberMask(arithmetic_, numberMask_, text, Typing::kGoesOn);
+  return (isKept || mask_ == Mask::kNumber) && Fits(arithmetic_, *room_, text, Typing::kGoesOn);
 }
 
 bool LineEditor::PartsDigits(char c) const {
@@ -62,9 +63,11 @@ bool LineEditor::PartsDigits(char c) const {
   return (mask_ == Mask::kDigits && c == '-') || vlt::PartsDigits(arithmetic_, numberMask_, c);
 }
 
-bool LineEditor::HoldsPoint(size_t at) const {
-  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
-  return isNumber && vlt::HoldsPoint(arithmetic_, text_, at);
+EditedText LineEditor::Place() const {
+  const int at = static_cast<int>(cursor_);
+  EditedText place{text_, at, at};
+  place.isOver = typingOver.IsOver(place);
+  return place;
 }
 
 bool LineEditor::IsPassedOver(char c) const {
@@ -75,15 +78,13 @@ bool LineEditor::IsPassedOver(char c) const {
 }
 
 bool LineEditor::Insert(char c) {
-  const bool adds = insertMode || cursor_ == text_.size() || (IsDigit(c) && HoldsPoint(cursor_));
-  if (adds && limit_ > 0 && text_.size() >= limit_) return false;
-  if (mask_ != Mask::kNone) {
-    std::string after = text_;
-    after.replace(cursor_, adds ? 0 : 1, 1, c);
-    if (!MayBecome(after, c)) return IsPassedOver(c);
-  }
-  text_.replace(cursor_, adds ? 0 : 1, 1, c);
-  ++cursor_;
+  EditedText after = Place();
+  if (HasNumberMask()) MakePlace(arithmetic_, after, {&c, 1});
+  if (!PutTyped(after, {&c, 1}, static_cast<int>(limit_))) return false;
+  if (mask_ != Mask::kNone && !MayBecome(after.text, c)) return IsPassedOver(c);
+  if (!after.isOver) typingOver.GoOnBetween(after);
+  text_ = std::move(after.text);
+  cursor_ = static_cast<size_t>(after.to);
   return true;
 }
 
@@ -141,17 +142,14 @@ bool LineEditor::TakeLine(std::string_view line) {
 }
 
 bool LineEditor::IsComplete() const {
-  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
-  return !changed_ ||
-         (isNumber ? FitsNumberMask(arithmetic_, numberMask_, text_, Typing::kDone) : fits_);
+  return !changed_ || (HasNumberMask() ? Fits(arithmetic_, *room_, text_, Typing::kDone) : fits_);
 }
 
 // A sign alone is that of the number which was offered.
 bool LineEditor::DropUnfinished() {
   if (isNumber_ && text_ == "-" && !typedOver_.empty())
     text_ += std::string_view(typedOver_).substr(typedOver_.starts_with('-'));
-  const bool isNumber = mask_ == Mask::kNumber || mask_ == Mask::kDigits;
-  const bool done = isNumber && changed_ && DropLooseThousands(arithmetic_, numberMask_, text_);
+  const bool done = HasNumberMask() && changed_ && DropLooseThousands(arithmetic_, *room_, text_);
   SetCursor(cursor_);
   return done;
 }
@@ -169,6 +167,16 @@ bool LineEditor::Erase(size_t from, size_t to) {
     FindPlaces(std::string(text_));
     if (fits_) cursor_ = End();
   }
+  typingOver.GoOnBetween(Place());
+  return true;
+}
+
+bool LineEditor::EraseSign(bool back) {
+  EditedText after = Place();
+  if (!Changes(vlt::EraseSign(arithmetic_, after, back))) return false;
+  typingOver.GoOnBetween(after);
+  text_ = std::move(after.text);
+  cursor_ = static_cast<size_t>(after.to);
   return true;
 }
 
@@ -214,15 +222,16 @@ bool LineEditor::Edit(int code) {
       cursor_ = PreviousWord();
       break;
     case kEditInsertMode:
-      insertMode = !insertMode;
+      typingOver.inserts = !typingOver.inserts;
       return true;
     case kEditBackspace:
       if (HasPlaces()) return Changes(places_->Backspace(text_, cursor_));
-      if (cursor_ > 1 && HoldsPoint(cursor_ - 1)) --cursor_;
+      if (HasNumberMask()) return EraseSign(true);
       return cursor_ > 0 && Erase(cursor_ - 1, cursor_);
     case kEditDelete:
       if (HasPlaces()) return Changes(places_->Delete(text_, cursor_));
-      return cursor_ < text_.size() && !HoldsPoint(cursor_) && Erase(cursor_, cursor_ + 1);
+      if (HasNumberMask()) return EraseSign(false);
+      return cursor_ < text_.size() && Erase(cursor_, cursor_ + 1);
     case kEditDeleteWord:
       return Erase(PreviousWord(), cursor_);
     case kEditDeleteToStart:

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "base/input_mask.h"
-#include "base/number.h"
+#include "base/number_field.h"
 #include "base/typed_text.h"
 #include "terminal/terminal.h"
 
@@ -42,7 +42,7 @@ class LineEditor {
   size_t MostShown() const;                               // 0: any number of characters
   size_t MaskSize() const { return numberMask_.size(); }  // what PRINT writes by such a mask
 
-  bool insertMode = true;
+  TypingOver typingOver;
   bool capitals = false;
 
  private:
@@ -56,14 +56,13 @@ class LineEditor {
     return done;
   }
   bool Insert(char c);
+  bool HasNumberMask() const { return mask_ == Mask::kNumber || mask_ == Mask::kDigits; }
   bool MayBecome(std::string_view text, char typed) const;
   bool IsPassedOver(char c) const;
   bool PartsDigits(char c) const;
-  bool HoldsPoint(size_t at) const;
-  RefusedKeys::Place Place() const {
-    return {text_, static_cast<int>(cursor_), static_cast<int>(cursor_)};
-  }
+  EditedText Place() const;
   bool Erase(size_t from, size_t to);
+  bool EraseSign(bool back);
   void SetText(std::string_view text);
   void FindPlaces(std::string_view text);
   size_t End() const;
@@ -76,6 +75,7 @@ class LineEditor {
   const bool isNumber_;
   Mask mask_ = Mask::kNone;
   std::string numberMask_;
+  std::optional<TypingRoom> room_;  // of that mask
   std::optional<InputMask> places_;
   std::string text_;  // a field of places_, when it fits
   bool fits_ = true;

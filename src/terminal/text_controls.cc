@@ -93,12 +93,16 @@ class TextField : public TextView<ui::FieldView> {
   }
   void SetRule(const ui::TypingRule* rule) override { rule_ = rule; }
   void Change(const ui::ViewState& state) override {
-    if (state.focused == ui::ViewState::kOn && !HasFocus()) inserts_ = false;
+    if (state.focused == ui::ViewState::kOn && !HasFocus()) typingOver_ = {};
     TextView::Change(state);
   }
   ui::FieldText Text() const override { return text_; }
   void SetText(const ui::FieldText& text) override {
+    // A program may write it back in capitals at each letter.
+    const bool goesOn =
+        text.to == text_.to && text.text.size() == text_.text.size() && !typingOver_.IsOver(text_);
     text_ = text;
+    if (goesOn) typingOver_.GoOnBetween(text_);
     Changed();
   }
   void SetIdleText(std::string_view text, const std::vector<int>& places) override {
@@ -119,6 +123,7 @@ class TextField : public TextView<ui::FieldView> {
       return true;
     }
     if (event.kind == Event::kWheel) return Note(event);
+    text_.isOver = typingOver_.IsOver(text_);
     const bool onlyShows = OnlyShows();
     if (event.kind == Event::kText && !onlyShows) {
       Type(event.text);
@@ -231,21 +236,13 @@ class TextField : public TextView<ui::FieldView> {
     return line;
   }
 
-  void Replace(std::string_view by) {
-    const auto from = static_cast<size_t>(text_.from);
-    text_.text.replace(from, static_cast<size_t>(text_.to) - from, by);
-    text_.from = text_.to = text_.from + static_cast<int>(by.size());
-  }
-  // A letter may take the place of another one.
-  ui::FieldText WithPlaceOfKey() const {
-    const auto at = static_cast<size_t>(text_.to);
-    const bool isOver =
-        !inserts_ && text_.from == text_.to && at < text_.text.size() && text_.text[at] != '\n';
-    return {text_.text, text_.from, text_.to + isOver};
-  }
   void Edited() {
     Changed();
     Note({.kind = Event::kEdited});
+  }
+  void Erased() {
+    typingOver_.GoOnBetween(text_);
+    Edited();
   }
   void Bell() {
     if (forms_.bell) forms_.bell();
@@ -255,13 +252,8 @@ class TextField : public TextView<ui::FieldView> {
   }
   void Type(std::string_view typed) {
     if (look_.readOnly) return;
-    const ui::FieldText before = text_;
-    if (typed.size() == 1) text_ = WithPlaceOfKey();
-    if (rule_ && !rule_->Type(text_, typed)) {
-      text_ = before;
-      return Bell();
-    }
-    if (!rule_) Replace(typed);
+    if (!(rule_ ? rule_->Type(text_, typed) : PutTyped(text_, typed, 0))) return Bell();
+    if (!text_.isOver) typingOver_.GoOnBetween(text_);
     Edited();
   }
 
@@ -280,9 +272,8 @@ class TextField : public TextView<ui::FieldView> {
       Changed();
     } else if (letter == 'V' && forms_.readClipboard) {
       std::string text = forms_.readClipboard();
-      const bool before = std::exchange(inserts_, true);
+      text_.isOver = false;
       if (!text.empty()) Type(text);
-      inserts_ = before;
     } else if ((letter == 'C' || letter == 'X') && forms_.writeClipboard && !Marked().empty()) {
       forms_.writeClipboard(Marked());
       if (letter == 'X') return Edit(ui::kKeyDelete, 0);
@@ -315,7 +306,7 @@ class TextField : public TextView<ui::FieldView> {
     int to = text_.to;
     switch (key) {
       case ui::kKeyInsert:
-        inserts_ = !inserts_;
+        typingOver_.inserts = !typingOver_.inserts;
         return true;
       case ui::kKeyLeft:
         to = byWords ? WordFrom(to, true) : std::max(0, to - 1);
@@ -346,15 +337,15 @@ class TextField : public TextView<ui::FieldView> {
       }
       case ui::kKeyEnter:
         if (!look_.severalLines || look_.readOnly) return false;
-        Replace("\n");
+        PutTyped(text_, "\n", 0);
         Edited();
         return true;
       case ui::kKeyBackspace:
       case ui::kKeyDelete:
         if (look_.readOnly) return true;
-        if (key == ui::kKeyBackspace && rule_ && rule_->TakeBack(WithPlaceOfKey())) return true;
+        if (key == ui::kKeyBackspace && rule_ && rule_->TakeBack(text_)) return true;
         if (const auto done = Erase(key == ui::kKeyBackspace); done != ui::TypingRule::kAsUsual) {
-          done == ui::TypingRule::kErased ? Edited() : Bell();
+          done == ui::TypingRule::kErased ? Erased() : Bell();
           return true;
         }
         if (text_.from > text_.to) std::swap(text_.from, text_.to);
@@ -363,8 +354,8 @@ class TextField : public TextView<ui::FieldView> {
           if (key == ui::kKeyDelete) text_.to = std::min(size, text_.to + 1);
         }
         if (text_.from == text_.to) return true;
-        Replace("");
-        Edited();
+        PutTyped(text_, "", 0);
+        Erased();
         return true;
       default:
         return false;
@@ -380,8 +371,7 @@ class TextField : public TextView<ui::FieldView> {
   ui::FieldText text_;
   std::string idle_;
   std::vector<int> idlePlaces_;
-  // Else typed letters take the place of others, until somebody presses Insert.
-  bool inserts_ = false;
+  TypingOver typingOver_;
   size_t top_ = 0;
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/text.h"
 #include "platform/clock.h"
 #include "platform/signals.h"
 #include "terminal/input_field.h"
@@ -42,9 +43,11 @@ class Terminal::Typist::TypedLine {
         isShown_(isShown) {
     input.column = field_.column();
     input.line = field_.line();
+    const std::string_view old = TrimRight(request.old);
+    if (isShown && field_.Shows(old)) oldSize_ = old.size();
   }
 
-  void Draw() { Draw(editor.Shown(), editor.cursor()); }
+  void Draw() { Draw(editor.Shown(), editor.cursor(), editor.IsChanged()); }
   // After an event, which may have printed.
   void DrawAgain() {
     const bool wasAway = field_.ComeBack();
@@ -57,7 +60,8 @@ class Terminal::Typist::TypedLine {
 
   LineInput Finish(LineInput::End end) {
     const std::string final = editor.Final();
-    Draw(final, final.size());
+    const bool isStored = end == LineInput::End::kKey;  // a mere Enter, too
+    Draw(final, final.size(), isStored || editor.IsChanged());
     input.cursor = static_cast<int>(editor.cursor());
     input.end = end;
     // Enter does not leave what the mask refuses; whatever else ends the line drops it.
@@ -72,15 +76,16 @@ class Terminal::Typist::TypedLine {
 
  private:
   // What a program has printed there can be read until something takes its place.
-  void Draw(std::string_view text, size_t cursor) {
+  void Draw(std::string_view text, size_t cursor, bool isNew) {
     if (!isShown_) return;
-    const bool isNew = editor.IsChanged() || !request.text.empty();
-    field_.Cover(std::max(request.printed, isNew ? editor.MaskSize() : 0));
+    const size_t places = std::max(editor.MaskSize(), oldSize_);
+    field_.Cover(std::max(request.printed, isNew || !request.text.empty() ? places : 0));
     field_.Draw(text, cursor);
   }
 
   InputField field_;
   const bool isShown_;
+  size_t oldSize_ = 0;  // of a value that stands there
 };
 
 // --- Waiting for keys ---
@@ -275,14 +280,14 @@ LineEditor Terminal::Typist::Begin(const LineRequest& request) {
 LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
   const Place place = Here();
   TypedLine line(parts_, request, Begin(request), place.isShown);
-  line.editor.insertMode = insertMode_;
+  line.editor.typingOver.inserts = inserts_;
   struct Typing {
     Typist& typist;
     TypedLine& line;
     TypedLine* const before = std::exchange(typist.typed_, &line);
     ~Typing() {
       typist.typed_ = before;
-      typist.insertMode_ = line.editor.insertMode;
+      typist.inserts_ = line.editor.typingOver.inserts;
     }
   } typing{*this, line};
 

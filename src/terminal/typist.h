@@ -51,7 +51,7 @@ class Terminal::Typist : public Input {
   std::optional<LineInput::End> TakeKey(TypedLine& line, const std::string& key);
   void TakeUndefined(TypedLine& line, const std::string& key);
 
-  bool insertMode_ = true;
+  bool inserts_ = true;
   int copiesInRow_ = 0;                 // without another key between them
   TypedLine* typed_ = nullptr;          // the line that somebody types
   std::shared_ptr<const Begun> begun_;  // the last one, if its time was up

@@ -12,6 +12,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/typed_text.h"
 #include "ui/system.h"
 
 namespace vlt {
@@ -71,11 +72,7 @@ class ButtonView : public ControlView {  // kPressed, code: the mouse button, th
 
 // --- Fields ---
 
-struct FieldText {
-  std::string text;
-  int from = 0, to = 0;  // the marked part; the cursor stands at its end
-  friend bool operator==(const FieldText&, const FieldText&) = default;
-};
+using FieldText = EditedText;
 
 class TypingRule {
  public:

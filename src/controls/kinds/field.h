@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "base/typed_text.h"
+#include "base/number_field.h"
 #include "controls/kinds/list_control.h"
 #include "controls/kinds/masked_text.h"
 
@@ -73,8 +73,6 @@ class Field : public ListControl, private ui::TypingRule {
 
  private:
   bool TakesTyped(ui::FieldText& field, std::string_view typed) const;
-  Erasing EraseDigit(ui::FieldText& field, bool back) const;
-  void PlaceDigit(ui::FieldText& field, std::string_view typed) const;
   void Rewrite(std::string text, bool wasEmpty);
   void Rewrite(Number x);
   ui::FieldText Entered(std::string text) const;
@@ -86,8 +84,8 @@ class Field : public ListControl, private ui::TypingRule {
   std::string format_;
   mutable std::optional<MaskedText> mask_;  // typing changes it
   mutable RefusedKeys refused_;
-  bool isNumber_ = false;
-  mutable ui::FieldText edited_;  // what it shows; lines end with a line feed
+  std::optional<TypingRoom> room_;  // of a number
+  mutable ui::FieldText edited_;    // what it shows; lines end with a line feed
   bool hasFocusSize_ = false, looksForOffers_ = false;
   std::unique_ptr<ui::FieldView> view_;
   std::unique_ptr<Offers> offers_;

@@ -1,9 +1,6 @@
 #include <algorithm>
 
 #include "base/characters.h"
-#include "base/number_field.h"
-#include "base/number_text.h"
-#include "base/typed_text.h"
 #include "controls/kinds/date_choice.h"
 #include "controls/kinds/edit_menu.h"
 #include "controls/kinds/field.h"
@@ -71,7 +68,8 @@ void Field::SetFormat(std::string_view format) {
   if (isNumber && format.size() > kLongestNumber) Fail(Error::Length);
   std::optional<MaskedText> mask;
   if (!isNumber && !format.empty()) mask.emplace(format);
-  isNumber_ = isNumber;
+  room_.reset();
+  if (isNumber) room_.emplace(*owner_.arithmetic, format, "", false);
   mask_ = std::move(mask);
   format_ = format;
   if (!format.empty()) SetText("");  // a text that does not fit is refused, and leaves it empty
@@ -93,7 +91,7 @@ void Field::SetText(std::string_view written) {
   if (mask_) {
     if (!mask_->Set(text)) Fail(Error::Mask);
     text = mask_->Shown();
-  } else if (isNumber_) {
+  } else if (room_) {
     Number x;
     const std::string nothing = {
         '0', ' ', '+', '-', '(', ')', '%', owner_.arithmetic->point, owner_.arithmetic->thousands};
@@ -108,6 +106,7 @@ void Field::SetText(std::string_view written) {
 }
 
 void Field::Rewrite(std::string text, bool wasEmpty) {
+  if (room_) room_.emplace(*owner_.arithmetic, format_, text, false);
   if (!owner_.focus().IsIn(*this))
     edited_ = {std::move(text)};
   else
@@ -133,12 +132,12 @@ void Field::Read(ListRequest& request) {
 
 void Field::Write(const ListRequest& request) {
   if (!request.value) return SetText(*request.text);
-  if (!isNumber_) return SetText(NumberToText(*owner_.arithmetic, {}, *request.value));
+  if (!room_) return SetText(NumberToText(*owner_.arithmetic, {}, *request.value));
   request.value->IsZero() ? SetText("") : Rewrite(*request.value);
 }
 
 std::optional<Number> Field::ReadNumber() const {
-  if (!isNumber_) return std::nullopt;
+  if (!room_) return std::nullopt;
   Number x;
   ReadNumberField(*owner_.arithmetic, Text(), x);  // 0 for an empty one
   return x;
@@ -311,13 +310,13 @@ void Field::Complete() {
     edited_ = {text, std::min(edited_.from, end), std::min(edited_.to, end)};
   }
   std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
-  if (isNumber_ && isChanged_ && DropLooseThousands(*owner_.arithmetic, format_, text))
+  if (room_ && isChanged_ && DropLooseThousands(*owner_.arithmetic, *room_, text))
     owner_.terminal().view().Bell();
   const bool isEmpty = text.find_first_of("0123456789") == text.npos;  // a sign alone is no number
-  if (isNumber_ && isEmpty) edited_ = {};
-  if (isNumber_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
+  if (room_ && isEmpty) edited_ = {};
+  if (room_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
     edited_ = Rewritten(edited_, NumberToEdit(*owner_.arithmetic, format_, x));
-  if (isNumber_ || HasOption('T')) ShowText();
+  if (room_ || HasOption('T')) ShowText();
 }
 
 void Field::ReportChange() {
@@ -328,7 +327,7 @@ void Field::ReportChange() {
 
 bool Field::Type(ui::FieldText& field, std::string_view typed) const {
   const bool isKey = typed.size() == 1 && !format_.empty();
-  const RefusedKeys::Place place = {field.text, field.from, field.to};
+  const ui::FieldText place = field;
   if (isKey && refused_.Refuses(place)) return false;
   if (TakesTyped(field, typed)) return true;
   if (!isKey) return false;
@@ -340,7 +339,7 @@ bool Field::Type(ui::FieldText& field, std::string_view typed) const {
 }
 
 bool Field::TakeBack(const ui::FieldText& field) const {
-  return refused_.TakeBack({field.text, field.from, field.to});
+  return refused_.TakeBack(field);
 }
 
 bool Field::Undo(ui::FieldText& field, bool again) const {
@@ -355,37 +354,8 @@ int Field::TypedEnd(const ui::FieldText& field) const {
 ui::TypingRule::Erasing Field::Erase(ui::FieldText& field, bool back) const {
   if (mask_) return mask_->Erase(field, back) ? kErased : kRefused;
   const bool isOne = field.from == field.to && field.to != (back ? 0 : TypedEnd(field));
-  return isNumber_ && isOne ? EraseDigit(field, back) : kAsUsual;
-}
-
-// A point between two digits stays, unless somebody marks it: Backspace behind it takes the digit in front of it.
-ui::TypingRule::Erasing Field::EraseDigit(ui::FieldText& field, bool back) const {
-  const Arithmetic& a = *owner_.arithmetic;
-  const size_t at = static_cast<size_t>(field.to) - back;
-  const bool isPoint = HoldsPoint(a, field.text, at);
-  if (isPoint && !back) return kRefused;
-  const bool isSeparator = !isPoint && field.text[at] == a.thousands;
-  std::string text = field.text;
-  const size_t digit = JoinThousands(a, text, at - isPoint);
-  if (!isPoint && text == field.text) return kAsUsual;
-  if (!isSeparator) text.erase(digit, 1);
-  field = {std::move(text), static_cast<int>(digit), static_cast<int>(digit)};
-  return kErased;
-}
-
-// What is typed into the midst of a number goes there without the separators that somebody has typed before. Where
-// letters take the place of others, a digit on the point goes in front of it.
-void Field::PlaceDigit(ui::FieldText& field, std::string_view typed) const {
-  const Arithmetic& a = *owner_.arithmetic;
-  const int from = std::min(field.from, field.to);
-  int to = std::max(field.from, field.to);
-  const bool isOnPoint = to - from == 1 && !typed.empty() && IsDigit(typed[0]) &&
-                         HoldsPoint(a, field.text, static_cast<size_t>(from));
-  if (isOnPoint) to = from;
-  if (from == static_cast<int>(field.text.size())) return;
-  std::string text = field.text;
-  field.to = static_cast<int>(JoinThousands(a, text, static_cast<size_t>(to)));
-  field.from = static_cast<int>(JoinThousands(a, field.text, static_cast<size_t>(from)));
+  if (!room_ || !isOne) return kAsUsual;
+  return EraseSign(*owner_.arithmetic, field, back) ? kErased : kRefused;
 }
 
 bool Field::TakesTyped(ui::FieldText& field, std::string_view typed) const {
@@ -393,10 +363,10 @@ bool Field::TakesTyped(ui::FieldText& field, std::string_view typed) const {
                                    HasSeveralLines(), owner_.separator);
   if (mask_) return mask_->Type(field, text, owner_.separator);
   ui::FieldText next = field;
-  if (isNumber_) PlaceDigit(next, text);
+  if (room_) MakePlace(*owner_.arithmetic, next, text);
   if (!PutTyped(next, text, limit)) return false;
-  const bool fits = !isNumber_ || FitsNumberMask(*owner_.arithmetic, format_,
-                                                 WithImpliedPoint(next.text), Typing::kGoesOn);
+  const bool fits =
+      !room_ || Fits(*owner_.arithmetic, *room_, WithImpliedPoint(next.text), Typing::kGoesOn);
   if (!fits) return false;
   field = std::move(next);
   return true;

@@ -8,15 +8,6 @@
 
 namespace vlt::gui {
 
-bool PutTyped(ui::FieldText& field, std::string_view typed, int limit) {
-  const auto [from, to] = std::minmax(field.from, field.to);
-  const auto marked = static_cast<size_t>(to - from);
-  if (limit && field.text.size() - marked + typed.size() > static_cast<size_t>(limit)) return false;
-  field.text.replace(static_cast<size_t>(from), marked, typed);
-  field.from = field.to = from + static_cast<int>(typed.size());
-  return true;
-}
-
 ui::FieldText Rewritten(const ui::FieldText& before, std::string text) {
   const int old = static_cast<int>(before.text.size()), end = static_cast<int>(text.size());
   const int cursor = before.to < old ? std::min(before.to, end) : end;

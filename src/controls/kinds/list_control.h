@@ -10,10 +10,6 @@ namespace vlt::gui {
 // What has happened to a control. Keys that end the work in it tell their own code: 13 Enter, 9 Tab.
 enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2, kCopied = 3 };
 
-// Puts what was typed in place of the marked part. False where the text would be longer than the limit;
-// 0: there is none.
-bool PutTyped(ui::FieldText& field, std::string_view typed, int limit);
-
 // What a program writes into a field where somebody is. What was marked is marked again, and so is all that comes into
 // an empty one: what he types takes its place. Else the cursor stays behind as many letters, or at the end.
 ui::FieldText Rewritten(const ui::FieldText& before, std::string text);

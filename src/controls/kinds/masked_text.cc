@@ -32,9 +32,7 @@ std::string MaskedText::WithoutMarked(const ui::FieldText& field) const {
 
 bool MaskedText::Type(ui::FieldText& field, std::string_view typed, char fieldSeparator) {
   std::string contents = WithoutMarked(field);
-  // Who clicks on the pale places goes on behind what is typed already.
-  size_t cursor = std::min(static_cast<size_t>(std::min(field.from, field.to)),
-                           InputMask::TypedEnd(contents));
+  auto cursor = static_cast<size_t>(std::min(field.from, field.to));
   for (size_t i = 0; i < typed.size(); ++i) {
     if (mask_.Type(contents, cursor, typed[i])) continue;
     // Who marks a word to copy it may have the blank behind it, too.

@@ -57,6 +57,8 @@ class Clerk {
   }
   // What the program hears meanwhile is of no interest.
   virtual void Do(const Steps& steps) = 0;
+  // A statement that asks for a line.
+  virtual void Answer(const std::string& statement, const Steps& steps) = 0;
   virtual bool IsAtWindow() const = 0;
 
  protected:
@@ -94,7 +96,14 @@ class ClerkAtTerminal : public Clerk {
   ~ClerkAtTerminal() override { End(); }
   bool IsAtWindow() const override { return false; }
 
-  void Do(const Steps& steps) override {
+  void Answer(const std::string& statement, const Steps& steps) override {
+    Do(steps, false);
+    Run(statement);
+  }
+  void Do(const Steps& steps) override { Do(steps, true); }
+
+ private:
+  void Do(const Steps& steps, bool listens) {
     for (const std::string& step : steps) {
       const std::string rest = step.substr(step.find(' ') + 1);
       if (step.starts_with("type")) {
@@ -108,11 +117,10 @@ class ClerkAtTerminal : public Clerk {
       } else {
         Take(KeyOf(rest));
       }
-      Listen();
+      if (listens) Listen();
     }
   }
 
- private:
   static std::string KeyOf(std::string_view name) {
     static constexpr std::pair<std::string_view, int> kNames[] = {
         {"Home", ui::kKeyHome},   {"End", ui::kKeyEnd},       {"Left", ui::kKeyLeft},
@@ -144,16 +152,23 @@ class ClerkAtWindow : public Clerk {
   bool IsAtWindow() const override { return true; }
 
   void Do(const Steps& steps) override {
+    Play(steps, [this] { Listen(); });
+  }
+  void Answer(const std::string& statement, const Steps& steps) override {
+    Play(steps, [&] { Run(statement); });
+  }
+
+ private:
+  void Play(const Steps& steps, const std::function<void()>& asked) {
     std::string script;
     for (const std::string& step : steps) script += step + '\n';
     ScriptedUser user(System(), static_cast<WindowView&>(terminal->view()), *terminal, script);
     wait_.onIdle = [&user] { return user.PlayNext(), true; };
-    Listen();
+    asked();
     wait_.onIdle = nullptr;
     terminal->ring().ended = false;
   }
 
- private:
   static ui::System& System() {
     static ui::System* const system = [] {
       setenv("QT_QPA_PLATFORM", "offscreen", 1);
@@ -226,6 +241,19 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
       {kAmount, "", "1250", {"key End", left, left, left, "key Delete", "type 5"}, "12505.00"},
       {kAmount, "", "12.5", {"key Home", right, right, "key Shift+Right", "key Delete"}, "1250.00"},
       {kAmount, "", "", {"type 1,250.00", left, left, left, kBack}, "125.00"},
+      {kAmount, "", "12.2", {"key Home", "key Delete", "key Delete", "type 7"}, "7.20"},
+      {kAmount,
+       "",
+       "1250",
+       {"key End", left, left, left, kBack, kBack, kBack, kBack, "type 7"},
+       "7.00"},
+      {"##0.00-", "", "12.5", {"key Home", "type -"}, "-12.50"},
+      // Who has taken something out types in its place.
+      {kAmount, "", "1250", {"key Home", right, right, kBack, "type 98"}, "19850.00"},
+      {"", "", "Miller", {"key Home", "key Shift+Right", "type Schm"}, "Schmiller"},
+      // What a program offers has room, whatever the mask shows of it.
+      {"##0", "", "12.5", {"key End", kBack, "type 7"}, "12.7"},
+      {"##0", "", "-12", {"key End", kBack, "type 7"}, "-17"},
       // Masks of digits
       {kDate, "", "15022027", {"key Home", right, right, kBack}, "10022027"},
       {kDate,
@@ -240,6 +268,9 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
       {kDate, "", "15", {"key End", "type 022027"}, "15022027"},
       {kNumber, "", "12345", {"type 77"}, "77"},
       {kNumber, "E", "12", {"type 77"}, "1277"},
+      {kNumber, "", "12", {"key End", kBack, "type 3"}, "13"},
+      {"X(6)", "", "AB", {"key End", kBack, "type C"}, "AC"},
+      {"XXXXXX", "", "AB", {"key End", "key Delete", "type C"}, "ABC"},
   };
   for (const Case& c : cases) {
     if (c.needsWindow && !clerk->IsAtWindow()) continue;
@@ -257,12 +288,22 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
 // What must stand in a field, of which it knows no more than what people see.
 class Model {
  public:
-  Model(std::string format, std::string value, bool overwrites)
+  Model(std::string format, std::string value, bool overwrites, bool keepsZeros = false)
       : format_(std::move(format)),
         isNumber_(format_.find('#') != format_.npos),
         isMask_(!isNumber_ && !format_.empty()),
-        overwrites_(overwrites) {
-    if (isNumber_) room_ = RoomIn(format_);
+        overwrites_(overwrites),
+        keepsZeros_(keepsZeros) {
+    if (isNumber_) {
+      room_ = RoomIn(format_);
+      decimals_ = static_cast<size_t>(room_.decimals);
+      // What a program offers has room.
+      const std::string digits = value.substr(value.starts_with('-'));
+      const size_t point = std::min(digits.find('.'), digits.size());
+      room_.whole = std::max(room_.whole, static_cast<int>(point));
+      room_.decimals = std::max(room_.decimals, static_cast<int>(digits.size() - point) - 1);
+      room_.minus |= value.starts_with('-');
+    }
     if (isMask_) text = std::string(format_.size(), '\0');
     for (size_t at = 0, i = 0; isMask_ && i < value.size(); ++at)
       if (IsPlace(at)) text[at] = value[i++];
@@ -277,6 +318,17 @@ class Model {
   bool IsMarked() const { return from != to; }
   bool IsNumber() const { return isNumber_; }
   bool IsMask() const { return isMask_; }
+  const std::string& format() const { return format_; }
+  int TypedEnd() const {
+    return isMask_ ? static_cast<int>(text.find_last_not_of('\0') + 1) : Size();
+  }
+  bool IsFull() const {
+    if (!isMask_) return keepsZeros_ && Size() == room_.whole;
+    int at = TypedEnd();
+    while (at < Size() && !IsPlace(static_cast<size_t>(at))) ++at;
+    return at == Size();
+  }
+  bool HasDigits() const { return text.find_first_of("0123456789") != text.npos; }
   void Mark(int begin, int end) { from = begin, to = end; }
 
   // False where the field would refuse it.
@@ -297,24 +349,28 @@ class Model {
       steps_.emplace_back(before.text, end);
       return true;
     }
-    int replaced = end - begin;
-    if (!replaced && overwrites_ && end < Size()) replaced = 1;
-    if (replaced == 1 && c != '.' && IsPoint(begin)) replaced = 0;
-    text.replace(static_cast<size_t>(begin), static_cast<size_t>(replaced), 1, c);
+    bool isOver = false;
+    if (begin == end && overwrites_ && end < Size() && between_ != std::pair(text, end)) {
+      const char next = text[static_cast<size_t>(end)];
+      isOver = !isNumber_ || (c >= '0' ? next >= '0' : c == next);
+    }
+    text.replace(static_cast<size_t>(begin), static_cast<size_t>(end - begin + isOver), 1, c);
     Mark(begin + 1, begin + 1);
     if (isNumber_ && !Fits()) return *this = before, false;
+    if (!isOver) between_ = {text, to};
     return true;
   }
   void Erase(bool back) {
     int begin = std::min(from, to), end = std::max(from, to);
     const bool isOne = begin == end;
+    if (isOne && back && isMask_) begin = std::min(begin, TypedEnd());
     if (isOne && back) do {
         --begin;
       } while (isMask_ && begin >= 0 && !IsPlace(static_cast<size_t>(begin)));
     if (isOne) end = begin + 1;
     if (begin < 0 || end > Size()) return;
     if (isMask_) {
-      if (isOne && !IsPlace(static_cast<size_t>(begin))) return;
+      if (isOne && !back && !text[static_cast<size_t>(begin)]) return;
       steps_.emplace_back(text, std::max(from, to));
       Empty(begin, end);
     } else {
@@ -325,6 +381,7 @@ class Model {
       text.erase(static_cast<size_t>(begin), static_cast<size_t>(end - begin));
     }
     Mark(begin, begin);
+    between_ = {text, begin};
   }
   // Ctrl+Z: one step through a mask; of other texts all that was done, behind enough of them.
   void Undo() {
@@ -344,7 +401,7 @@ class Model {
         if (IsPlace(i)) typed += text[i] ? text[i] : format_[i] == '0' ? '0' : ' ';
       return typed;
     }
-    if (!isNumber_) return text;
+    if (!isNumber_ || keepsZeros_) return text;
     std::string digits = text;
     const bool isNegative = digits.starts_with('-');
     digits.erase(0, isNegative);
@@ -353,7 +410,7 @@ class Model {
     std::string whole = digits.substr(0, point),
                 rest = digits.substr(std::min(point + 1, digits.size()));
     whole.erase(0, std::min(whole.find_first_not_of('0'), whole.size()));
-    rest.resize(static_cast<size_t>(room_.decimals), '0');
+    rest.resize(std::max(decimals_, rest.find_last_not_of('0') + 1), '0');
     const bool isZero = (whole + rest).find_first_not_of('0') == std::string::npos;
     return (isNegative && !isZero ? "-" : "") + (whole.empty() ? "0" : whole) +
            (rest.empty() ? "" : "." + rest);
@@ -378,7 +435,8 @@ class Model {
     if (digits.find_first_not_of("0123456789.") != digits.npos ||
         digits.find('.', point + 1) != digits.npos)
       return false;
-    const size_t first = std::min(digits.find_first_not_of('0'), point);
+    if (text.starts_with('-') && !room_.minus) return false;
+    const size_t first = keepsZeros_ ? 0 : std::min(digits.find_first_not_of('0'), point);
     const size_t decimals = digits.size() - std::min(point + 1, digits.size());
     return point - first <= static_cast<size_t>(room_.whole) &&
            decimals <= static_cast<size_t>(room_.decimals) &&
@@ -387,68 +445,116 @@ class Model {
 
   std::string format_;
   MaskRoom room_;
-  bool isNumber_, isMask_, overwrites_;
+  size_t decimals_ = 0;  // of the mask
+  bool isNumber_, isMask_, overwrites_, keepsZeros_;
+  std::pair<std::string, int> between_;  // where something was taken out, or typed between others
   std::string first_;
   std::vector<std::pair<std::string, int>> steps_;
 };
 
+constexpr const char* kFormats[] = {"#,###,##0.00",
+                                    "##0.00",
+                                    "######0.00-",
+                                    "(##,##0.00)",
+                                    "$##,##0.00",
+                                    "##,##0",
+                                    "##0",
+                                    "0000#.00",
+                                    "##0.0",
+                                    "-##0.00",
+                                    "##,##0.00CR",
+                                    "#####.##",  // numbers
+                                    "00000",
+                                    "00/00/00",
+                                    "00/00/0000",
+                                    "(000) 000-0000",
+                                    "AA-0000",
+                                    "XXXX",
+                                    "00.00.0000",
+                                    "A000",
+                                    "",
+                                    ""};
+
+// Somebody who corrects something, and a model that knows what he means.
+class RandomClerk {
+ public:
+  explicit RandomClerk(unsigned seed) : random_(seed) {}
+
+  int Below(int most) { return static_cast<int>(random_() % static_cast<unsigned>(most)); }
+  std::string Format() { return kFormats[Below(std::size(kFormats))]; }
+
+  // What a program may have there. Of a number seldom more than its mask shows.
+  std::string Value(const std::string& format) {
+    std::string value;
+    if (format.find('#') == format.npos) {
+      for (char c : format.empty() ? "Meier" : format)
+        if (c == '0' || c == 'A' || c == 'X' || format.empty())
+          value += static_cast<char>(c == '0' ? '1' + Below(9) : 'A' + Below(26));
+      const int ways = Below(4);
+      if (ways < 2) value.resize(static_cast<size_t>(ways * Below(static_cast<int>(value.size()))));
+      return value;
+    }
+    const MaskRoom room = RoomIn(format);
+    isWide = !Below(8);
+    for (int i = Below(std::min(room.whole, 6) + 1); i > 0; --i) value += Digit('1');
+    if (value.empty()) return value;
+    if (!Below(4) && (room.minus || isWide)) value.insert(0, "-");
+    const char decimal = Digit(format.ends_with('#') ? '1' : '0');
+    if (room.decimals) value += "." + std::string(static_cast<size_t>(room.decimals), decimal);
+    if (isWide) value += (room.decimals ? "" : ".") + std::string(1, Digit('1'));
+    return value;
+  }
+  bool isWide = false;
+
+  // Adds a step or several to those that lead to what the model has.
+  void Type(Model& model, Steps& steps) {
+    const std::string& format = model.format();
+    const bool hasDigits = format.find_first_of("0#") != format.npos;
+    const bool isLetter = !hasDigits || (format.starts_with("A") && Below(2));
+    const char c = model.IsNumber() && !Below(6) ? ".-"[Below(2)]
+                   : isLetter                    ? static_cast<char>('A' + Below(26))
+                                                 : Digit('0');
+    if (model.Type(c)) steps.push_back(std::string("type ") + c);
+  }
+  void Erase(Model& model, Steps& steps) {
+    const bool back = Below(3);
+    model.Erase(back);
+    steps.push_back(back ? "key Backspace" : "key Delete");
+  }
+  void GoTo(Model& model, Steps& steps, int place) {
+    steps.push_back("key Home");
+    steps.insert(steps.end(), static_cast<size_t>(place), "key Right");
+    model.Mark(place, place);
+  }
+  // At some place he takes a few letters out, and types others.
+  void Correct(Model& model, Steps& steps) {
+    GoTo(model, steps, Below(model.Size() + 1));
+    for (int i = Below(5); i > 0; --i) Erase(model, steps);
+    for (int i = Below(4); i > 0; --i) Type(model, steps);
+  }
+
+ private:
+  char Digit(char least) { return static_cast<char>(least + Below('9' - least + 1)); }
+  std::mt19937 random_;
+};
+
 TEST_P(CorrectionsTest, AtRandom) {
-  constexpr const char* kFormats[] = {"#,###,##0.00",
-                                      "##0.00",
-                                      "######0.00-",
-                                      "(##,##0.00)",
-                                      "$##,##0.00",
-                                      "##,##0",
-                                      "##0",
-                                      "0000#.00",
-                                      "##0.0",
-                                      "-##0.00",
-                                      "##,##0.00CR",
-                                      "#####.##",  // numbers
-                                      "00000",
-                                      "00/00/00",
-                                      "00/00/0000",
-                                      "(000) 000-0000",
-                                      "AA-0000",
-                                      "XXXX",
-                                      "00.00.0000",
-                                      "A000",
-                                      "",
-                                      ""};
-  std::mt19937 random(11);
-  const auto below = [&](int most) {
-    return static_cast<int>(random() % static_cast<unsigned>(most));
-  };
+  const unsigned seed = IsLongRun() ? std::random_device()() : 11;
+  RandomClerk he(seed);
   const bool isWindow = clerk->IsAtWindow();
   const int rounds = IsLongRun() ? 10000 : 150;
   for (int round = 0; round < rounds && !HasFailure(); ++round) {
-    const std::string format = kFormats[below(std::size(kFormats))];
-    const bool isNumber = format.find('#') != format.npos;
-    std::string value;
-    if (isNumber) {
-      const MaskRoom room = RoomIn(format);
-      for (int i = below(std::min(room.whole, 6) + 1); i > 0; --i)
-        value += static_cast<char>('1' + below(9));
-      if (!value.empty() && room.minus && !below(4)) value.insert(0, "-");
-      const char decimal =
-          static_cast<char>(format.ends_with('#') ? '1' + below(9) : '0' + below(10));
-      if (!value.empty() && room.decimals)
-        value += "." + std::string(static_cast<size_t>(room.decimals), decimal);
-    } else if (below(4)) {
-      for (char c : format.empty() ? "Meier" : format)
-        if (c == '0' || c == 'A' || c == 'X' || format.empty())
-          value +=
-              c == '0' ? static_cast<char>('1' + below(9)) : static_cast<char>('A' + below(26));
-    }
+    const std::string format = he.Format(), value = he.Value(format);
     Model model(format, value, !isWindow);
-    const std::string options = isNumber && !below(3) ? "R" : "";
+    const bool isNumber = model.IsNumber();
+    const std::string options = isNumber && !he.Below(3) ? "R" : "";
     MakeForm(format, options);
     const std::string write = "MULTI_LINE WRITE 102,\"" + value + "\"";
     Steps steps;
     const auto column = [&](int letter, int size) {  // of the place in front of that letter
       return std::to_string((options.empty() ? 1 : 21 - size) + letter) + ",3";
     };
-    switch (below(3)) {
+    switch (he.Below(isNumber && he.isWide ? 2 : 3)) {
       case 0:
         clerk->Run(write + "; SET_FOCUS 102");
         break;
@@ -462,7 +568,7 @@ TEST_P(CorrectionsTest, AtRandom) {
                                             : "\"" + std::string(model.text.size(), 'x') + "\"");
         if (isNumber) shown = std::string(TrimLeft(TrimRight(shown)));
         const int size = static_cast<int>(shown.size());
-        int at = below(size + 1), place = at;
+        int at = he.Below(size + 1), place = at;
         if (isNumber) {  // behind the same digit, counted from the right
           const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
           while (at < size && (at == 0 || !isDigit(shown[static_cast<size_t>(at) - 1]))) ++at;
@@ -481,26 +587,14 @@ TEST_P(CorrectionsTest, AtRandom) {
         }
       }
     }
-    for (int i = below(9); i > 0; --i) {
-      const int act = below(12);
-      const Model before = model;
+    for (int i = he.Below(9); i > 0; --i) {
+      const int act = he.Below(14);
       if (act < 4) {
-        const char c = format.find('0') != format.npos || isNumber
-                           ? static_cast<char>('0' + below(10))
-                           : static_cast<char>('A' + below(26));
-        const char typed = isNumber && !below(6) ? '.'
-                           : format.starts_with("A") && below(2)
-                               ? static_cast<char>('A' + below(26))
-                               : c;
-        if (model.Type(typed)) steps.push_back(std::string("type ") + typed);
-      } else if (act < 6) {
-        model.Erase(true);
-        steps.push_back("key Backspace");
-      } else if (act == 6) {
-        model.Erase(false);
-        steps.push_back("key Delete");
+        he.Type(model, steps);
+      } else if (act < 7) {
+        he.Erase(model, steps);
       } else if (act == 7) {
-        const bool isHome = below(2);
+        const bool isHome = he.Below(2);
         const int end = model.Size();
         model.Mark(isHome ? 0 : end, isHome ? 0 : end);
         steps.push_back(isHome ? "key Home" : "key End");
@@ -510,15 +604,17 @@ TEST_P(CorrectionsTest, AtRandom) {
       } else if (act == 9 && isWindow && !model.IsMask()) {
         model.Undo();
         model.Mark(0, 0);
-        steps.insert(steps.end(), 20, "key Ctrl+z");
+        steps.insert(steps.end(), 40, "key Ctrl+z");
         steps.push_back("key Home");
       } else if (act == 10 && options.empty()) {
-        const int at = below(model.Size() + 1);
+        const int at = he.Below(model.Size() + 1);
         model.Mark(at, at);
         steps.push_back("click " + column(at, 0));
+      } else if (act > 11) {
+        he.Correct(model, steps);
       } else if (!model.IsMarked() || (model.from < model.to && act == 11)) {
-        const bool marks = below(2) || model.IsMarked();
-        const int way = below(2) && !model.IsMarked() ? -1 : 1;
+        const bool marks = he.Below(2) || model.IsMarked();
+        const int way = he.Below(2) && !model.IsMarked() ? -1 : 1;
         const int next = std::clamp(model.to + way, 0, model.Size());
         model.Mark(marks ? model.from : next, next);
         steps.push_back(std::string("key ") + (marks ? "Shift+" : "") +
@@ -526,8 +622,67 @@ TEST_P(CorrectionsTest, AtRandom) {
       }
     }
     clerk->Do(steps);
-    EXPECT_EQ(Leave(), model.Stored())
-        << round << ": " << format << " \"" << value << "\" " << options << ": " << Joined(steps);
+    EXPECT_EQ(Leave(), model.Stored()) << seed << ", " << round << ": " << format << " \"" << value
+                                       << "\" " << options << ": " << Joined(steps);
+  }
+}
+
+// The same in lines that are typed on the screen, with and without the Insert key.
+TEST_P(CorrectionsTest, LinesAtRandom) {
+  const unsigned seed = IsLongRun() ? std::random_device()() : 12;
+  RandomClerk he(seed);
+  clerk->Run("PRECISION 6");
+  const int rounds = IsLongRun() ? 10000 : 150;
+  for (int round = 0; round < rounds && !HasFailure(); ++round) {
+    const bool isDigits = !he.Below(8);
+    const std::string format = isDigits ? "#####" : he.Format();
+    std::string value = he.Value(isDigits ? "00000" : format);
+    const bool isNumber = format.find('#') != format.npos && !isDigits;
+    if (isNumber && value.empty())
+      value = "0." + std::string(static_cast<size_t>(RoomIn(format).decimals), '0');
+    if (value.ends_with('.')) value.pop_back();
+    const bool isOver = he.Below(2);
+    Model model(format, value, isOver, isDigits);
+    Steps steps;
+    if (isOver) steps.push_back("key Insert");
+    // What is offered is typed over, unless another key comes first or there is room behind it.
+    const bool replaces =
+        !isOver && !value.empty() && (isNumber || (!format.empty() && model.IsFull()));
+    const int end = model.TypedEnd();
+    model.Mark(replaces ? 0 : end, end);
+    if (replaces && he.Below(2)) {
+      for (size_t typed = steps.size(); typed == steps.size();) he.Type(model, steps);
+    } else {
+      model.Mark(end, end);
+      if (replaces) steps.push_back("key End");
+    }
+    for (int i = he.Below(8); i > 0; --i) {
+      const int act = he.Below(8);
+      if (act < 3) {
+        he.Type(model, steps);
+      } else if (act < 5) {
+        he.Erase(model, steps);
+      } else if (act == 5) {
+        model.Mark(model.TypedEnd(), model.TypedEnd());
+        steps.push_back("key End");
+      } else {
+        he.Correct(model, steps);
+      }
+    }
+    if (isNumber && !model.HasDigits()) {  // else Enter waits for one
+      he.GoTo(model, steps, model.Size());
+      if (model.Type('5')) steps.push_back("type 5");
+    }
+    if (isOver) steps.push_back("key Insert");
+    steps.push_back("key Enter");
+    const std::string name = isNumber ? "N" : "A$",
+                      mask = format.empty() ? "" : ":\"" + format + "\"";
+    clerk->Run(name + "=" + (isNumber ? value : "\"" + value + "\""));
+    clerk->Answer("OBTAIN EDIT @(0,5)," + name + mask, steps);
+    const std::string stored = model.Stored();
+    EXPECT_EQ(clerk->Text(isNumber ? "STR(N)" : "A$"),
+              isNumber ? clerk->Text("STR(NUM(\"" + stored + "\"))") : stored)
+        << seed << ", " << round << ": " << format << " \"" << value << "\": " << Joined(steps);
   }
 }
 

@@ -320,6 +320,11 @@ TEST_F(TerminalTest, WhatIsTypedTakesThePlaceOfWhatWasPrinted) {
       {"  1,234", {.mask = "###,##0", .isNumber = true}, "7", "7"},
       {" 1234", {.isNumber = true, .text = "1234", .printed = 5}, "", "1234"},
       {"Jones Limited", {.text = "Miller", .printed = 20}, "", "Miller"},
+      // What the variable has stands there until the first letter, and no longer. Nothing else goes.
+      {" 123456 pieces", {.isNumber = true, .old = " 123456"}, "", " 123456 pieces"},
+      {" 123456 pieces", {.isNumber = true, .old = " 123456"}, "7", "7       pieces"},
+      {"Jones Limited  Hull", {.old = "Jones Limited "}, "Ab", "Ab             Hull"},
+      {"Jones Limited", {.old = "Jones & Sons"}, "Ab", "Abnes Limited"},
   };
   for (auto& [printed, request, keys, shown] : cases) {
     Print(M("CS") + printed + "\r");
@@ -368,7 +373,8 @@ TEST_F(TerminalTest, WhoeverPausesGoesOnWithTheSameLine) {
 
 TEST_F(TerminalTest, MasksGuideTheTyping) {
   Arithmetic arithmetic;
-  const std::string home = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
+  const std::string home = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert),
+                    right = SpecialKey(0, kKeyRight);
   struct {
     std::string mask, offered, keys, text, shown;
   } cases[] = {
@@ -386,6 +392,11 @@ TEST_F(TerminalTest, MasksGuideTheTyping) {
       {"#####", "", "01234\r", "01234", "01234"},
       {"#####", "", "12-34\r", "1234", " 1234"},
       {"###-####", "", "555-1234\r", "5551234", "555-1234"},
+      {"#####", "", "0004212\r", "00042", "00042"},  // a text's zeros take places
+      {"#####", "00042", "123\r", "123", "  123"},
+      {"#####", "12", "3\r", "123", "  123"},
+      // Behind what is typed there are only hints.
+      {"00000", "12", right + right + "\b3\r", "13", "13000"},
       {"0000", "1234", home + over + "56\r", "5634", "5634"},
       // Behind a full one there is no place: the first letter types over it, unless another key comes first.
       {"00/00/0000", "15022027", "x16032028\r", "16032028", "16/03/2028"},
@@ -441,6 +452,9 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
       {"#0.00", "1.95", home + over + "2\r", "2.95", " 2.95", &usual},
       {"##0-", "12", "-\r", "-12", " 12-", &usual},
       {"##0-", "12", "-7\r", "-7", "  7-", &usual},
+      // What is offered has room.
+      {"##0", "12.5", "\b7\r", "12.7", " 13", &usual},
+      {"##0", "12.5", "7.5\r", "7.5", "  8", &usual},
   };
   for (auto& c : cases) {
     Print(M("CS"));
