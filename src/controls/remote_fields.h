@@ -70,6 +70,18 @@ void DescribeKind(Fields& f, bool& isNumber) {
   isNumber = kind == 'N';
 }
 
+// Rows and items, of which older clients read 2 bytes. The whole of them stands behind all other fields, where those look no
+// more; what is missing there is 0.
+template <class Fields>
+void DescribeWhole(Fields& f, std::initializer_list<int*> numbers) {
+  if (f.level < kFirstOwnLevel) return;
+  for (int* number : numbers) {
+    int whole = *number;
+    f.Long(whole);
+    if (whole) *number = whole;
+  }
+}
+
 // --- Buttons ---
 
 template <class Fields>
@@ -104,23 +116,26 @@ inline std::string Joined(const std::vector<std::string>& texts) {
   return joined;
 }
 
-// -1 stands for the whole list, or for a text in place of a number.
+// -1 stands for the whole list, unless the whole number says that it is meant.
 template <class Fields>
 void DescribeLoad(Fields& f, ListRequest& r) {
   if (r.texts) r.text = Joined(*r.texts);
   if (r.deletes) r.text.reset();
-  int item = r.item.value_or(-1);
+  int item = r.item.value_or(-1), whole = r.item.value_or(0);
   f.Short(item);
   f.TextOrNone(r.text);
-  if (item != -1) r.item = item;
+  DescribeWhole(f, {&whole});
+  if (whole || item != -1) r.item = whole ? whole : item;
   r.deletes = !r.text;
   if (r.deletes && !r.item) Fail(Error::ValueKind);
 }
 
-// A number has no text beside it. One that is too long, or has decimals, travels as a text.
+// A number has no text beside it. One that is too long, or has decimals, travels as a text, and the last byte tells that from
+// a text of the program's.
 template <class Fields>
 void DescribeWritten(Fields& f, ListRequest& r) {
   int number = -1;
+  bool isNumber = r.value.has_value();
   if (r.value) {
     const int64_t whole = r.value->scale <= 0 ? ToInt64(*r.value) : INT64_MAX;
     if (whole >= INT16_MIN && whole <= INT16_MAX) {
@@ -131,7 +146,11 @@ void DescribeWritten(Fields& f, ListRequest& r) {
   }
   f.Short(number);
   f.TextOrNone(r.text);
+  if (f.level >= kFirstOwnLevel) DescribeKind(f, isNumber);
   if (!r.text) r.value = Number(number);
+  if (!r.text || !isNumber) return;
+  if (!ParseNumber({}, *r.text, r.value.emplace())) Fail(Error::ValueKind);
+  r.text.reset();
 }
 
 template <class Fields>
@@ -156,6 +175,7 @@ void Describe(Fields& f, ListRequest& r) {
     case Token::Find: {
       int item = r.item.value_or(0);
       f.Short(item);
+      DescribeWhole(f, {&item});
       r.item = item;
       break;
     }
@@ -229,21 +249,21 @@ void Describe(Fields& f, GridRequest& r) {
       char then = LetterOf(kSelectVerbs, static_cast<int>(r.then));
       f.Byte(then);
       r.then = static_cast<Token>(MeaningOf(kSelectVerbs, then));
-      if (r.then != Token::None) return;
+      if (r.then != Token::None) return f.Byte(r.takesLongCells);
       [[fallthrough]];
     }
     case Token::Clear:
     case Token::Lock:
     case Token::Unlock:
       for (int* part : {&cells.column, &cells.row, &cells.columns, &cells.rows}) f.Short(*part);
-      return;
+      return DescribeWhole(f, {&cells.column, &cells.row, &cells.columns, &cells.rows});
     case Token::SetFocus:
       f.Short(r.focusValue);
       return;
     case Token::Read: {
       char then = r.then == Token::Next ? 'N' : ' ';
       f.Byte(then);
-      return;
+      return f.Byte(r.takesLongCells);
     }
     case Token::Add:
     case Token::Delete:
@@ -253,11 +273,12 @@ void Describe(Fields& f, GridRequest& r) {
     case Token::Write: {
       f.Short(cells.column);
       f.Short(cells.row);
-      if (r.verb != Token::Load && r.verb != Token::Write) return;
-      std::string text = r.text.value_or("");
-      f.Text(text);
-      r.text = text;
-      return;
+      if (r.verb == Token::Load || r.verb == Token::Write) {
+        std::string text = r.text.value_or("");
+        f.Text(text);
+        r.text = text;
+      }
+      return DescribeWhole(f, {&cells.column, &cells.row});
     }
     default:
       return;
@@ -269,12 +290,21 @@ inline bool HasAnswer(const GridRequest& r) {
          (r.verb == Token::Select && (r.then == Token::Read || r.then == Token::Next));
 }
 
+// A column that cannot be says that the row needs more than 2 bytes: both follow in 4 each.
 template <class Fields>
 void DescribeAnswer(Fields& f, GridRequest& r) {
+  constexpr int kLongCells = INT16_MIN;
+  GridCells& cells = r.cells;
   if (r.verb == Token::Read) f.Byte(r.code);
   if (r.verb != Token::Find) {
-    f.Short(r.cells.column);
-    f.Short(r.cells.row);
+    const bool isLong = r.takesLongCells && cells.row > INT16_MAX;
+    int column = isLong ? kLongCells : cells.column;
+    f.Short(column);
+    f.Short(cells.row);
+    if (column != kLongCells)
+      cells.column = column;
+    else
+      DescribeWhole(f, {&cells.column, &cells.row});
   }
   f.Rest(r.found);
 }

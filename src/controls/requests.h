@@ -67,6 +67,7 @@ struct GridCells {
 struct GridRequest : ListRequest {  // the answer is in `cells`, `found` and `code`
   Token then = Token::None;         // READ, NEXT or RESET behind SELECT
   GridCells cells;
+  bool takesLongCells = true;  // in an answer: older programs read 2 bytes of each number
 };
 
 struct ChartRequest;  // kinds/chart/chart_control.h
