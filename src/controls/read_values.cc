@@ -192,7 +192,7 @@ bool ValuesThere::Read(ListRequest& request, char kind, const FieldWriter& field
   } else if (known->value.text) {
     request.found = *known->value.text;
   } else {
-    Fail(Error::NoRecord);
+    RaiseErrorSaying(*controls_.interpreter, Error::NoRecord, kNothingIsChosen);
   }
   request.code = TakeCode(*known, kind, fields);
   return true;

@@ -28,7 +28,7 @@ std::vector<std::string> ItemControl::TakeItems(ListRequest& request) {
 }
 
 void ItemControl::FailWithoutChoice() const {
-  RaiseErrorSaying(*owner_.interpreter, Error::NoRecord, "Nothing is chosen in this list");
+  RaiseErrorSaying(*owner_.interpreter, Error::NoRecord, kNothingIsChosen);
 }
 
 void ItemControl::FailWithoutItem(std::string_view text) const {

@@ -7,6 +7,8 @@
 
 namespace vlt::gui {
 
+inline constexpr char kNothingIsChosen[] = "Nothing is chosen in this list";  // Error::NoRecord says
+
 class ItemControl : public ListControl, protected ui::Rows {
  public:
   using ListControl::ListControl;

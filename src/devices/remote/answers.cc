@@ -9,6 +9,31 @@ namespace vlt {
 
 namespace {
 
+// What is said of an error, beyond its number.
+struct Reasons {
+  std::string own, advice, library;
+  void Fields(auto& f) { f.Text(own), f.Text(advice), f.Text(library); }
+};
+
+std::string ReasonsOf(const Interpreter& in, Error error) {
+  const LastError& last = in.errors;
+  const int number = static_cast<int>(error);
+  Reasons reasons;
+  if (const std::string* own = last.texts.Own(number)) reasons.own = *own;
+  if (last.adviceOf == number) reasons.advice = last.advice;
+  if (last.texts.HasLibrary(number)) reasons.library = last.texts.Library();
+  FieldWriter fields(kOwnLevel);
+  reasons.Fields(fields);
+  return std::move(fields.bytes);
+}
+
+// Those of an earlier error with the same number.
+void ForgetReasons(Interpreter& in) {
+  in.errors.texts.ForgetOwn();
+  in.errors.texts.Settle();
+  in.errors.adviceOf = -1;
+}
+
 // Whoever has a screen tells more of it.
 void DescribeNothing(RemoteCall& call) {
   call.answer.assign(kDescriptionSize, '\0');
@@ -42,6 +67,15 @@ AllowedFile Permissions::File(Interpreter& in, std::string_view name, Use use) {
   return Allow(path, use);
 }
 
+void TakeReasons(Interpreter& in, Error refusal, std::string_view reasons) {
+  FieldReader fields(reasons);
+  Reasons told;
+  told.Fields(fields);
+  if (!told.own.empty()) in.errors.texts.NoteOwn(refusal, std::move(told.own));
+  if (!told.advice.empty()) Advise(in, refusal, std::move(told.advice));
+  if (!told.library.empty()) in.errors.texts.NoteLibrary(refusal, std::move(told.library));
+}
+
 FileHere FileUsedHere(Interpreter& in, std::string_view name, Permissions::Use use) {
   Permissions* const permissions = RemoteStateOf(in).permissions;
   if (!permissions || name.empty()) return {std::string(name)};
@@ -62,11 +96,12 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
     Permissions*& asking = RemoteStateOf(in).permissions;
     Permissions* const before = std::exchange(asking, &permissions);
     const AttemptAside attempt(in);
+    ForgetReasons(in);
     answer.refusal = Protected(in, [&] { handler->second(call); });
     asking = before;
   }
   in.scratch.GoBack(mark);
-  answer.data = std::move(call.answer);
+  answer.data = answer.refusal ? ReasonsOf(in, *answer.refusal) : std::move(call.answer);
   return answer;
 }
 

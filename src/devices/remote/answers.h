@@ -59,9 +59,10 @@ void SetAnswer(Interpreter& in, char command, char code, RemoteHandler handler);
 
 struct RemoteAnswer {
   std::optional<Error> refusal;
-  std::string data;
+  std::string data;  // of a refusal: what people read of it, for TakeReasons at the other end
 };
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame);
+void TakeReasons(Interpreter& in, Error refusal, std::string_view reasons);
 
 // A file that is used here by a control or for a sound: as it is named, unless somebody else asks for it.
 struct FileHere {

@@ -124,7 +124,11 @@ std::string ClientLink::Exchange(char command, char code, std::string_view paylo
   if (isHungUp_) Fail(Error::Channel);  // by program code meanwhile
   if (!awaited->answer) Fail(Error::TerminalLost);
   unanswered_ = 0;
-  if (awaited->answer->kind == Answered::kRefused) Fail(static_cast<Error>(awaited->answer->error));
+  if (awaited->answer->kind == Answered::kRefused) {
+    const auto refusal = static_cast<Error>(awaited->answer->error);
+    if (onRefused) onRefused(refusal, awaited->answer->data);
+    Fail(refusal);
+  }
   return std::move(awaited->answer->data);
 }
 
@@ -168,7 +172,7 @@ void ClientLink::Receive() {
 
 // Gives the length of the keys and events in front, as far as they are whole.
 size_t ClientLink::TakeKeys(std::string_view bytes) {
-  if (bytes.starts_with(kValues)) return TakeValues(bytes);
+  if (bytes.starts_with(kValues) || bytes.starts_with(kReasons)) return TakeLongNews(bytes);
   size_t length = 0;
   if (bytes[0] == '\0') {
     length = bytes.starts_with(kEvent) ? 4 : 3;
@@ -195,13 +199,17 @@ size_t ClientLink::TakeKeys(std::string_view bytes) {
   return length;
 }
 
-size_t ClientLink::TakeValues(std::string_view bytes) {
+size_t ClientLink::TakeLongNews(std::string_view bytes) {
   constexpr size_t kHead = kValues.size() + 4;
   if (bytes.size() < kHead) return 0;
   const size_t length = ReadBig<uint32_t>(&bytes[kValues.size()]);
   if (length > most) Fail(Error::TerminalLost);
   if (bytes.size() - kHead < length) return 0;
-  if (onValues) onValues(bytes.substr(kHead, length));
+  const std::string_view news = bytes.substr(kHead, length);
+  if (bytes.starts_with(kReasons))
+    reasons_ = news;
+  else if (onValues)
+    onValues(news);
   return kHead + length;
 }
 
@@ -215,6 +223,7 @@ size_t ClientLink::TakeAnswer(std::string_view bytes) {
   const std::shared_ptr<Awaited> awaited = awaited_.front();
   awaited_.pop_front();
   const bool isDamaged = answer->kind == Answered::kDamaged;
+  if (answer->kind == Answered::kRefused) answer->data = std::exchange(reasons_, {});
   if (!isDamaged && answer->kind != Answered::kFrameAgain) {
     awaited->answer = std::move(answer);
     return length;
@@ -254,7 +263,9 @@ std::string ClientLink::Describe() {
   const bool isOrdinary = level >= 11 && kind_ == 0;
   FieldWriter abilities = Fields();
   if (level >= 10) abilities.Short(kFeatureLevel);
-  if (isOrdinary) abilities.Long(kPacks | (level >= kFirstOwnLevel ? kKnowsValues : 0));
+  // What a visitor says of an error people here might take for ours.
+  const uint32_t knows = kKnowsValues | (IsVisitor() ? 0 : kKnowsReasons);
+  if (isOrdinary) abilities.Long(kPacks | (level >= kFirstOwnLevel ? knows : 0));
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
   position_ = 0;
   if (!isOrdinary || answer.size() < 8) return description;

@@ -7,6 +7,7 @@
 //   00 FD 02         somebody there wants something of the debugger
 //   00 FD 04 length  what controls hold, in so many bytes (controls/read_values.h): only for programs that have said
 //                    that they know it. The length has 4 bytes
+//   00 FD 05 length  what people read of the refusal that follows (TakeReasons, answers.h), on the same terms
 //   00 kind code     a special key, a mouse button or a wheel
 //   anything else    a character
 #pragma once
@@ -55,11 +56,13 @@ class ClientLink : public RemoteLink {
 
   // Its abilities, as its answer to " " has them in the last four bytes; the first and the last one are also those of
   // programs, in the last four bytes of the request.
-  static constexpr uint32_t kPacks = 1, kTakesPictures = 1 << 30, kKnowsValues = 1 << 29;
+  static constexpr uint32_t kPacks = 1, kTakesPictures = 1 << 30, kKnowsValues = 1 << 29,
+                            kKnowsReasons = 1 << 28;
 
   // What the client says by itself, see above.
   static constexpr std::string_view kInterrupt{"\0\x80\xFA\xC4", 4}, kStillThere{"\0\xFD\0", 3},
-      kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3}, kValues{"\0\xFD\4", 3};
+      kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3}, kValues{"\0\xFD\4", 3},
+      kReasons{"\0\xFD\5", 3};
 
   PicturesThere pictures;
   // By whoever knows the program's names.
@@ -70,6 +73,7 @@ class ClientLink : public RemoteLink {
   std::function<void()> onDebugger;
   std::function<void(std::string_view told)> onValues;
   std::function<void(char command, char code, std::string_view payload)> onRequest;  // was sent
+  std::function<void(Error refusal, std::string_view reasons)> onRefused;
   std::function<void()> onGone;  // once, whatever the program waits for
   // More than this, as one answer or as keys, is taken from nobody.
   size_t most = size_t{32} << 20;
@@ -93,7 +97,7 @@ class ClientLink : public RemoteLink {
   void RestFromKeys();
   void Receive();
   size_t TakeKeys(std::string_view bytes);
-  size_t TakeValues(std::string_view bytes);
+  size_t TakeLongNews(std::string_view bytes);
   size_t TakeAnswer(std::string_view bytes);
   std::shared_ptr<Awaited> Send(char command, char code, std::string_view payload, bool isAnswered);
   void SayGoodbye();
@@ -104,6 +108,7 @@ class ClientLink : public RemoteLink {
   std::unique_ptr<TerminalLine> line_;
   int watch_ = 0, rest_ = 0, heartbeat_ = 0;
   std::string printed_, toSend_, received_;
+  std::string reasons_;  // of the next refusal
   std::deque<std::shared_ptr<Awaited>> awaited_;
   int asking_ = 0;  // who wait for one of them
   int64_t unanswered_ = 0, position_ = 0;

@@ -188,11 +188,21 @@ class Client {
   // What READ gives now. Not after a refusal: who reads is to hear of that. The program may be working while people are
   // allowed to type, for its time was up: it has to ask then.
   std::string Values() {
-    if (!takesValues_ || isAwaited_ || refusal_ || !terminal_.addition()) return {};
+    if (!takesValues_ || isAwaited_ || refused_ || !terminal_.addition()) return {};
     const std::string news = values_.News(gui::Controls::Of(terminal_), position_);
-    std::string told(ClientLink::kValues);
+    return LongNews(ClientLink::kValues, news);
+  }
+
+  static std::string LongNews(std::string_view kind, std::string_view news) {
+    std::string told(kind);
     AppendBig<uint32_t>(told, static_cast<uint32_t>(news.size()));
-    return told + news;
+    return told.append(news);
+  }
+
+  std::string Refusal(const RemoteAnswer& refused) const {
+    const std::string reasons =
+        takesReasons_ ? LongNews(ClientLink::kReasons, refused.data) : std::string();
+    return reasons + RefusalText(static_cast<int>(*refused.refusal));
   }
 
   void Send(std::string_view bytes) {
@@ -259,8 +269,8 @@ class Client {
     isOver_ = hasSaidGoodbye_ = frame.command == 'z';
     const bool changes = !IsOneOf(frame.command, "* .") && !isOver_;
     // A change that nobody has waited for was refused: who waits now hears of it.
-    if (frame.isAnswered && changes && refusal_) {
-      answer_ = RefusalText(static_cast<int>(*std::exchange(refusal_, std::nullopt)));
+    if (frame.isAnswered && changes && refused_) {
+      answer_ = Refusal(*std::exchange(refused_, std::nullopt));
       return Send(answer_);
     }
     const RemoteAnswer made = isOver_ ? RemoteAnswer() : CarryOut(frame);
@@ -269,18 +279,19 @@ class Client {
     if (isOver_ && frame.command != 'z') return;  // what a box gives then is nobody's answer
     if (!frame.isAnswered) {
       const bool matters = !IsOneOf(frame.command, "Pe$.");
-      if (made.refusal && matters && !refusal_) refusal_ = made.refusal;
+      if (made.refusal && matters && !refused_) refused_ = made;
       return;
     }
-    answer_ = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
-                           : AnswerText(made.data, LinkKind::kTerminal);
+    answer_ = made.refusal ? Refusal(made) : AnswerText(made.data, LinkKind::kTerminal);
     Send(gui::ValuesHere::MayChange(frame.command) ? Values() + answer_ : answer_);
   }
 
   void TakeAbilities(const Frame& frame) {
     FieldReader fields(frame.payload);
     fields.Short();  // the level of its features
-    takesValues_ = fields.Long() & ClientLink::kKnowsValues;
+    const int knows = fields.Long();
+    takesValues_ = knows & ClientLink::kKnowsValues;
+    takesReasons_ = knows & ClientLink::kKnowsReasons;
     position_ = 0;
   }
 
@@ -292,10 +303,10 @@ class Client {
   FrameReader frames_;
   DistantDebugger debugger_;
   std::string toSend_, answer_;
-  std::optional<Error> refusal_;
+  std::optional<RemoteAnswer> refused_;
   gui::ValuesHere values_;
   int64_t position_ = 0;      // bytes of requests served, as ClientLink counts them
-  bool takesValues_ = false;  // the program knows what that is
+  bool takesValues_ = false, takesReasons_ = false;  // the program knows what that is
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
   int interruptsBefore_ = InterruptsSoFar();  // the last other key
   bool isReady_ = false, isOver_ = false, hasSaidGoodbye_ = false;

@@ -157,6 +157,10 @@ void NoteClient(Interpreter& in) {
       return client->TakesPictures() ? client->pictures.Send(in, *client, name, true)
                                      : PictureSent::kDone;
     };
+    if (!view->link()->IsVisitor())
+      view->link()->onRefused = [&in](Error refusal, std::string_view reasons) {
+        TakeReasons(in, refusal, reasons);
+      };
     view->link()->onGone = [&in] {
       if (!in.parameters[param::kOutlivesTerminal]) RequestEnd();
     };

@@ -116,6 +116,9 @@ GRID DELETE 10,0,0; PRINT C'ColumnsWide,C'RowsHigh     ! =>  0 0
 GRID ADD 10,1,1; PRINT C'ColumnsWide,C'RowsHigh        ! =>  1 1
 C'ColumnsWide=4; GRID LOAD 10,0,0,"1,2,3,4;5,6,7,8;"; C'ColumnsWide=2; C'ColumnsWide=4
 GRID FIND 10,4,1,A$; PRINT "<",A$,">",C'RowsHigh       ! => <> 2
+! More rows than two bytes count
+C'RowsHigh=40000; GRID LOAD 10,3,39000,"far;"; GRID GOTO 10,3,39000; GRID READ 10,X,Y,A$; PRINT X,Y,A$ ! =>  3 39000far
+C'MultiSelect=1; GRID SELECT 10,1,39000,1,2; GRID SELECT READ 10,X,Y; GRID SELECT NEXT 10,X,N; PRINT X,Y,N ! =>  1 39000 39001
 END
 SHOW: S$=""
 FOR I=1 TO C'RowsHigh; GRID FIND 10,1,I,A$; IF A$="" THEN A$="-"

@@ -63,3 +63,11 @@ VARDROP_BOX 35,@(0,16,20,5); VARDROP_BOX LOAD 35,"red|green|"
 VARDROP_BOX WRITE 35,"GREEN"; VARDROP_BOX READ 35,N; VARDROP_BOX READ 35,A$; PRINT N,A$ ! =>  2GREEN
 VARDROP_BOX WRITE 35,"blue"; VARDROP_BOX READ 35,N; VARDROP_BOX READ 35,A$; PRINT N,A$ ! =>  0blue
 VARDROP_BOX WRITE 35,1; C=35; PRINT C'Value$,C'ItemCount,C'CtlName$ ! => red 2VARDROP_BOX
+
+! A row in the place of another one, more items than two bytes count, and numbers that are no texts
+LIST_BOX 37,@(0,12,30,3),OPT="r",FORMAT="[Name]20"; C=37; LIST_BOX LOAD 37,"Adams|Baker|Clark|"
+LIST_BOX LOAD 37,-1,"Dumont"; LIST_BOX FIND 37,1,A$; PRINT C'ItemCount,A$ ! =>  3Dumont
+DIM M$[1:40000]; FOR I=1 TO 40000; M$[I]=STR(I); NEXT
+LIST_BOX LOAD 30,M${ALL}; LIST_BOX LOAD 30,35000,*; LIST_BOX FIND 30,39999,A$; PRINT A$ ! => 40000
+DROP_BOX LOAD 32,"A|B|1.5|"; DROP_BOX WRITE 32,1.5; DROP_BOX READ 32,N; PRINT N ! =>  2
+LIST_BOX READ 37,A$; PRINT MSG(ERR)                ! => Nothing is chosen in this list
