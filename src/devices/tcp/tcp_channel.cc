@@ -111,9 +111,7 @@ void TcpChannel::TakeOver(int socket, int hundredths) {
     const bool wantsCheck = name_.secure && !name_.authorities.empty();
     if (peer->tls && wantsCheck && name_.authorities != peer->tls->Authorities())
       RaiseError(in, Error::NotAllowed, "Its certificate was not checked by that CA=");
-    TcpPeer taken = std::move(*peer);
-    other->Forget(socket);
-    return SecureAndAdopt(std::move(taken), hundredths);
+    return SecureAndAdopt(other->TakeOut(socket), hundredths);
   }
   Socket adopted = Socket::Adopt(socket);
   if (!adopted.IsOpen()) RaiseError(in, Error::Channel);
@@ -289,6 +287,12 @@ void TcpChannel::Forget(int socket) {
   if (!next_.IsOpen()) return;
   LetIn(std::exchange(next_, {}));
   watched_->Await(listener_.Descriptor());
+}
+
+TcpPeer TcpChannel::TakeOut(int socket) {
+  const std::shared_ptr<TcpPeer> peer = peers_.at(socket);
+  Forget(socket);
+  return std::move(*peer);
 }
 
 // --- Reading ---
@@ -568,11 +572,8 @@ std::optional<std::string> TcpChannel::Fact(std::string_view name) {
 // From then on the channel has no more use for it.
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   AwaitSent(current_);
-  TcpPeer* peer = Peer(current_);
-  if (!peer) return nullptr;
-  TcpPeer taken = std::move(*peer);
-  Forget(current_);
-  return MakeTerminalLine(in.host->waitPoint(), watched_, std::move(taken));
+  if (!Peer(current_)) return nullptr;
+  return MakeTerminalLine(in.host->waitPoint(), watched_, TakeOut(current_));
 }
 
 void TcpChannel::NoticeLoss() {

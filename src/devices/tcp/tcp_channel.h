@@ -68,6 +68,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void AwaitMore(TcpPeer& peer, bool mayHoldMore = true);
   void Drop(int socket);
   void Forget(int socket);
+  TcpPeer TakeOut(int socket);  // for another use
   void TellOfInput();
 
   void Send(std::string_view text);

@@ -30,6 +30,10 @@ CLOSE (2); CLOSE (3); CLOSE (1)
 OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1;KEEPALIVE"; OPEN (2)U$; READ RECORD (1)A$
 SHELL WAIT "awk '$2~/:"+HEX(BIN(NUM(P$),2))+"$/ && $4==""01"" {print $6<=""02:000003E8""}' /proc/net/tcp" ! => 1
 CLOSE (2); CLOSE (1)
+! Who has said something already goes on at another channel, and the port serves the next one.
+OPEN (1)"[tcp];"+P$+";BINDTO=127.0.0.1"; OPEN (2)U$; READ RECORD (1)A$; WRITE RECORD (2)"early"; WAIT .2
+OPEN (3)"[tcp]x;0;SOCKET="+STR(IND(1)); READ RECORD (3)A$; READ RECORD (1,TIM=0)B$; PRINT A$,ERR ! => early 0
+CLOSE (3); CLOSE (2); CLOSE (1)
 ! Somebody answers while the program waits for something else.
 DEF CLASS "Service"
 METHOD Came(C) Came FOR EVENT "DataAvailable"
