@@ -11,7 +11,10 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <fstream>
+#include <functional>
 #include <mutex>
+#include <string>
 
 #include "platform/native_path.h"
 
@@ -125,6 +128,16 @@ FileMemory::~FileMemory() {
 
 uint64_t FileMemory::Losses() {
   return LostMemory::losses;
+}
+
+uint64_t FileMemory::Run() {
+  static const uint64_t run = [] {
+    std::ifstream file("/proc/sys/kernel/random/boot_id");
+    std::string name;
+    std::getline(file, name);
+    return std::hash<std::string>()(name);
+  }();
+  return run;
 }
 
 void FileMemory::Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds) {

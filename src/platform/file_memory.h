@@ -30,6 +30,9 @@ class FileMemory {
   bool IsLost() const { return isLost_; }
   static uint64_t Losses();  // of all memory, so far
 
+  // Another number behind each start of the machine: what was written before has reached the disk, or not.
+  static uint64_t Run();
+
   // Processes wait there for each other: until the number is no longer the known one, somebody calls Wake, or the time is
   // over.
   static void Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds);

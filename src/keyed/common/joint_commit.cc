@@ -66,7 +66,10 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
       store->WriteLive([&] { store->live_->Stage(number, roleOf(store), names); });
     }
     File::SyncAll(files);
-    if (commitOthers) commitOthers();
+    if (commitOthers) {
+      leader.live_->LetOthersCommit();
+      commitOthers();
+    }
     leader.live_->Decide();  // from now on anybody may have seen it
   } catch (...) {
     while (begun-- > 0) {
@@ -156,7 +159,7 @@ bool DiskStore::Settle() {
   }
   // What is dropped leaves its marks, and others may rely on what was there before.
   if (!counts) live_->ForgetStaged();
-  if (!counts && staged.hasOthers && host_.report) {
+  if (!counts && staged.mayBeElsewhere && host_.report) {
     std::string all;
     for (const std::string& name : names) all.append(all.empty() ? "" : ", ").append(name);
     host_.report("A program was ended while it saved a transaction, which is not in " + all +

@@ -4,6 +4,7 @@
 #include <xxhash.h>
 
 #include <algorithm>
+#include <bit>
 #include <cassert>
 #include <cstring>
 #include <random>
@@ -95,7 +96,12 @@ void LivePages::WriteTail(uint64_t end, uint64_t dataSize) {
 
 LivePages::LivePages(Data& data, Layout layout, Place place, FileMemory::Kind kind)
     : data_(data), layout_(layout), place_(place), kind_(kind), firstBank_(kSmallBank) {
-  while (Capacity(0) < kLeastPages) firstBank_ += kSmallBank;
+  const auto entriesIn = [&](size_t bytes) {
+    return static_cast<uint32_t>(bytes / (2 * layout_.pageSize + sizeof(Entry)));
+  };
+  while (entriesIn(firstBank_ - kFront) < kLeastPages) firstBank_ += kSmallBank;
+  capacity_[0] = entriesIn(firstBank_ - kFront);
+  capacity_[1] = entriesIn(kLargeBank);
   ForgetIndex();
 }
 
@@ -103,7 +109,7 @@ std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place plac
                                            FileMemory::Kind kind) {
   std::unique_ptr<LivePages> pages(new LivePages(data, layout, place, kind));
   if (place.begin + pages->BankSize(0) > place.end) return nullptr;
-  pages->MapBank();
+  pages->MapBanks();
   // Whoever comes without the lock may see them saved meanwhile: then his index is that of the old ones.
   pages->epoch_ = pages->head_->epoch;
   Looks();
@@ -128,7 +134,7 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
       throw;
     }
   }
-  pages->MapBank();
+  pages->MapBanks();
   Head& head = *pages->head_;
   head.maker = NewNumber();
   head.version = kVersion;
@@ -183,7 +189,7 @@ bool LivePages::IsIntact() {
       const uint64_t page = At(i).entry->page;
       if (FindEntry(page) != i || (page <= UINT32_MAX && AddressOf(page) >= place_.begin))
         return false;
-      const Slot& slot = At(i);
+      const Slot slot = At(i);
       const int valid = ValidFrame(*slot.entry);
       if (valid < 0) continue;
       const Frame& frame = slot.entry->frames[valid];
@@ -232,11 +238,6 @@ uint64_t LivePages::Room() const {
   return firstBank_ + (uint64_t{head_->banks} - 1) * kLargeBank;
 }
 
-uint32_t LivePages::Capacity(size_t bank) const {
-  return static_cast<uint32_t>((BankSize(bank) - (bank == 0 ? kFront : 0)) /
-                               (2 * layout_.pageSize + sizeof(Entry)));
-}
-
 // A process may have been killed while it added one, and whoever may write the file may have put any number there:
 // room is never claimed behind the last page.
 uint32_t LivePages::Banks() {
@@ -249,22 +250,20 @@ uint32_t LivePages::Banks() {
   return banks;
 }
 
-void LivePages::MapBank() {
-  const size_t bank = banks_.size();
-  const uint64_t begin = place_.begin + BankBegin(bank);
-  const size_t size = BankSize(bank);
+// The next one, and behind the first all others that there are: to let go of them costs as much as it does for one.
+void LivePages::MapBanks() {
+  const size_t first = banks_.size();
+  const bool isShared = kind_ == FileMemory::kShared;
+  const size_t end = std::max<size_t>(first + 1, isShared && first > 0 ? Banks() : 0);
+  const uint64_t begin = BankBegin(first), size = BankBegin(end - 1) + BankSize(end - 1) - begin;
   File& file = data_.FirstFile();
-  if (kind_ == FileMemory::kShared && begin + size > file.Size()) Fail(kBlockCutOff);
-  auto memory = std::make_unique<FileMemory>(file, begin, size, kind_);
-  if (kind_ == FileMemory::kOwn) file.Read(begin, memory->Bytes(), size);
-  char* entries = memory->Bytes() + (bank == 0 ? kFront : 0);
-  char* end = memory->Bytes() + size;
-  for (uint32_t i = 0; i < Capacity(bank); ++i) {
-    end -= 2 * layout_.pageSize;
-    slots_.push_back({reinterpret_cast<Entry*>(entries) + i, end, 0, 0});
-  }
-  if (bank == 0) head_ = reinterpret_cast<Head*>(memory->Bytes());
-  banks_.push_back(std::move(memory));
+  if (isShared && place_.begin + begin + size > file.Size()) Fail(kBlockCutOff);
+  auto memory = std::make_unique<FileMemory>(file, place_.begin + begin, size, kind_);
+  if (!isShared) file.Read(place_.begin + begin, memory->Bytes(), size);
+  for (size_t bank = first; bank < end; ++bank)
+    banks_.push_back(memory->Bytes() + (BankBegin(bank) - begin));
+  if (first == 0) head_ = reinterpret_cast<Head*>(banks_[0]);
+  memory_.push_back(std::move(memory));
 }
 
 // Its last page comes first, and with it the new size: at no time does a record stand at the end. Then all its
@@ -276,32 +275,45 @@ void LivePages::MakeBank(size_t bank) {
   data_.FirstFile().WriteZeros(begin, BankSize(bank));
 }
 
-void LivePages::Index(uint32_t number) {
-  Slot& slot = At(number);
-  slot.page = slot.entry->page;
-  uint32_t& bucket = Bucket(slot.page);
-  slot.next = std::exchange(bucket, number);
+LivePages::Slot LivePages::At(uint32_t number) {
+  uint32_t at = number - 1;
+  size_t bank = 0;
+  if (at >= Capacity(0)) {
+    at -= Capacity(0);
+    bank = 1 + at / Capacity(1);
+    at %= Capacity(1);
+  }
+  while (banks_.size() <= bank) MapBanks();
+  char* const bytes = banks_[bank];
+  Entry* const entries = reinterpret_cast<Entry*>(bytes + (bank == 0 ? kFront : 0));
+  return {entries + at, bytes + BankSize(bank) - (size_t{at} + 1) * 2 * layout_.pageSize};
 }
 
 void LivePages::ForgetIndex() {
-  indexed_ = 0;
+  next_.clear();
   buckets_.assign(std::max<size_t>(buckets_.size(), 64), 0);
 }
 
-uint32_t LivePages::FindEntry(uint64_t page) {
-  for (const uint32_t pages = head_->pages; indexed_ < pages;) {
-    Index(++indexed_);
-    if (indexed_ <= buckets_.size()) continue;
-    buckets_.assign(buckets_.size() * 4, 0);
-    for (uint32_t i = 1; i <= indexed_; ++i) Index(i);
+void LivePages::IndexUpTo(uint32_t number) {
+  At(number);  // or there are fewer than it says
+  if (number > buckets_.size()) {
+    next_.clear();
+    buckets_.assign(std::max(buckets_.size() * 4, std::bit_ceil(size_t{number})), 0);
   }
+  uint32_t i = static_cast<uint32_t>(next_.size());
+  next_.resize(number);
+  while (i++ < number) next_[i - 1] = std::exchange(Bucket(At(i).entry->page), i);
+}
+
+uint32_t LivePages::FindEntry(uint64_t page) {
+  if (const uint32_t pages = head_->pages; next_.size() < pages) IndexUpTo(pages);
   uint32_t number = Bucket(page);
-  while (number != 0 && slots_[number - 1].page != page) number = slots_[number - 1].next;
+  while (number != 0 && At(number).entry->page != page) number = next_[number - 1];
   return number;
 }
 
 bool LivePages::HasRoomFor(uint32_t pages) const {
-  return head_->pages + uint64_t{pages} <= Capacity(0) + (uint64_t{head_->banks} - 1) * Capacity(1);
+  return head_->pages + uint64_t{pages} <= CapacityOf(head_->banks);
 }
 
 // Pages that are here already take no further room, but which ones change is not known yet. There are never more of
@@ -318,7 +330,7 @@ void LivePages::ClaimRoomFor(uint32_t pages, uint64_t dataEnd) {
 uint32_t LivePages::AddEntry(uint64_t page) {
   const uint32_t number = head_->pages + 1;
   data_.ClaimData(AddressOf(page), SizeOf(page));
-  if (number > slots_.size() && !HasRoomFor(1)) {
+  if (number > CapacityOf(banks_.size()) && !HasRoomFor(1)) {
     if (kind_ == FileMemory::kShared) MakeBank(head_->banks);
     ++head_->banks;
   }
@@ -355,12 +367,12 @@ size_t LivePages::Read(uint64_t address, char* to, size_t size) {
     Part place = PartOf(address + done);
     part = std::min<size_t>(size - done, place.left);
     uint32_t number = FindEntry(place.page);
-    int valid = number ? ValidFrame(*slots_[number - 1].entry) : -1;
+    int valid = number ? ValidFrame(*At(number).entry) : -1;
     size_t got;
     if (valid < 0) {
       got = data_.ReadData(address + done, to + done, part);
     } else {
-      std::string_view bytes = Bytes(slots_[number - 1], valid);
+      std::string_view bytes = Bytes(At(number), valid);
       got = bytes.size() > place.within ? bytes.copy(to + done, part, place.within) : 0;
     }
     std::memset(to + done + got, 0, part - got);
@@ -405,7 +417,7 @@ uint32_t LivePages::FillFromData(uint64_t page, char* frame) {
 char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
   uint32_t number = FindEntry(page);
   if (!number) number = AddEntry(page);
-  const Slot& slot = At(number);
+  const Slot slot = At(number);
   Entry& entry = *slot.entry;
   const uint64_t next = head_->writing;
   const int valid = ValidFrame(entry), other = valid == 0 ? 1 : 0;
@@ -449,7 +461,7 @@ void LivePages::Write(uint64_t address, const char* from, size_t size) {
 void LivePages::SumUp() {
   uint64_t sum = head_->sums[head_->commits & 1];
   for (const Mark& mark : marks_) {
-    const Slot& slot = At(mark.number);
+    const Slot slot = At(mark.number);
     const uint64_t own = SumOf(slot, mark.frame);
     slot.entry->frames[mark.frame].sum = own;
     sum += own - mark.replaced;
@@ -470,7 +482,7 @@ void LivePages::Commit() {
 
 bool LivePages::IsLost() const {
   return FileMemory::Losses() != losses_ &&
-         std::any_of(banks_.begin(), banks_.end(), [](auto& bank) { return bank->IsLost(); });
+         std::any_of(memory_.begin(), memory_.end(), [](auto& part) { return part->IsLost(); });
 }
 
 // Somebody has cut off the file, or the disk can't hold what was claimed there.
@@ -484,7 +496,7 @@ void LivePages::CheckMemory() const {
 void LivePages::Abandon() noexcept {
   if (head_->transaction != 0) ForgetStaged();
   if (marks_.empty()) return;
-  for (const Mark& mark : marks_) slots_[mark.number - 1].entry->frames[mark.frame].commit = 0;
+  for (const Mark& mark : marks_) At(mark.number).entry->frames[mark.frame].commit = 0;
   marks_.clear();
   if (!IsLost())
     head_->writing = 0;  // else some marks may have stayed, and the next one looks for them
@@ -495,7 +507,7 @@ void LivePages::TakeBack() {
   const uint64_t last = head_->commits;
   BeginWriting();
   for (uint32_t i = 1; i <= head_->pages; ++i) {
-    const Slot& slot = At(i);
+    const Slot slot = At(i);
     const int valid = ValidFrame(*slot.entry), former = 1 - valid;
     if (valid < 0 || slot.entry->frames[valid].commit != last) continue;
     Frame& frame = slot.entry->frames[former];
@@ -537,12 +549,13 @@ uint64_t LivePages::NewNumber() {
 void LivePages::Stage(uint64_t transaction, Role role, std::string_view names) {
   if (marks_.empty()) BeginWriting();
   SumUp();
-  char* to = banks_[0]->Bytes() + kNamesAt;
+  char* to = banks_[0] + kNamesAt;
   if (names.size() + 2 > kFront - kNamesAt) throw PathsTooLong{{Error::CannotExtend}};
   std::memset(to, 0, kFront - kNamesAt);
   FileMemory::Copy(to, names.data(), names.size());
   head_->role = role;
   head_->isDecided = 0;
+  head_->run = FileMemory::Run();
   MayDie();
   head_->transaction = transaction;
   CheckMemory();
@@ -570,6 +583,13 @@ std::unique_ptr<LivePages::Elsewhere> LivePages::Elsewhere::In(const File& file)
   return place ? std::unique_ptr<Elsewhere>(new Elsewhere(file, place->begin)) : nullptr;
 }
 
+// A kill leaves the role that it had. Behind a power cut that may be the one before.
+LivePages::Staged LivePages::StagedIn(const Head& head) {
+  const bool mayHaveBegun = head.role == kLeadsWithOthers && head.run != FileMemory::Run();
+  return {head.transaction, head.role != kFollows, head.isDecided != 0,
+          head.role == kOthersCommit || mayHaveBegun};
+}
+
 LivePages::Staged LivePages::StagedIn(const File& file) {
   auto place = FindPlace(file, 0);
   if (!place) return {};
@@ -580,7 +600,7 @@ LivePages::Staged LivePages::StagedIn(const File& file) {
 }
 
 std::vector<std::string> LivePages::StagedNames() const {
-  std::string_view text(banks_[0]->Bytes() + kNamesAt, kFront - kNamesAt);
+  std::string_view text(banks_[0] + kNamesAt, kFront - kNamesAt);
   std::vector<std::string> names;
   for (size_t end; (end = text.find('\0')) != text.npos && end > 0; text.remove_prefix(end + 1))
     names.emplace_back(text.substr(0, end));
@@ -619,9 +639,9 @@ uint64_t LivePages::End() {
 }
 
 void LivePages::ChangeAgain() {
-  for (auto& bank : banks_)
-    for (size_t at = 0; at < bank->Size(); at += kPage) {
-      volatile char& byte = bank->Bytes()[at];
+  for (size_t bank = 0; bank < banks_.size(); ++bank)
+    for (size_t at = 0; at < BankSize(bank); at += kPage) {
+      volatile char& byte = banks_[bank][at];
       byte = byte;
     }
 }
@@ -661,7 +681,7 @@ void LivePages::WriteOut() {
     const uint32_t used = std::min(left, Capacity(bank));
     const uint64_t begin = place_.begin + BankBegin(bank);
     const size_t entries = bank == 0 ? kFront : 0, frames = size_t{used} * 2 * layout_.pageSize;
-    const std::string_view bytes(banks_[bank]->Bytes(), BankSize(bank));
+    const std::string_view bytes(banks_[bank], BankSize(bank));
     file.Write(begin + entries, bytes.substr(entries, used * sizeof(Entry)));
     file.Write(begin + bytes.size() - frames, bytes.substr(bytes.size() - frames));
     left -= used;

@@ -121,17 +121,18 @@ class LivePages {
 
   // A transaction over several files (joint_commit.cc): Stage takes the place of Commit in each of them.
   static uint64_t NewNumber();  // that nobody else has
-  // kLeadsWithOthers: databases take part, too.
-  enum Role : uint32_t { kFollows, kLeads, kLeadsWithOthers };
+  // kLeadsWithOthers: databases take part, too. kOthersCommit: they have been told to.
+  enum Role : uint32_t { kFollows, kLeads, kLeadsWithOthers, kOthersCommit };
   void Stage(uint64_t transaction, Role role, std::string_view names);
+  void LetOthersCommit() { head_->role = kOthersCommit; }
   void Decide();
   struct Staged {
     uint64_t transaction = 0;  // 0: there is none
     bool leads = false;
     bool isDecided = false;
-    bool hasOthers = false;
+    bool mayBeElsewhere = false;  // in a database
   };
-  Staged StagedHere() const { return StagedIn(*head_); }
+  Staged StagedHere() const { return head_->transaction ? StagedIn(*head_) : Staged(); }
   static Staged StagedIn(const File& file);  // without a lock
   std::vector<std::string> StagedNames() const;
   void CommitStaged();
@@ -219,11 +220,9 @@ class LivePages {
     // Sums over the sectors that the data began with after the last save.
     uint64_t header[kMostSectors];
     std::atomic<uint32_t> news, isAwaited;
+    std::atomic<uint64_t> run;  // of the machine, in which the transaction was staged
   };
-  static Staged StagedIn(const Head& head) {
-    return {head.transaction, head.role != kFollows, head.isDecided != 0,
-            head.role == kLeadsWithOthers};
-  }
+  static Staged StagedIn(const Head& head);
   struct Frame {
     std::atomic<uint64_t> commit;  // that made it valid; 0: none did
     std::atomic<uint64_t> sum;
@@ -235,12 +234,9 @@ class LivePages {
   };
   struct Tail;
 
-  // An entry as this process finds it. Those of equal hash values hang together.
   struct Slot {
     Entry* entry;
     char* frames;
-    uint64_t page;
-    uint32_t next;
   };
   struct Mark {
     uint32_t number;
@@ -272,15 +268,13 @@ class LivePages {
 
   uint64_t BankBegin(size_t bank) const;
   size_t BankSize(size_t bank) const;
-  uint32_t Capacity(size_t bank) const;
+  uint32_t Capacity(size_t bank) const { return capacity_[bank > 0]; }
   uint32_t Banks();
-  void MapBank();
+  void MapBanks();
   void MakeBank(size_t bank);
   void CheckMemory() const;
-  Slot& At(uint32_t number) {  // counts from 1
-    while (slots_.size() < number) MapBank();
-    return slots_[number - 1];
-  }
+  uint64_t CapacityOf(uint64_t banks) const { return Capacity(0) + (banks - 1) * Capacity(1); }
+  Slot At(uint32_t number);  // counts from 1
   char* FrameOf(const Slot& slot, int frame) const {
     return slot.frames + static_cast<size_t>(frame) * layout_.pageSize;
   }
@@ -290,7 +284,7 @@ class LivePages {
   uint32_t& Bucket(uint64_t page) {
     return buckets_[(page * 0x9E3779B97F4A7C15u >> 32) & (buckets_.size() - 1)];
   }
-  void Index(uint32_t number);
+  void IndexUpTo(uint32_t number);
   void ForgetIndex();
   uint32_t FindEntry(uint64_t page);
   uint32_t AddEntry(uint64_t page);
@@ -305,9 +299,11 @@ class LivePages {
   const Layout layout_;
   Place place_;
   const FileMemory::Kind kind_;
-  size_t firstBank_;  // its size
+  size_t firstBank_;      // its size
+  uint32_t capacity_[2];  // of the first bank, and of each other one
   const uint64_t losses_ = FileMemory::Losses();
-  std::vector<std::unique_ptr<FileMemory>> banks_;
+  std::vector<std::unique_ptr<FileMemory>> memory_;
+  std::vector<char*> banks_;  // in there
   Head* head_ = nullptr;
   uint64_t epoch_ = 0;
   struct {
@@ -315,10 +311,11 @@ class LivePages {
     uint64_t commit = 0;
   } seen_;  // what is staged and counts
   bool mayHaveOldMarks_ = true;
-  std::vector<Slot> slots_;
-  std::vector<uint32_t> buckets_;
-  uint32_t indexed_ = 0;
-  std::vector<Mark> marks_;  // of the running statement
+  // Whoever reads beside a long transaction has its hundred thousands of entries in here, and little time: it is no
+  // larger than it must be.
+  std::vector<uint32_t> buckets_;  // the newest entry of each hash value; 0: none
+  std::vector<uint32_t> next_;     // the one before it, for each entry
+  std::vector<Mark> marks_;        // of the running statement
 };
 
 class LivePages::Elsewhere {
