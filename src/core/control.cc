@@ -307,13 +307,42 @@ static CodePlace BlockEnd(Interpreter& in, const Step& step) {
   }
 }
 
-const Step* BehindBlock(Interpreter& in, const Step& step) {
+// Null where it opens none, or where that has no end.
+static const Step* BehindBlock(Interpreter& in, const Step& step) {
   constexpr Token kOpening[] = {Token::If, Token::Switch, Token::While, Token::For, Token::Select};
   if (std::ranges::find(kOpening, TokenAt(step.code, step.line->End())) == std::end(kOpening))
     return nullptr;
   CodePlace end{};
   if (Protected(in, [&] { end = BlockEnd(in, step); }) || !end.line) return nullptr;
   return StepBehind(in, *end.line, end.code);
+}
+
+// Whether another round follows is decided there.
+static bool EndsLoop(const Step& step, FrameKind kind) {
+  const uint8_t* const end = step.line->End();
+  switch (TokenAt(step.code, end)) {
+    case Token::Wend:
+      return kind == FrameKind::While;
+    case Token::Until:
+      return kind == FrameKind::Repeat;
+    case Token::Next:
+      return kind == FrameKind::Selection && IsAt(step.code + 1, Token::Record);
+    default:
+      return false;
+  }
+}
+
+const Step* GoBehind(Interpreter& in, const Step& step) {
+  if (const Step* const behind = BehindBlock(in, step)) return behind;
+  const auto& frames = in.level->frames;
+  if (!frames.empty() && EndsLoop(step, frames.back().kind)) PopFrame(in);
+  // The step of an IF goes on inside it, that of a list of assignments with the next one.
+  if (step.handler && step.next && !IsAt(step.end - 1, Token::Comma)) return step.next;
+  Line& line = *step.line;
+  const uint8_t* const behind = SkipStatement(step.code, line.End());
+  // A line that did not compile has no other statement.
+  if (behind == step.code) return FirstStep(in, line.program->After(line));
+  return StepAt(in, line, behind);
 }
 
 // Jumps and calls.

@@ -94,15 +94,6 @@ void NoteOrigin(Interpreter& in) {
     in.errors.origin = {in.level->program, in.CurrentLine(), in.errors.number};
 }
 
-const Step* StatementAfter(Interpreter& in) {
-  if (const Step* const behind = BehindBlock(in, *in.step)) return behind;
-  Line& line = *in.step->line;
-  const uint8_t* behind = SkipStatement(in.step->code, line.End());
-  // A line that did not compile has no other statement.
-  if (behind == in.step->code) return FirstStep(in, line.program->After(line));
-  return StepAt(in, line, behind);
-}
-
 // What stopped the statement is served first; then it runs again. Returns when it does not.
 void RunAgain(Interpreter& in, Error error) {
   // The program may end with its terminal. Once it is to end, whatever fails has been cut short by that.
@@ -154,7 +145,7 @@ void GoToHandler(Interpreter& in, bool isFinal) {
   ErrorHandling& errors = in.level->errors;
   if (!errors.handler || errors.inHandler || (isFinal && LeadsBack(in, errors.handler))) return;
   Settle(in);
-  if (errors.handler.word == Token::WordProceed) ResumeAt(in, StatementAfter(in));
+  if (errors.handler.word == Token::WordProceed) ResumeAt(in, GoBehind(in, *in.step));
   if (errors.handler.word == Token::Retry) RunOnceMore(in);
   errors.inHandler = true;
   RememberForRetry(in);

@@ -11,9 +11,9 @@ namespace vlt {
 // where the program has any such end: a loop may be left by GOTO.
 std::string UnclosedBlock(const Interpreter& in);
 
-// The block or loop that a statement opens belongs to it: who goes on behind its failed condition passes over all of it.
-// Null where it opens none, or where that has no end.
-const Step* BehindBlock(Interpreter& in, const Step& step);
+// *PROCEED: the way on behind a statement that has failed. The block or loop that it opens belongs to it, and is passed
+// over; behind the end of a loop the program has left that.
+const Step* GoBehind(Interpreter& in, const Step& step);
 
 // The line of the statement that has opened it; 0 for one that was typed.
 int LineOf(Interpreter& in, const ControlFrame& frame);

@@ -267,18 +267,6 @@ void EndRun(Interpreter& in) {
 
 // Where control goes.
 
-namespace {
-
-const Step* StatementBehind(Interpreter& in, const Step& step) {
-  if (const Step* const behind = BehindBlock(in, step)) return behind;
-  // The step of an IF goes on inside it, that of a list of assignments with the next one.
-  if (step.handler && step.next && !IsAt(step.end - 1, Token::Comma)) return step.next;
-  const uint8_t* end = SkipStatement(step.code, step.line->End());
-  return StepAt(in, *step.line, end);
-}
-
-}  // namespace
-
 const Step* FindTarget(Interpreter& in, LineReference target) {
   if (target.word == Token::None) {
     Program& program = *in.level->program;
@@ -290,7 +278,7 @@ const Step* FindTarget(Interpreter& in, LineReference target) {
   Program& program = *line.program;
   switch (target.word) {
     case Token::WordProceed:
-      return StatementBehind(in, step);
+      return GoBehind(in, step);
     case Token::WordSame:
       return FirstStep(in, line);
     case Token::End:

@@ -98,6 +98,8 @@ NEXT RECORD
 FOR I=NUM("x") TO 5
 PRINT "no"
 NEXT I; PRINT "behind all"           ! => behind all
+! Behind the end of a loop that fails, in a later round, the program has left that loop.
+GOSUB FAILING_LOOPS; PRINT "back"      ! => WHILE REPEAT SELECT back
 SETERR 0
 IF NUM("x",ERR=*PROCEED) THEN {
 PRINT "no"
@@ -109,3 +111,12 @@ PRINT "the next line"                ! => the next line
 }
 END
 SUB: RETURN
+FAILING_LOOPS: I=0
+WHILE 1/(2-I); I++; WEND
+PRINT "WHILE ",; I=0
+REPEAT; I++; UNTIL 1/(2-I)>1
+PRINT "REPEAT ",
+OPEN (1)"*memory*"; WRITE (1)1; WRITE (1)2; WRITE (1)3
+SELECT I FROM 1 BEGIN "" WHERE 1/(2-I); NEXT RECORD
+PRINT "SELECT ",; CLOSE (1)
+RETURN
