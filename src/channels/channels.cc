@@ -241,6 +241,11 @@ class Port : public ChannelPort {
     return colours ? colours->text : std::string();
   }
   void Flush() override { FlushChannels(in_); }
+  void SaveFiles() override {
+    ForEachOpen(in_, [](Channel& channel) {
+      if (channel.SystemFile()) channel.Flush();
+    });
+  }
   void ParameterChanged(char first, char second) override {
     const char name[] = {first, second};
     for (const auto& handler : StateOf(in_).parameterHandlers) handler({name, sizeof name});

@@ -94,6 +94,7 @@ class ChannelPort {
 
   virtual std::string ListingColours() { return {}; }  // see ListSettings; those of the terminal
   virtual void Flush() {}
+  virtual void SaveFiles() {}  // the same for files alone: nobody is told anything
   // For the statement loop: the same when that was not done for a tenth of a second.
   virtual void FlushNowAndThen() {}
   virtual void ParameterChanged(char, char) {}

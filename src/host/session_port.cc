@@ -24,6 +24,7 @@ Session::Port::Port(Session& session) : session_(session) {
     return Admits(door, who, isAtLeisure);
   };
   visitors.onPatienceEnds = [this] { session_.in_.channels->KeepNobodyOut(); };
+  session.wait_.save = [this] { session_.in_.channels->SaveFiles(); };
   InputRing& ring = session.terminal_.ring();
   ring.onInput = [this] { HearOfInput(); };
   ring.isUntold = [this] {
@@ -42,6 +43,7 @@ Session::Port::~Port() {
   if (inputNews_) wait.Forget(inputNews_);
   wait.visitors().admits = nullptr;
   wait.visitors().onPatienceEnds = nullptr;
+  wait.save = nullptr;
   session_.terminal_.ring().onInput = nullptr;
   session_.terminal_.ring().isUntold = nullptr;
 }
@@ -113,26 +115,13 @@ bool Session::Port::IsServiceDue() {
   return true;
 }
 
-// What events print meanwhile is to be seen meanwhile. Nobody knows how long a longer wait takes: what was written is
-// safe by then. Who is served again at once pays nothing for that.
+// What events print meanwhile is to be seen meanwhile.
 bool Session::Port::WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) {
-  constexpr int kMoment = 10;
   const auto isShownAndDone = [&] {
     TerminalOf(session_.in_).Flush();
     return done();
   };
-  const auto waitOn = [&](int longest) {
-    return HostPort::WaitFor(isShownAndDone, longest, Asked(what));
-  };
-  const int64_t begin = session_.wait_.Now();
-  const bool isLong = hundredths < 0 || hundredths > kMoment;
-  bool isDone = waitOn(isLong ? kMoment : hundredths);
-  if (isLong && !isDone && !SignalWaits()) {
-    session_.in_.channels->Flush();
-    const int64_t waited = (session_.wait_.Now() - begin) / 10;
-    isDone = waitOn(hundredths < 0 ? hundredths
-                                   : static_cast<int>(std::max<int64_t>(hundredths - waited, 0)));
-  }
+  const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
   glances_ = kMostGlances;  // others may have changed anything: the next look is at everything
   session_.in_.Request(0);
   return isDone;

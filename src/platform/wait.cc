@@ -218,6 +218,12 @@ bool WaitPoint::TakeWish(const Watched& wake) {
   return wake.ready;
 }
 
+void WaitPoint::SaveFirst() {
+  if (!save || std::exchange(isSaving_, true)) return;
+  save();
+  isSaving_ = false;
+}
+
 void WaitPoint::Rest() {
   LetOldInterruptsThrough();
   Watched wake = {wakeDescriptor_, true};
@@ -226,6 +232,7 @@ void WaitPoint::Rest() {
 }
 
 void WaitPoint::Serve(int milliseconds, Awaited what) {
+  if (milliseconds != 0) SaveFirst();
   const Visitors::Doing doing{what, answerOf_};
   const ForAnswer served(*this, {});  // what runs meanwhile waits for something of its own
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });

@@ -89,6 +89,11 @@ class WaitPoint {
   bool RunAside(std::function<void()> call, int milliseconds,
                 std::function<void()> cancel = nullptr);
 
+  // Before whatever may take long, and before others are told something: nobody knows for how long, and what a program
+  // has answered holds, whatever ends it. Whoever waits here need not think of it.
+  void SaveFirst();
+  std::function<void()> save;  // what files hold back
+
   // Ends the wait that runs, or the next one. The only call that another thread may make.
   void Wake();
 
@@ -121,6 +126,7 @@ class WaitPoint {
   int running_ = 0;
   int wakeDescriptor_ = -1;
   Awaited awaited_ = Awaited::kAnything;
+  bool isSaving_ = false;
   bool wasWoken_ = false;  // while nothing was served: the next wait is the one that ends
 };
 

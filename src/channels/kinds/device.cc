@@ -68,7 +68,6 @@ class DeviceWait {
   // The statement begins again when the interrupt has been served.
   void ForInput(const Device& device) const {
     const int64_t left = end_ == INT64_MAX ? kNoLimit : std::max<int64_t>(end_ - Now() + 9, 0) / 10;
-    in_.channels->Flush();  // whoever is waited for may look at the files
     WaitForDescriptor(in_, {device.Descriptor(), true}, static_cast<int>(left));
     if (TakeSignals(in_)) RaiseError(in_, Error::Interrupted);
   }
@@ -205,11 +204,7 @@ class DeviceChannel : public TextChannel {
       if (limit < 0) limit = kPrinterPatience;
       limit += static_cast<int>(text.size()) * in.parameters[param::kCharacterTimeLimit] / 10;
     }
-    Deeds& deeds = StateOf(in).deeds;
-    const bool runsAgain = unfinished_ && deeds.Earlier(in, Deed::kSent) == unfinished_;
-    if (!runsAgain) unfinished_ = nullptr;
-    sent_.resize(runsAgain ? SameStart(sent_, text) : 0);
-    text.remove_prefix(sent_.size());
+    in.host->waitPoint().SaveFirst();
     for (DeviceWait wait(in, limit); !text.empty();) {
       if (!device_) Refuse(Error::Channel);
       std::optional<size_t> sent;

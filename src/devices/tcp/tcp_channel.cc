@@ -468,6 +468,7 @@ void TcpChannel::Send(std::string_view text) {
   const bool isTimed = request.channel == this && request.timeLimit >= 0;
   std::optional<int64_t> end;  // mostly the system takes all at once
   expectsMore_ = true;
+  in.host->waitPoint().SaveFirst();
   while (!text.empty()) {
     if (Peer(socket) != peer.get()) Refuse(Error::NoRecord);
     std::optional<size_t> sent;

@@ -68,6 +68,7 @@ void Session::Call(const std::function<void()>& work) {
   // many programs may want it, but none of them for long.
   const int patience = client_->Kind().isFile ? 2000 : 100;  // milliseconds
   std::optional<Failure> busy;
+  in_.host->waitPoint().SaveFirst();
   in_.host->waitPoint().Retry(
       [&] {
         busy.reset();

@@ -1,4 +1,4 @@
-! What a service has answered "stored" is stored, also when it has its files for itself and is killed right afterwards.
+! What a program has answered is stored, also when it has its files for itself and is killed right afterwards.
 ! beside: bash served.sh
 ! beside => stored 30 times
 SHELL WAIT "while [ ! -e killed ]; do sleep .1; done"
@@ -6,3 +6,4 @@ OPEN (1)"orders"; PRINT FIN(1,"NUMREC")         ! => 30
 OPEN (2)"journal"
 L: READ RECORD (2,END=DONE)A$; N++; GOTO L
 DONE: PRINT N                                   ! =>  30
+OPEN (3)"sales"; PRINT FIN(3,"NUMREC")          ! => 30

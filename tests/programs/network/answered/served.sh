@@ -1,13 +1,17 @@
 "$VLT_BUILD/vltwin" service &
 python3 - <<'PYTHON'
-import os, wire
+import os, subprocess, wire
 shop = wire.connect(os.environ["PORT"])
 answers = 0
 for number in range(30):
     shop.sendall(b"order %d" % number)
     answers += shop.recv(100) == b"stored"
 print("stored", answers, "times")
+# Nobody reads the rest of what it prints.
+till = subprocess.Popen([os.environ["VLT_BUILD"] + "/vltwin", "till"], stdout=subprocess.PIPE)
+till.stdout.read(4)
+till.kill()
+till.wait()
 PYTHON
-sleep .5
 { kill -9 $! && wait; } 2>/dev/null
 touch killed
