@@ -156,6 +156,24 @@ TEST(GridRecords, AClickThatEndsAnEntryIsOne) {
   }
 }
 
+TEST(GridRecords, AListGoesAlongWithItsCell) {
+  Clerk p("C'Row=0\nC'Column=2\nC'CellType$=\"DropBox\"\nC'Text$=\"x;y;z;\"");
+  p.Run("GRID LOAD 10,0,0,\"a,x;b,x;c,x;\"\nGRID GOTO 10,2,1");
+  p.Press(ui::kKeyEnter);
+  const auto list = [&] {
+    return std::ranges::find_if(
+               p.forms().views,
+               [](const auto& view) { return view.second->kind == FakeForms::Shown::kRows; })
+        ->second->place.y;
+  };
+  const int before = list();
+  p.Run("GRID LOAD 10,0,0,\"c,x;b,x;a,x;\"");
+  EXPECT_EQ(list() - before, 40);
+  p.Press(ui::kKeyEnd);
+  p.Press(ui::kKeyEnter);
+  EXPECT_EQ(p.grid().Read({1, 2}), "z");
+}
+
 TEST(GridRecords, WhatIsHiddenIsNotChosen) {
   Clerk p("GRID LOAD 10,0,0,\"a,3,x;b,2,y;c,1,z;d,0,w;\"\nC'Column=0\nC'Row=2\nC'RowPixels=0");
   p.Run("C'Row=0\nC'Column=2\nC'ColumnPixels=0");

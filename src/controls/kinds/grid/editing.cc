@@ -267,6 +267,7 @@ bool Grid::OpenChoices() {
     choices_.reset();
     return false;
   }
+  choices_->beside = at;
   choices_->view->SetFont(FontOf(at));
   choices_->view->SetLook({.lineHeight = cell_.height, .onColumns = true});
   choices_->view->SetRows(choices_.get());
@@ -295,6 +296,15 @@ Box Grid::ChoicesPlace(int count) const {
   if (below < height && above > below)
     return {box.x, std::max(box.y - height, -pane_.y), box.width, std::min(height, above)};
   return {box.x, box.bottom(), box.width, std::max(std::min(height, below), item)};
+}
+
+// It goes along with its cell.
+void Grid::PlaceChoices() {
+  if (!choices_ || !FindEdited() || choices_->beside == edited_.at()) return;
+  choices_->beside = edited_.at();
+  view_.Show(edited_.at());
+  view_.LayOut();
+  choices_->view->Place(ChoicesPlace(choices_->Count()));
 }
 
 void Grid::CloseChoices(bool chooses, char code) {

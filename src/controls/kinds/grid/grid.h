@@ -214,6 +214,7 @@ class Grid : public Control, private ui::Cells {
   void Toggle(Spot at, char code);
   bool OpenChoices();
   Box ChoicesPlace(int count) const;
+  void PlaceChoices();
   void CloseChoices(bool chooses, char code);
   bool TakeInChoices(const ui::Event& event);
   static char CodeOfKey(const ui::Event& key);

@@ -73,6 +73,7 @@ ui::Colours Grid::ColoursOf(Spot at) const {
 void Grid::ShowChanges() {
   if (!drawn_) return;
   LayOut();
+  PlaceChoices();
   PlaceBars();
   PlaceEditor();
   static const ui::Desktop kNone;
