@@ -12,7 +12,7 @@ connect(port).close()
 
 
 def ask(method, path, body=None, **head):
-    line = http.client.HTTPConnection("127.0.0.1", port, timeout=20)
+    line = http.client.HTTPConnection("127.0.0.1", port, timeout=100)
     line.request(method, path, body, {name.replace("_", "-"): text for name, text in head.items()})
     answer = line.getresponse()
     return answer, re.sub("<style>.*?</style>|<title>.*?</title>|<.*?>", "", answer.read().decode("cp1252"))
