@@ -310,6 +310,17 @@ void AppendBinary(Interpreter& in, const Cursor& item, int64_t number, int lengt
   record.append(bytes, static_cast<size_t>(length));
 }
 
+// See Channel::BytesBehind.
+size_t RoomForBytes(Interpreter& in, const Request& request, std::string_view record,
+                    std::string_view bytes) {
+  const size_t room = BytesBehind(request, record);
+  if (room && TrimRight(bytes, '\0').size() > room)
+    RaiseErrorQuoting(in, Error::SystemCall,
+                      "The record has room for " + std::to_string(room) + " bytes there, and not " +
+                          std::to_string(bytes.size()));
+  return room;
+}
+
 void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Request& request,
                      Value value, std::string& record) {
   const bool isNumber = !value.IsText();
@@ -362,6 +373,7 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Reque
       break;
     case Code::kText:
     case Code::kRawText:
+      if (!isNumber) RoomForBytes(in, request, record, value.text);
       if (isNumber)
         value.text = format.length && !c.At(Token::Colon)
                          ? FittingText(in, item, value.number, *format.length)
@@ -378,11 +390,6 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Reque
 
 void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request& request,
                  const Value& value, std::string& record) {
-  const size_t begin = record.size(), bytes = BytesBehind(request, record);
-  if (bytes && value.IsText() && TrimRight(value.text, '\0').size() > bytes)
-    RaiseErrorQuoting(in, Error::SystemCall,
-                      "The record has room for " + std::to_string(bytes) +
-                          " bytes there, and not " + std::to_string(value.text.size()));
   if (c.Accept(Token::ColonSubscript)) [[unlikely]]
     return AppendFormatted(in, c, Cursor(in, c.InLine(), item), request, value, record);
   if (request.separator == -1) {
@@ -393,14 +400,18 @@ void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request&
     return;
   }
   if (value.IsText()) {
+    const size_t begin = record.size(), bytes = RoomForBytes(in, request, record, value.text);
     record += value.text;
+    if (bytes) record.resize(begin + bytes);
+  } else if (BytesBehind(request, record)) {
+    RaiseErrorAdvising(in, Error::ValueKind,
+                       "Bytes stand there: a number has a format then, such as A:[INT(4)],*");
   } else if (c.At(Token::Colon)) {
     record += TextOfNumber(in, c, value.number);
   } else {
     char text[kMostNumberText];
     record.append(text, WriteNumber(in.arithmetic, TextStyle(in), value.number, text));
   }
-  if (bytes) record.resize(begin + bytes);
   if (request.separator >= 0) record += static_cast<char>(request.separator);
 }
 

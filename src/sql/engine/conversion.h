@@ -33,7 +33,6 @@ struct Column {
   }
   // There bytes are filled up that are fewer.
   bool IsFilledUp() const { return IsBinary() && form == Form::kUsual; }
-  bool HasBytes() const { return IsFilledUp() || form == Form::kHex; }
   bool hasLength = false;  // given in the layout
 };
 

@@ -73,7 +73,7 @@ class Layout {
   }
   // The length of the field that begins behind the start of a record, where it has bytes that may be separators.
   size_t BytesBehind(std::string_view start, char separator) const;
-  bool HasBytes() const { return std::ranges::any_of(columns_, &Column::HasBytes); }
+  bool HasBytes() const { return std::ranges::any_of(columns_, &Column::IsBinary); }
 
   // Values by their columns.
   struct Part {

@@ -171,16 +171,9 @@ std::string_view Layout::TakeField(const Field& field, std::string_view& record,
 size_t Layout::BytesBehind(std::string_view start, char separator) const {
   const Field* next = nullptr;
   Fields(start, separator, &next);
-  size_t length = 0;
-  bool hasBytes = false;
-  const Field* const end = fields_.data() + fields_.size();
-  for (bool isFixed = next != nullptr; isFixed && next != end; ++next) {
-    isFixed = next->isFixed;
-    const bool isLiteral = next->column == kLiteral;
-    length += isLiteral ? next->literal.size() : static_cast<size_t>(columns_[next->column].length);
-    hasBytes |= !isLiteral && columns_[next->column].HasBytes();
-  }
-  return hasBytes ? length : 0;
+  if (!next || next->column == kLiteral || next->isFixed) return 0;
+  const Column& column = columns_[next->column];
+  return column.IsBinary() ? static_cast<size_t>(column.length) : 0;
 }
 
 std::vector<Layout::Found> Layout::Fields(std::string_view record, char separator,

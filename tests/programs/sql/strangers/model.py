@@ -27,6 +27,11 @@ def wanted(step, before):
     key = int(rest[0])
     if word == b"drop":
         del after[key]
+    elif word == b"copy":
+        assert key > max(before), "its number was there already"
+        copied = (b"name", b"note", b"photo", b"at")
+        after[key] = [None if field == b"-" or column not in copied else text(field)
+                      for column, field in zip(columns, before[int(rest[1])])]
     elif word == b"new":
         assert key > max(before, default=0), "its number was there already"
         after[key] = [None] * len(columns)
