@@ -96,7 +96,8 @@ class TextField : public TextView<ui::FieldView> {
     if (state.focused == ui::ViewState::kOn && !HasFocus()) typingOver_ = {};
     TextView::Change(state);
   }
-  ui::FieldText Text() const override { return text_; }
+  // Only keys that are typed here take the place of others.
+  ui::FieldText Text() const override { return {text_.text, text_.from, text_.to}; }
   void SetText(const ui::FieldText& text) override {
     // A program may write it back in capitals at each letter.
     const bool goesOn =

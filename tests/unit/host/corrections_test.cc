@@ -506,6 +506,13 @@ class RandomClerk {
   }
   bool isWide = false;
 
+  // Half of them have a comma where the model has a point.
+  bool hasComma = false;
+  std::string Local(std::string text) const {
+    if (hasComma) std::replace(text.begin(), text.end(), '.', ',');
+    return text;
+  }
+
   // Adds a step or several to those that lead to what the model has.
   void Type(Model& model, Steps& steps) {
     const std::string& format = model.format();
@@ -514,7 +521,7 @@ class RandomClerk {
     const char c = model.IsNumber() && !Below(6) ? ".-"[Below(2)]
                    : isLetter                    ? static_cast<char>('A' + Below(26))
                                                  : Digit('0');
-    if (model.Type(c)) steps.push_back(std::string("type ") + c);
+    if (model.Type(c)) steps.push_back("type " + (model.IsNumber() ? Local({c}) : std::string{c}));
   }
   void Erase(Model& model, Steps& steps) {
     const bool back = Below(3);
@@ -544,12 +551,17 @@ TEST_P(CorrectionsTest, AtRandom) {
   const bool isWindow = clerk->IsAtWindow();
   const int rounds = IsLongRun() ? 10000 : 150;
   for (int round = 0; round < rounds && !HasFailure(); ++round) {
+    if (round == rounds / 2) {
+      clerk->Run("SET_PARAM 'DP'=44,'TH'=46,'!D'");
+      he.hasComma = true;
+    }
     const std::string format = he.Format(), value = he.Value(format);
     Model model(format, value, !isWindow);
     const bool isNumber = model.IsNumber();
     const std::string options = isNumber && !he.Below(3) ? "R" : "";
     MakeForm(format, options);
-    const std::string write = "MULTI_LINE WRITE 102,\"" + value + "\"";
+    const std::string write =
+        "MULTI_LINE WRITE 102,\"" + (isNumber ? he.Local(value) : value) + "\"";
     Steps steps;
     const auto column = [&](int letter, int size) {  // of the place in front of that letter
       return std::to_string((options.empty() ? 1 : 21 - size) + letter) + ",3";
@@ -622,8 +634,9 @@ TEST_P(CorrectionsTest, AtRandom) {
       }
     }
     clerk->Do(steps);
-    EXPECT_EQ(Leave(), model.Stored()) << seed << ", " << round << ": " << format << " \"" << value
-                                       << "\" " << options << ": " << Joined(steps);
+    EXPECT_EQ(Leave(), isNumber ? he.Local(model.Stored()) : model.Stored())
+        << seed << ", " << round << ": " << format << " \"" << value << "\" " << options << ": "
+        << Joined(steps);
   }
 }
 
@@ -634,6 +647,10 @@ TEST_P(CorrectionsTest, LinesAtRandom) {
   clerk->Run("PRECISION 6");
   const int rounds = IsLongRun() ? 10000 : 150;
   for (int round = 0; round < rounds && !HasFailure(); ++round) {
+    if (round == rounds / 2) {
+      clerk->Run("SET_PARAM 'DP'=44,'TH'=46,'!D'");
+      he.hasComma = true;
+    }
     const bool isDigits = !he.Below(8);
     const std::string format = isDigits ? "#####" : he.Format();
     std::string value = he.Value(isDigits ? "00000" : format);
@@ -681,7 +698,7 @@ TEST_P(CorrectionsTest, LinesAtRandom) {
     clerk->Answer("OBTAIN EDIT @(0,5)," + name + mask, steps);
     const std::string stored = model.Stored();
     EXPECT_EQ(clerk->Text(isNumber ? "STR(N)" : "A$"),
-              isNumber ? clerk->Text("STR(NUM(\"" + stored + "\"))") : stored)
+              isNumber ? clerk->Text("STR(NUM(\"" + he.Local(stored) + "\"))") : stored)
         << seed << ", " << round << ": " << format << " \"" << value << "\": " << Joined(steps);
   }
 }

@@ -17,6 +17,90 @@ TMUX_KEYS = {"Backspace": "BSpace", "Delete": "DC", "PageDown": "NPage", "Ctrl+u
 PAUSE = "pause"
 
 
+class Line:
+    """What he has on the screen while he corrects something: he takes letters out at random places, and types others."""
+
+    def __init__(self, text, letters, fits, end=None):
+        self.text, self.letters, self.fits = text, letters, fits
+        self.end = len(text) if end is None else end  # of what somebody has typed
+
+    def correct(self, random):
+        keys = []
+        for _ in range(random.randint(1, 2)):
+            at = random.randint(0, self.end)
+            keys.append(["Home"] + ["Right"] * at if random.random() < .5 else ["End"] + ["Left"] * (self.end - at))
+            for _ in range(random.randint(0, 4)):
+                back = random.random() < .7
+                keys.append(["Backspace" if back else "Delete"])
+                at = self.erase(at, back)
+            for letter in random.choices(self.letters, k=random.randint(0, 4)):
+                after = self.typed(at, letter)
+                if after:
+                    keys.append(letter)
+                    self.text, at = after
+            self.end = len(self.text)
+        return keys
+
+    def erase(self, at, back):
+        first = at - back
+        if 0 <= first < len(self.text):
+            self.text = self.text[:first] + self.text[first + 1:]
+            return first
+        return at
+
+    def typed(self, at, letter):
+        after = self.text[:at] + letter + self.text[at:]
+        return (after, at + 1) if self.fits(after) else None
+
+
+class Amount(Line):
+    """Its point stays between two digits."""
+
+    def erase(self, at, back):
+        first = at - back
+        if re.match(r"\d\.\d", self.text[max(0, first - 1):]) and first > 0:
+            return super().erase(at - 1, True) if back else at
+        return super().erase(at, back)
+
+
+class Places(Line):
+    """The digits of a mask. An emptied place is a blank here, and a 0 for the program where more follows."""
+
+    def __init__(self, value, mask):
+        self.mask = mask
+        digits = iter(value)
+        text = "".join(next(digits, " ") if c == "0" else c for c in mask)
+        super().__init__(text, "0123456789", None, self.last(text))
+
+    def last(self, text):
+        return max((i + 1 for i, c in enumerate(text) if c.isdigit()), default=0)
+
+    def correct(self, random):
+        keys = []
+        for _ in range(random.randint(1, 2)):
+            at = random.randint(0, len(self.mask))  # also behind what is typed
+            keys.append(["Home"] + ["Right"] * at)
+            for _ in range(random.randint(0, 4)):
+                keys.append(["Backspace"])
+                at = min(at, self.last(self.text))
+                places = [i for i in range(at) if self.mask[i] == "0"]
+                if places:
+                    at = places[-1]
+                    self.text = self.text[:at] + " " + self.text[at + 1:]
+            for digit in random.choices("0123456789", k=random.randint(0, 3)):
+                at = min(at, self.last(self.text))
+                places = [i for i in range(at, len(self.mask)) if self.mask[i] == "0"]
+                if places:
+                    keys.append(digit)
+                    self.text = self.text[:places[0]] + digit + self.text[places[0] + 1:]
+                    at = places[0] + 1
+        return keys
+
+    def value(self):
+        typed = self.text[:self.last(self.text)]
+        return "".join(c.replace(" ", "0") for c, place in zip(typed, self.mask) if place == "0")
+
+
 class Text:
     """A field without a mask. He works behind the old text, or drops it."""
 
@@ -42,6 +126,11 @@ class Text:
             keys.append(word)
             text = (text + word)[:max(self.length, len(text))]
 
+        if text and random.random() < .3:
+            line = Line(text, "ABCdefghi mnoprstu", lambda after: len(after) <= self.length)
+            keys += line.correct(random)
+            self.value = line.text.rstrip()
+            return keys
         if text and random.random() < .7:
             keys.append(["Ctrl+u"])
             text = ""
@@ -74,6 +163,16 @@ class Digits:
         return "".join(next(digits) if c == "0" else c for c in self.mask)
 
     def fill(self, random):
+        if self.value and random.random() < .3:
+            if self.mask == "#####":
+                line = Line(self.value, "0123456789", lambda after: len(after) <= self.length)
+                keys = line.correct(random)
+                self.value = line.text
+            else:
+                line = Places(self.value, self.mask)
+                keys = line.correct(random)
+                self.value = line.value()
+            return keys
         if self.value and random.random() < .3:  # only the last digits
             count = random.randint(1, min(3, len(self.value)))
             new = "".join(random.choice("0123456789") for _ in range(count))
@@ -93,7 +192,6 @@ class Number:
 
     def stored(self):
         text = f"{abs(self.value) / 100:.2f}".rstrip("0").rstrip(".")
-        text = text.removeprefix("0") if text != "0" else text
         return ("-" if self.value < 0 else " ") + text
 
     def shown(self):
@@ -106,6 +204,8 @@ class Number:
         if self.has_sign and self.value and random.random() < .15:
             self.value = -abs(self.value)
             return ["-"]
+        if self.value and random.random() < .3:
+            return self.correct(random)
         value = random.randint(0, self.most)
         text = str(value)
         if self.decimals and random.random() < .6:
@@ -117,6 +217,24 @@ class Number:
         if random.random() < .3:  # an error in the last digit
             return [text[:-1] + random.choice("0123456789"), ["Backspace"], text[-1]]
         return [text]
+
+
+    def correct(self, random):
+        def fits(text):
+            number = re.fullmatch(r"-?0*(\d*)(\.(\d*))?", text)
+            return number and len(number[1]) <= 5 and len(number[3] or "") <= self.decimals and (
+                self.decimals or not number[2]) and (self.has_sign or text[0] != "-")
+
+        offered = self.stored().strip()
+        if self.mask:
+            offered = f"{self.value / 100:.{self.decimals}f}"
+        line = (Amount if self.mask else Line)(offered, "0123456789." + "-" * self.has_sign, fits)
+        keys = line.correct(random)
+        if not re.search(r"\d", line.text):
+            keys += [["Ctrl+u", "End"] + ["Backspace"] * len(line.text), "7"]
+            line.text = "7"
+        self.value = round(float(line.text) * 100)
+        return keys
 
 
 class Clerk:
@@ -171,14 +289,19 @@ def type_in_text(clerk, program, folder, settings):
             time.sleep(.05)
         sys.exit(f"never shown: {text}\n{screen}")
 
-    def send(keys):
+    def send(keys):  # all at once up to a pause
+        commands = []
         for piece in keys:
             if piece == PAUSE:
+                if commands:
+                    tmux(*commands)
+                commands = []
                 time.sleep(.5)
-            elif isinstance(piece, str):
-                tmux("send-keys", "-l", "--", piece)
-            else:
-                tmux("send-keys", *(TMUX_KEYS.get(key, key) for key in piece))
+                continue
+            names = ["-l", "--", piece] if isinstance(piece, str) else [TMUX_KEYS.get(key, key) for key in piece]
+            commands += [";"] * bool(commands) + ["send-keys", *names]
+        if commands:
+            tmux(*commands)
 
     faults = []
     tmux("new-session", "-d", "-x", "80", "-y", "25", f"{PROGRAM} {program}; echo ended; sleep 60")
