@@ -321,20 +321,30 @@ def type_in_text(clerk, program, folder, settings):
 
 
 def type_in_window(clerk, program, folder, settings):
-    steps = []
-    for keys, _, _ in clerk.orders:
-        for piece in [*keys, clerk.any_key()]:
+    steps, seen = [], []
+    copies = ["drag 0,2 79,9", "key Ctrl+c", "key Ctrl+Shift+v"]
+    pause = "screen pause.png"
+    for number, (keys, _, shown) in enumerate(clerk.orders, 1):
+        looks = clerk.random.random() < .3
+        if looks:
+            seen.append((number, shown))
+        for piece in [*keys, *["?", *copies] * looks, clerk.any_key()]:
             if piece == PAUSE:
-                steps.append("screen pause.png")
+                steps.append(pause)
+            elif piece in copies:
+                steps.append(piece)
             elif isinstance(piece, str):
                 steps.append("type " + piece)
             else:
                 steps += ["key " + key for key in piece]
-    steps = [step if step[0] == "s" or clerk.random.random() < .2 else "+ " + step for step in steps] + ["key F4"]
+    alone = [pause, *copies]
+    steps = [step if step in alone or clerk.random.random() < .2 else "+ " + step for step in steps] + ["key F4"]
     (folder / "steps").write_text("\n".join(steps) + "\n")
     settings.update(VLTTERM="window", VLTUSER="steps", QT_QPA_PLATFORM="offscreen")
     subprocess.run([PROGRAM, program], cwd=folder, env=settings, stdout=subprocess.DEVNULL, check=False)
-    return []
+    lines = (folder / "seen").read_text().split("\n")
+    faults = [(number, is_shown(["", "", *lines[8 * i:]], shown)) for i, (number, shown) in enumerate(seen)]
+    return [f"order {number} shows {fault}" for number, fault in faults if fault]
 
 
 def run(way, seed, orders, host=""):
