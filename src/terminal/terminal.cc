@@ -137,11 +137,10 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
     auto parts =
         std::make_unique<Parts>(Kind::kStream, wait, Screen::kLeastColumns, Screen::kLeastLines);
     parts->isDumb = Console::IsDumb();
-    parts->view = std::make_unique<StreamView>(
-        [p = parts.get()](std::string_view bytes) {
-          p->wait.SaveFirst();  // it sends long texts by itself
-          p->streams.Write(bytes);
-        });
+    parts->view = std::make_unique<StreamView>([p = parts.get()](std::string_view bytes) {
+      p->wait.SaveFirst();  // it sends long texts by itself
+      p->streams.Write(bytes);
+    });
     return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
   }
   auto console = std::make_unique<Console>(kGreeting, kFarewell);

@@ -204,6 +204,11 @@ class DeviceChannel : public TextChannel {
       if (limit < 0) limit = kPrinterPatience;
       limit += static_cast<int>(text.size()) * in.parameters[param::kCharacterTimeLimit] / 10;
     }
+    Deeds& deeds = StateOf(in).deeds;
+    const bool runsAgain = unfinished_ && deeds.Earlier(in, Deed::kSent) == unfinished_;
+    if (!runsAgain) unfinished_ = nullptr;
+    sent_.resize(runsAgain ? SameStart(sent_, text) : 0);
+    text.remove_prefix(sent_.size());
     in.host->waitPoint().SaveFirst();
     for (DeviceWait wait(in, limit); !text.empty();) {
       if (!device_) Refuse(Error::Channel);
