@@ -44,8 +44,8 @@ WindowView::~WindowView() {
 
 bool WindowView::IsVisible() const {
   return isShown_ || (!allStayHidden_ && std::ranges::any_of(windows_, [](const Shown& shown) {
-           return shown.own != nullptr;
-         }));
+    return shown.own != nullptr;
+  }));
 }
 
 // --- The windows ---
