@@ -289,7 +289,8 @@ class RemoteChannel : public Channel {
     if (status == static_cast<int>(Error::EndOfFile)) return Answer::kEnd;
     if (status == static_cast<int>(Error::NoRecord)) return Answer::kNoRecord;
     if (status == static_cast<int>(Error::Busy)) {
-      if (in.interrupts) RaiseError(in, Error::Interrupted);  // which has ended the waiting there
+      // Ctrl+C has ended the waiting there.
+      if (TakeSignals(in) || in.interrupts) RaiseError(in, Error::Interrupted);
       if (!triesAgain || IsExact()) GiveUpWaiting(in);
     }
     RaiseError(in, status);

@@ -136,16 +136,16 @@ void CallProgram(RemoteCall& call) {
   for (const Argument& argument : arguments) areArrays.push_back(argument.isArray);
   const bool wasInTransaction = IsTransactionOpen(call.in);
   const Outcome outcome = RunProgram(call.in, program, std::move(arguments));
-  const bool isNegative = outcome.isExit && !outcome.IsError();
-  if (outcome.IsError() || isNegative) {
+  const bool hasFailed = outcome.IsError() || outcome.isExit;
+  if (hasFailed) {
     // Nobody else could take it back, and the next call would book the half of it.
     if (!wasInTransaction) Protected(call.in, [&] { RollBackAll(call.in); });
     if (!isExact) RaiseError(call.in, outcome.code);
   }
   FieldWriter answer(isExact ? kExactLevel : kFirstOwnLevel);
-  if (isNegative) answer.Long(static_cast<int>(Error::SystemCall));
-  if (isExact) answer.Long(outcome.IsError() || isNegative ? outcome.code : -1);
-  for (size_t i = 0; i < variables.size() && !outcome.IsError() && !isNegative; ++i)
+  if (hasFailed && !outcome.IsError()) answer.Long(static_cast<int>(Error::SystemCall));
+  if (isExact) answer.Long(hasFailed ? outcome.code : -1);
+  for (size_t i = 0; i < variables.size() && !hasFailed; ++i)
     AppendVariable(call.in, answer, variables[i], areArrays[i]);
   call.answer = std::move(answer.bytes);
 }

@@ -132,7 +132,7 @@ class Client {
       terminal_.AwaitKey([this] { return isReady_ || SignalWaits() || StopWaits(); },
                          isAwaited_ && !hasEnded_);
       if (StopWaits()) Stop();
-      if (InterruptPending() && terminal_.TakeInterrupt(isAwaited_)) Send(ClientLink::kInterrupt);
+      PassInterrupt();
       SendKeys();
       OfferEnd();
       if (isReady_ && !isOver_) Receive();
@@ -169,6 +169,10 @@ class Client {
       isLeft_ = permissions_.MayEnd();
     } while (InterruptsSoFar() != interruptsBefore_ && !isLeft_);  // one more is no answer
     isOver_ |= isLeft_;
+  }
+
+  void PassInterrupt() {
+    if (InterruptPending() && terminal_.TakeInterrupt(isAwaited_)) Send(ClientLink::kInterrupt);
   }
 
   void SendKeys() {
@@ -282,6 +286,7 @@ class Client {
       if (made.refusal && matters && !refused_) refused_ = made;
       return;
     }
+    PassInterrupt();  // it may have ended the waiting for a record: the program is to know why
     answer_ = made.refusal ? Refusal(made) : AnswerText(made.data, LinkKind::kTerminal);
     Send(gui::ValuesHere::MayChange(frame.command) ? Values() + answer_ : answer_);
   }
