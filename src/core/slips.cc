@@ -1,6 +1,7 @@
 #include "core/slips.h"
 
 #include <algorithm>
+#include <climits>
 #include <map>
 
 #include "base/characters.h"
@@ -34,6 +35,23 @@ std::string MisplacedBranch(const uint8_t* statement, const uint8_t* end) {
   return {};
 }
 
+// READ (1,ENDE=DONE) compares two variables, too, and takes the result for a number without a name: a size or a record.
+std::string MisplacedOption(const uint8_t* statement, const uint8_t* end) {
+  const uint8_t* at = SkipToken(statement, end);
+  if (!IsAt(at, Token::OpenParen)) return {};
+  for (++at; !IsAt(at, Token::CloseParen) && !EndsStatement(*at);) {
+    const bool isBehindComma = IsAt(at, Token::Comma);
+    if (isBehindComma) ++at;
+    const bool isOperand = kTokenClasses[*at] & (kOperandToken | kFunctionToken | kVariableToken) ||
+                           IsAt(at, Token::OpenParen);
+    const uint8_t* const behind = isOperand ? SkipOperand(at, end) : SkipToken(at, end);
+    if (isBehindComma && IsAt(at, Token::NumberName) && at[1] < 0x80 && IsAt(behind, Token::Equal))
+      return std::string(NameAt(at + 1, end)) + "= is no option of the channel, but a comparison";
+    at = behind;
+  }
+  return {};
+}
+
 // A number that is missing means the next line. Behind the last one the program ends.
 std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   const uint8_t* const target = SkipToken(gosub, line.End());
@@ -41,6 +59,15 @@ std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   const int number = ShortAt(target + 1);
   if (line.program->LineAt(number).Number() != kEndLine) return {};
   return "GOSUB " + std::to_string(number) + " ends the program: there is no such line";
+}
+
+// A definition goes on in the next line, wherever it stands.
+std::string LostBehindDefinition(const uint8_t* def, const uint8_t* end) {
+  const uint8_t* const name = SkipToken(def, end);
+  if (!IsAt(name, Token::NumberName) && !IsAt(name, Token::StringName)) return {};
+  const uint8_t* const behind = SkipStatement(name, end);
+  const bool isLost = IsAt(behind, Token::Separator) && !EndsLine(behind + 1);
+  return isLost ? "what stands behind DEF in its line never runs" : "";
 }
 
 // Other languages want an argument there.
@@ -58,8 +85,10 @@ std::string SlipIn(const Line& line) {
   for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
     const Token token = TokenAt(at, end);
     std::string slip;
+    if (kTokenClasses[*at] & kStatementToken) slip = MisplacedOption(at, end);
     if (IsInput(token)) slip = MisplacedBranch(at, end);
     if (token == Token::Gosub) slip = MissingSubroutine(line, at);
+    if (token == Token::Def) slip = LostBehindDefinition(at, end);
     if (token == Token::FnRnd) slip = ConstantChance(at, end);
     if (!slip.empty()) return slip;
   }
@@ -76,8 +105,7 @@ class Surroundings {
     std::string slip = OfBraces(line);
     if (slip.empty()) slip = OfLabel(line);
     if (slip.empty()) slip = OfEmptiedRecord(line);
-    const Token first = TokenAt(FirstStatement(line), line.End());
-    switches_ += (first == Token::Switch) - (first == Token::EndSwitch);
+    if (slip.empty()) slip = OfCases(TokenAt(FirstStatement(line), line.End()));
     if (!EndsLine(FirstStatement(line))) isReached_ = !LeadsAway(line);
     return slip;
   }
@@ -97,6 +125,17 @@ class Surroundings {
     return {};
   }
 
+  // The first statement of a line.
+  std::string OfCases(Token first) {
+    if (first == Token::Switch) hadDefault_.push_back(false);
+    if (hadDefault_.empty()) return {};
+    if (first == Token::EndSwitch) hadDefault_.pop_back();
+    if (first == Token::Default) hadDefault_.back() = true;
+    return first == Token::Case && hadDefault_.back()
+               ? "DEFAULT stands above this CASE, and takes what it was for"
+               : "";
+  }
+
   std::string OfLabel(const Line& line) {
     if (!IsAt(line.FirstToken(), Token::Label)) return {};
     const std::string name(NameAt(line.FirstToken() + 1, line.End()));
@@ -104,7 +143,7 @@ class Surroundings {
     if (other != &line && IsNamed(name) && !IsNamed(name, &line))
       return name + ": stands in line " + std::to_string(other->Number()) +
              " too, and nothing leads to this one";
-    if (switches_ > 0 && name == "DEFAULT" && !IsNamed(name))
+    if (!hadDefault_.empty() && name == "DEFAULT" && !IsNamed(name))
       return "DEFAULT: is a label here; DEFAULT has no colon";
     // Behind the end of another part it may be where other programs call this one.
     if (isReached_ && IsWholeStatement(name) && !IsNamed(name))
@@ -156,17 +195,36 @@ class Surroundings {
 
   Interpreter& in_;
   const Program& program_;
-  int switches_ = 0, braces_ = 0;
+  std::vector<bool> hadDefault_;  // of the SWITCHes that are open
+  int braces_ = 0;
   std::string record_;      // into which the statement before has read
   bool isReached_ = false;  // by what stands above
   bool isUnclear_ = false;  // where blocks begin and end
 };
 
-// What other languages fill by themselves, such as DATE$, is a variable here like any other. It was meant as there when
-// the program reads it, gives it to nobody who could fill it, and has ended without a value in it.
-class ForeignValues {
+// One letter is missing, too many, wrong or exchanged with its neighbour. Short names, and those with numbers, are often
+// that near to each other.
+bool IsMistyped(std::string_view name, std::string_view meant) {
+  constexpr size_t kShort = 3;
+  if (std::max(name.size(), meant.size()) - name.ends_with('$') <= kShort) return false;
+  const size_t same = std::ranges::mismatch(name, meant).in1 - name.begin();
+  name.remove_prefix(same);
+  meant.remove_prefix(same);
+  const auto beginsWithDigit = [](std::string_view text) {
+    return !text.empty() && IsDigit(text[0]);
+  };
+  if (name == meant || beginsWithDigit(name) || beginsWithDigit(meant)) return false;
+  const auto behind = [](std::string_view text) { return text.substr(!text.empty()); };
+  if (behind(name) == meant || name == behind(meant) || behind(name) == behind(meant)) return true;
+  return name.size() > 1 && meant.size() > 1 && name[0] == meant[1] && name[1] == meant[0] &&
+         name.substr(2) == meant.substr(2);
+}
+
+// Names that were meant for something else: the program reads them, gives them to nobody who could fill them, and has
+// ended without a value in them. Other languages fill such as DATE$ by themselves, and PRIE was to be PRICE.
+class MissingValues {
  public:
-  explicit ForeignValues(Interpreter& in) : in_(in) {}
+  explicit MissingValues(Interpreter& in) : in_(in) {}
 
   void Read(const Line& line) {
     const uint8_t* const end = line.End();
@@ -179,12 +237,14 @@ class ForeignValues {
       if (isName && at[1] < 0x80) {
         const Kind kind = token == Token::StringName ? Kind::Text : Kind::Number;
         std::string name = MapBytes(NameAt(at + 1, end), kUpperCase);
-        const Variable* variable = in_.level->variables->Find(kind, name);
+        VariableTables& variables = *in_.level->variables;
+        const Variable* const variable = variables.Find(kind, name);
+        // A field of a record may well be empty.
+        const bool isMissing =
+            !variable || (variable == variables.Of(kind).Find(name) && !variable->HasValue());
         if (kind == Kind::Text) name += '$';
-        if (!AdviceForForeignValue(name).empty()) {
-          Use& use = uses_.try_emplace(name, Use{line.Number(), true}).first->second;
-          use.isForeign &= IsRead(statement, before, end) && !(variable && variable->HasValue());
-        }
+        Use& use = uses_.try_emplace(name, Use{line.Number(), true}).first->second;
+        use.isMissing &= isMissing && IsRead(statement, before, end);
       }
       before = at;
     }
@@ -192,12 +252,17 @@ class ForeignValues {
 
   // Of the first line that has one.
   std::string Advice() const {
-    const std::pair<const std::string, Use>* first = nullptr;
-    for (const auto& use : uses_)
-      if (use.second.isForeign && (!first || use.second.line < first->second.line)) first = &use;
-    if (!first) return {};
-    return InLine(first->second.line) + first->first +
-           " is a variable without a value: " + std::string(AdviceForForeignValue(first->first));
+    const std::vector<std::string> known = KnownNames();
+    std::string first;
+    int line = INT_MAX;
+    for (const auto& [name, use] : uses_) {
+      if (!use.isMissing || use.line >= line) continue;
+      const std::string meant = Meant(name, known);
+      if (meant.empty()) continue;
+      first = InLine(use.line) + name + " is a variable without a value: " + meant;
+      line = use.line;
+    }
+    return first;
   }
 
   static std::string InLine(int number) {
@@ -207,8 +272,29 @@ class ForeignValues {
  private:
   struct Use {
     int line;
-    bool isForeign;
+    bool isMissing;
   };
+  // Variables with values, fields, and the system's own variables.
+  std::vector<std::string> KnownNames() const {
+    std::vector<std::string> names;
+    for (const Kind kind : {Kind::Number, Kind::Text})
+      for (const Variable* variable : in_.level->variables->All(kind))
+        if (variable->HasValue() || variable->hasPoint)
+          names.push_back(MapBytes(variable->name, kUpperCase) + (kind == Kind::Text ? "$" : ""));
+    for (const Lexicon::Word& word : in_.lexicon->words())
+      if (kTokenClasses[word.prefix ? word.prefix : word.token] & kVariableToken)
+        names.emplace_back(word.text);
+    return names;
+  }
+
+  static std::string Meant(const std::string& name, const std::vector<std::string>& known) {
+    const std::string_view foreign = AdviceForForeignValue(name);
+    if (!foreign.empty()) return std::string(foreign);
+    const auto meant = std::ranges::find_if(
+        known, [&](const std::string& other) { return IsMistyped(name, other); });
+    return meant == known.end() ? "" : *meant + "?";
+  }
+
   static bool IsRead(Token statement, const uint8_t* before, const uint8_t* end) {
     const Token token = TokenAt(before, end);
     if (token != Token::None && kTokenClasses[*before] & kFunctionToken) return true;
@@ -239,7 +325,7 @@ std::string SlipInText(Interpreter& in, const Program& program) {
     for (const auto& line : program.Lines()) {
       std::string slip = surroundings.Slip(*line);
       if (slip.empty()) slip = SlipIn(*line);
-      if (!slip.empty()) return ForeignValues::InLine(line->Number()) + slip;
+      if (!slip.empty()) return MissingValues::InLine(line->Number()) + slip;
     }
   } catch (const ValueError&) {  // damaged code raises its error when it runs
   }
@@ -248,15 +334,15 @@ std::string SlipInText(Interpreter& in, const Program& program) {
 
 std::string SilentSlip(Interpreter& in) {
   const Program& program = *in.level->program;
-  if (program.isProtected) return {};
+  if (program.isProtected || !in.lexicon) return {};
   if (std::string slip = SlipInText(in, program); !slip.empty()) return slip;
-  ForeignValues values(in);
+  MissingValues values(in);
   for (const auto& line : program.Lines()) values.Read(*line);
   return values.Advice();
 }
 
 std::string SilentSlip(Interpreter& in, const Line& typed) {
-  ForeignValues values(in);
+  MissingValues values(in);
   values.Read(typed);
   return values.Advice();
 }

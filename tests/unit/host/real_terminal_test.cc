@@ -922,12 +922,18 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
        "Line 20: ELSE stands in the line of its IF, or behind its }"},
       {"SWITCH 1\nCASE 2\nBREAK\nDEFAULT:\nPRINT 1\nEND_SWITCH\n",
        "Line 40: DEFAULT: is a label here; DEFAULT has no colon"},
+      {"SWITCH 1\nDEFAULT\nSWITCH 2\nCASE 2\nEND_SWITCH\nCASE 1\nEND_SWITCH\n",
+       "Line 60: DEFAULT stands above this CASE, and takes what it was for"},
       {"A=1\n}\n", "Line 20: this } has no {"},
       {"GOSUB A\nEND\nA: RETURN\nA: RETURN\n",
        "Line 40: A: stands in line 30 too, and nothing leads to this one"},
       {"A=1\nEND:\nA=2\n", "Line 20: END: is a label here; statements are parted by a semicolon"},
       {"READ RECORD (9)R$\nDIM R$:\"NO:C(4)\"\n",
        "Line 20: this DIM empties R$ behind its READ RECORD: the layout comes first"},
+      {"PRINT FNA(2)\nDEF FNA(X)=X; A=1\nDEF FNB(X)=X; ! double\n",
+       "Line 20: what stands behind DEF in its line never runs"},
+      {"PRINT (0,TIM=A=B,ENND=C)1\n",
+       "Line 10: ENND= is no option of the channel, but a comparison"},
       {"A=RND(1)\nPRINT 1/0\n", "Line 10: RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5"},
   };
   std::ofstream("fine.bas") << "GOSUB A\nEND\nPRINT: RETURN\nA: B{1:1}=0\nIF A THEN {\n}\nRETURN\n";
@@ -955,6 +961,7 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   std::ofstream("slips.bas") << "10 INPUT \"N: \",N,END=DONE\n20 DONE=1\n";
   std::ofstream("nowhere.bas") << "10 GOSUB 800\n20 PRINT 1\n";
   std::ofstream("day.bas") << "10 TIME$=\"\"; PRINT TIME$\n20 PRINT \"day \",DATE$\n";
+  std::ofstream("typed.bas") << "10 PRICE=5,A1=5\n20 IF DEBUG THEN PRINT A2,\n30 PRINT PRIE\n";
   std::ofstream("left.bas") << "FOR I=1 TO 3\nGOTO OUT\nNEXT I\nOUT: PRINT \"out\"\n";
   std::ofstream("called") << "A=1\nESCAPE\nEXIT\n";
   std::ofstream("calls") << "CALL \"called\"\nESCAPE\n";
@@ -973,6 +980,10 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("Line 10: GOSUB 800 ends the program: there is no such line\n->");
   Type("'RUN \"day.bas\"' Enter");
   Await("Line 20: DATE$ is a variable without a value: today is DTE(0)\n->");
+  Type("'RUN \"typed.bas\"' Enter");
+  Await("Line 30: PRIE is a variable without a value: PRICE?\n->");
+  Type("'PRINT MATCH_LENGHT' Enter");
+  Await("\nMATCH_LENGHT is a variable without a value: MATCH_LENGTH?\n->");
   Type("'A$=INKEY$' Enter");
   Await("\nINKEY$ is a variable without a value: a key is read by ACCEPT A$\n->");
   Type("'RUN \"calls\"' Enter");
