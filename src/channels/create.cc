@@ -4,6 +4,7 @@
 #include "channels/field_format.h"
 #include "channels/kinds/indexed.h"
 #include "channels/kinds/kinds.h"
+#include "channels/mistaken_name.h"
 #include "channels/statements.h"
 #include "core/parameter_names.h"
 #include "platform/clock.h"
@@ -168,6 +169,7 @@ bool IsMadeThere(Interpreter& in, std::string_view name,
 
 void CreateFile(Interpreter& in, std::string_view name, const ChannelKind& kind,
                 const std::function<void(File&)>& fill) {
+  RefuseMistakenName(in, name);
   if (IsMadeThere(in, name, [&] { return StatementFor(in, fill); })) return;
   MakeInPlace(in, name, kind, [&](const std::string& path) {
     File file = File::Create(path);
@@ -196,6 +198,7 @@ void CreateProgramFile(Interpreter& in, std::string_view name) {
 
 void CreateDirectoryFile(Interpreter& in, std::string_view name) {
   if (name.size() > 1 && (name.back() == '/' || name.back() == '\\')) name.remove_suffix(1);
+  RefuseMistakenName(in, name);
   if (IsMadeThere(in, name, [] { return "DIRECTORY \"\""; })) return;
   MakeInPlace(in, name, kDirectoryKind, [](const std::string& path) { MakeFolder(path); });
 }

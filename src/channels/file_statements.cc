@@ -45,6 +45,7 @@ void PurgeStatement(Interpreter& in, Cursor& c) {
 void RefileStatement(Interpreter& in, Cursor& c) {
   ForEachPart(in, c, [&] {
     const std::string_view name = c.Text();
+    RefuseMistakenName(in, name);
     const ChannelKind* const kind = KindOfName(in, name);
     if (kind && kind->runThere)
       kind->runThere(in, name, "REFILE", {});
@@ -112,6 +113,7 @@ void SavePictureStatement(Interpreter& in, Cursor& c) {
   c.Accept(Token::To);
   const std::string name(c.Text());
   c.ErrClause();
+  RefuseMistakenName(in, name);
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (const ChannelKind* kind = KindOfName(in, name); kind && kind->savePicture)
     return kind->savePicture(in, channel, name);

@@ -2,7 +2,7 @@
 
 #include "base/text.h"
 #include "channels/channel_kind.h"
-#include "platform/exact_name.h"
+#include "platform/listed_name.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -28,9 +28,9 @@ bool MeansDevice(Interpreter& in, std::string_view name) {
 // "in/..\wages" may be a file of the folder "in": whatever stands in front of a separator may be one.
 bool IsMistaken(Interpreter& in, std::string_view name) {
   if (!HasOtherLetters(name))
-    return MayMeanDevice(name) && IsCalledExactly({}, name) && MeansDevice(in, name);
+    return MayMeanDevice(name) && IsInListOf({}, name) && MeansDevice(in, name);
   for (size_t begin = 0; begin < name.size() && HasOtherLetters(name.substr(begin));) {
-    if (IsCalledExactly(name.substr(0, begin), name.substr(begin))) return true;
+    if (IsInListOf(name.substr(0, begin), name.substr(begin))) return true;
     const size_t separator = name.find_first_of(kSeparators, begin);
     if (separator == name.npos) break;
     begin = separator + 1;

@@ -7,9 +7,12 @@
 #include <sys/stat.h>
 #include <time.h>
 
+#include <algorithm>
+#include <cstring>
 #include <map>
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 #include "base/text.h"
 #include "platform/folder.h"
@@ -119,6 +122,36 @@ std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
     });
   auto entry = listing.names.find(upper);
   return entry == listing.names.end() ? std::string() : entry->second;
+}
+
+bool HasPieceIn(const std::string& folder, std::string_view piece) {
+  // Devices, libraries, options and paths of other systems have one of them. Few files do.
+  constexpr const char* kTelling = "[*;\\";
+  if (piece.find_first_of(kTelling) == piece.npos || piece.find('/') != piece.npos) return false;
+
+  struct Telling {
+    int64_t changed = -1;
+    std::vector<std::string> names;
+  };
+  thread_local std::map<FileId, Telling> known;
+  const char* path = folder.empty() ? "." : folder.c_str();
+  struct stat status;
+  if (stat(path, &status) != 0) return false;
+  const FileId id = {status.st_dev, status.st_ino};
+  if (known.size() >= kMostFolders && !known.contains(id)) known.clear();
+  Telling& telling = known[id];
+  if (const int64_t changed = Nanoseconds(status.st_mtim); telling.changed != changed) {
+    telling = {.changed = changed};
+    ForEachEntry(path, [&](const char* entry) {
+      if (std::strpbrk(entry, kTelling)) telling.names.emplace_back(entry);
+    });
+  }
+  return std::ranges::any_of(telling.names, [piece](const std::string& name) {
+    const auto isPlain = [&](size_t at) { return at < name.size() && name[at] > ' ' && name[at] <= '~'; };
+    for (size_t at = 0; (at = name.find(piece, at)) != name.npos; ++at)
+      if (!isPlain(at - 1) && !isPlain(at + piece.size())) return true;
+    return false;
+  });
 }
 
 }  // namespace vlt

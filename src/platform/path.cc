@@ -11,7 +11,7 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
-#include "platform/exact_name.h"
+#include "platform/listed_name.h"
 #include "platform/namesakes.h"
 #include "platform/native_path.h"
 #include "platform/os_error.h"
@@ -141,10 +141,14 @@ std::string PlainNativePath(std::string_view name) {
 }
 
 // A name that a program has read from a file may be the system's already.
-bool IsCalledExactly(std::string_view folder, std::string_view name) {
+bool IsInListOf(std::string_view folder, std::string_view name) {
   if (!IsOnOurDrive(folder) || name.find('\0') != name.npos) return false;
   const std::string place = folder.empty() ? std::string() : NativePath(folder);
-  return Exists(place + NameToNative(name)) || Exists(place + std::string(name));
+  const auto isThere = [&](const std::string& native) {
+    return Exists(place + native) || HasPieceIn(place, native);
+  };
+  const std::string native = NameToNative(name);
+  return isThere(native) || (native != name && isThere(std::string(name)));
 }
 
 std::string NameOfEntry(std::string_view native, std::string_view others) {

@@ -47,12 +47,11 @@ bool GroupMayWrite(const std::string& path, const struct stat& status, const Use
           !IsGroupOfOne(status.st_gid, trusted));
 }
 
-// Whether others may call a file so that is not theirs. In a folder such as /tmp they may not rename it, but give it a second
-// name.
-bool OthersMayName(const struct stat& file, const std::string& folder, const Users& trusted) {
+// Whether others may call a file so that is not theirs. Also in a folder such as /tmp, where they rename none: they may move
+// one there from a folder that they share with its owner.
+bool OthersMayName(const std::string& folder, const Users& trusted) {
   struct stat around;
   if (stat(folder.c_str(), &around) != 0 || !IsOneOf(trusted, around.st_uid)) return true;
-  if ((around.st_mode & S_ISVTX) != 0 && file.st_nlink == 1) return false;
   return (around.st_mode & S_IWOTH) != 0 || GroupMayWrite(folder, around, trusted);
 }
 
@@ -71,7 +70,7 @@ Trust TrustIn(std::string_view name) {
     struct stat file;
     if (lstat(path.c_str(), &file) != 0 || !IsOneOf(trusted, file.st_uid)) return Trust::kNone;
     const std::string folder(FolderPart(path));
-    isShared = isShared || OthersMayName(file, folder + ".", trusted);
+    isShared = isShared || OthersMayName(folder + ".", trusted);
     if (!S_ISLNK(file.st_mode)) {
       if ((file.st_mode & S_IWOTH) != 0) return Trust::kNone;
       return isShared || GroupMayWrite(path, file, trusted) ? Trust::kShared : Trust::kWhole;

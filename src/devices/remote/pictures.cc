@@ -76,8 +76,9 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
   using enum PictureSent;
   const std::string_view name = typed.substr(0, typed.find(','));  // then how it is to look
   if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return kDone;
+  const bool isForVisitor = client.IsVisitor(), isFromText = isPrinted || isForVisitor;
   if (name.starts_with('#')) {
-    if (isPrinted && !HasMadePicture(in, name)) return kLeftOut;
+    if (isFromText && !HasMadePicture(in, name)) return kLeftOut;
     const std::string page = NameOfPage(in, name);
     const Picture shown = PictureOfPage(in, page);
     if (const auto known = sent_.find(name); shown.IsEmpty() && known != sent_.end()) {
@@ -93,8 +94,7 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
     SendPage(client, name, sent, shown);
     return kDone;
   }
-  const bool isForVisitor = client.IsVisitor();
-  const std::optional<PictureFile> file = FileOfOwnPicture(in, name, isPrinted || isForVisitor);
+  const std::optional<PictureFile> file = FileOfOwnPicture(in, name, isFromText);
   // The client hears of a missing one, so that it takes no file of its own. Other texts may stand in braces, too.
   if (!file) return kDone;
   const PictureSent without = file->isLeftOut ? kLeftOut : kMissing;

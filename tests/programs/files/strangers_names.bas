@@ -14,8 +14,19 @@ NEXT I
 ! =>  3 12
 ! =>  3 6
 ! =>  3 6
+OPEN (1)"names4"; CHDIR "cut"; REFUSED=0
+WHILE 1
+  READ (1,END=*BREAK)F$; F$=STRIP(F$); GOSUB LOOK; REFUSED=REFUSED+(E$="13")
+WEND
+CLOSE (1); CHDIR HERE$; PRINT REFUSED                       ! =>  4
 SHELL WAIT "cat wages in/x.txt in/x_txt | grep -c own >count; ls | grep -c 'ran\|gone' >>count"
 OPEN (1)"count"; READ (1)A; READ (1)B; PRINT A,B            ! =>  3 0
+! No file of the system is emptied or made because somebody has sent one called so.
+SHELL WAIT "cd cut; echo sent >'*sent'"; CHDIR "cut"
+SERIAL "*sent",ERR=*NEXT; PRINT "made"
+REFILE "*sent",ERR=*NEXT; PRINT "emptied"
+PRINT ERR                                                   ! =>  13
+CHDIR HERE$
 ! The system's own programs are called all the same.
 SHELL WAIT "cd in; echo 'PRINT 1.5' >own.bas; for i in '*start.up' '*winproc' '*system'; do echo sent >""$i""; done; $VLT_BUILD/vltwin own.bas" ! =>  1.5
 END

@@ -203,7 +203,7 @@ TEST_F(FolderTest, TellsWhoHasASayInAFile) {
       {"the firm reads", 0750, 0640, kFirm, kFirm, Trust::kWhole},
       {"the firm writes the file", 0755, 0664, 0, kFirm, Trust::kShared},
       {"the firm writes the folder", 0770, 0644, kFirm, 0, Trust::kShared},
-      {"it makes only files of its own there", 01770, 0644, kFirm, 0, Trust::kWhole},
+      {"it may move a file of his there", 01770, 0644, kFirm, 0, Trust::kShared},
       {"all write the folder", 0777, 0644, 0, 0, Trust::kShared},
       {"all write the file", 0755, 0666, 0, 0, Trust::kNone},
   };
