@@ -45,7 +45,10 @@ void RefuseMistakenName(Interpreter& in, std::string_view typed, LibraryNames of
   const bool isOfLibrary = typed.starts_with('*') && typed.find('\\') == typed.npos;
   if (typed.empty() || (isOfLibrary && ofLibrary == LibraryNames::kPass && !KindOfName(in, typed)))
     return;
-  if (IsMistaken(in, typed))
+  // Programs also keep names in fields of a fixed length.
+  const std::string_view meant = TrimRight(typed);
+  if (IsMistaken(in, typed) ||
+      (meant.size() < typed.size() && !meant.empty() && IsMistaken(in, meant)))
     RaiseErrorAdvising(in, Error::NotAllowed,
                        "A file is called so, but the name means something else. "
                        "OPEN (1)\".\" lists names that lead to files");

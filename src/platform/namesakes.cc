@@ -147,7 +147,9 @@ bool HasPieceIn(const std::string& folder, std::string_view piece) {
     });
   }
   return std::ranges::any_of(telling.names, [piece](const std::string& name) {
-    const auto isPlain = [&](size_t at) { return at < name.size() && name[at] > ' ' && name[at] <= '~'; };
+    const auto isPlain = [&](size_t at) {
+      return at < name.size() && name[at] > ' ' && name[at] <= '~';
+    };
     for (size_t at = 0; (at = name.find(piece, at)) != name.npos; ++at)
       if (!isPlain(at - 1) && !isPlain(at + piece.size())) return true;
     return false;

@@ -17,8 +17,9 @@ NEXT I
 OPEN (1)"names4"; CHDIR "cut"; REFUSED=0
 WHILE 1
   READ (1,END=*BREAK)F$; F$=STRIP(F$); GOSUB LOOK; REFUSED=REFUSED+(E$="13")
+  F$=PAD(F$,60); GOSUB LOOK; REFUSED=REFUSED+(E$="13")
 WEND
-CLOSE (1); CHDIR HERE$; PRINT REFUSED                       ! =>  4
+CLOSE (1); CHDIR HERE$; PRINT REFUSED                       ! =>  8
 SHELL WAIT "cat wages in/x.txt in/x_txt | grep -c own >count; ls | grep -c 'ran\|gone' >>count"
 OPEN (1)"count"; READ (1)A; READ (1)B; PRINT A,B            ! =>  3 0
 ! No file of the system is emptied or made because somebody has sent one called so.
