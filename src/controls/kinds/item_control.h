@@ -7,7 +7,7 @@
 
 namespace vlt::gui {
 
-inline constexpr char kNothingIsChosen[] = "Nothing is chosen in this list";  // Error::NoRecord says
+inline constexpr char kNothingIsChosen[] = "Nothing is chosen in this list";
 
 class ItemControl : public ListControl, protected ui::Rows {
  public:

@@ -286,6 +286,7 @@ class Client {
       if (made.refusal && matters && !refused_) refused_ = made;
       return;
     }
+    PassInterrupt();  // it may have ended the waiting for a record: the program is to know why
     answer_ = made.refusal ? Refusal(made) : AnswerText(made.data, LinkKind::kTerminal);
     Send(gui::ValuesHere::MayChange(frame.command) ? Values() + answer_ : answer_);
   }
