@@ -74,6 +74,13 @@ size_t NumberOf(const std::string& upper) {
   return std::hash<std::string>()(upper);
 }
 
+// Devices, libraries, options and paths of other systems have one of them. Few files do.
+constexpr const char* kTelling = "[*;\\";
+
+bool IsTelling(const char* entry) {
+  return std::strpbrk(entry, kTelling) != nullptr;
+}
+
 std::unique_ptr<WatchedFolders>& Watched() {
   thread_local std::unique_ptr<WatchedFolders> watched;
   return watched;
@@ -110,7 +117,7 @@ std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
       listing.looks = 0;
       if (!watched)
         watched = std::make_unique<WatchedFolders>(
-            [](const char* entry) { return NumberOf(InUpperCase(entry)); });
+            [](const char* entry) { return NumberOf(InUpperCase(entry)); }, IsTelling);
       watched->Add(id, path);
     }
     return found;
@@ -125,8 +132,6 @@ std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
 }
 
 bool HasPieceIn(const std::string& folder, std::string_view piece) {
-  // Devices, libraries, options and paths of other systems have one of them. Few files do.
-  constexpr const char* kTelling = "[*;\\";
   if (piece.find_first_of(kTelling) == piece.npos || piece.find('/') != piece.npos) return false;
 
   struct Telling {
@@ -138,12 +143,13 @@ bool HasPieceIn(const std::string& folder, std::string_view piece) {
   struct stat status;
   if (stat(path, &status) != 0) return false;
   const FileId id = {status.st_dev, status.st_ino};
+  if (Watched() && Watched()->IsSurelyMissing(id, WatchedFolders::kOfKind)) return false;
   if (known.size() >= kMostFolders && !known.contains(id)) known.clear();
   Telling& telling = known[id];
   if (const int64_t changed = Nanoseconds(status.st_mtim); telling.changed != changed) {
     telling = {.changed = changed};
     ForEachEntry(path, [&](const char* entry) {
-      if (std::strpbrk(entry, kTelling)) telling.names.emplace_back(entry);
+      if (IsTelling(entry)) telling.names.emplace_back(entry);
     });
   }
   return std::ranges::any_of(telling.names, [piece](const std::string& name) {

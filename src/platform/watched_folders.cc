@@ -13,8 +13,9 @@
 
 namespace vlt {
 
-WatchedFolders::WatchedFolders(NumberOf numberOf)
+WatchedFolders::WatchedFolders(NumberOf numberOf, IsOfKind isOfKind)
     : numberOf_(std::move(numberOf)),
+      isOfKind_(isOfKind),
       process_(getpid()),
       events_(inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {}
 
@@ -36,7 +37,7 @@ void WatchedFolders::Add(FileId id, const char* path) {
   Folder folder{id, watch};
   std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(path), closedir);
   while (const dirent* entry = open ? readdir(open.get()) : nullptr)
-    ++folder.numbers[numberOf_(entry->d_name)];
+    Count(folder, entry->d_name, 1);
   if (!open) return;
   folders_.push_back(std::move(folder));
   TakeNews(false);
@@ -47,6 +48,15 @@ bool WatchedFolders::IsSurelyMissing(FileId id, size_t number) {
   TakeNews(true);
   const auto folder = std::ranges::find(folders_, id, &Folder::id);
   return folder != folders_.end() && !folder->numbers.contains(number);
+}
+
+void WatchedFolders::Count(Folder& folder, const char* entry, int change) const {
+  const auto countFor = [&](size_t number) {
+    const auto known = folder.numbers.try_emplace(number, 0).first;
+    if ((known->second += change) <= 0) folder.numbers.erase(known);
+  };
+  countFor(numberOf_(entry));
+  if (isOfKind_(entry)) countFor(kOfKind);
 }
 
 // An event without a name says that there are no more of that folder, or that some were lost.
@@ -64,10 +74,9 @@ void WatchedFolders::TakeNews(bool forgets) {
       } else if (event.len == 0) {
         folders_.erase(folder);
       } else if (event.mask & (IN_CREATE | IN_MOVED_TO)) {
-        ++folder->numbers[numberOf_(event.name)];
-      } else if (const auto number = folder->numbers.find(numberOf_(event.name));
-                 forgets && number != folder->numbers.end() && --number->second == 0) {
-        folder->numbers.erase(number);
+        Count(*folder, event.name, 1);
+      } else if (forgets) {
+        Count(*folder, event.name, -1);
       }
     }
 }

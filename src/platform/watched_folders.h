@@ -21,8 +21,11 @@ class WatchedFolders {
  public:
   // Equal for names that may be meant alike.
   using NumberOf = std::function<size_t(const char* entry)>;
+  // Names of a certain kind also count for the number that all of them share.
+  static constexpr size_t kOfKind = 0;
+  using IsOfKind = bool (*)(const char* entry);
 
-  explicit WatchedFolders(NumberOf numberOf);
+  WatchedFolders(NumberOf numberOf, IsOfKind isOfKind);
   ~WatchedFolders();
   WatchedFolders(const WatchedFolders&) = delete;
 
@@ -36,8 +39,10 @@ class WatchedFolders {
     std::unordered_map<size_t, int> numbers = {};  // how many entries have each
   };
   void TakeNews(bool forgets);  // also what has gone
+  void Count(Folder& folder, const char* entry, int change) const;
 
   const NumberOf numberOf_;
+  const IsOfKind isOfKind_;
   const pid_t process_;
   const int events_;
   std::vector<Folder> folders_;

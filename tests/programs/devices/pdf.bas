@@ -58,7 +58,7 @@ FOR I=0 TO 1; SET_PARAM 'HP'=I; OPEN (2)"*pdf*;FORM=A4;NOCOMPRESSION;FILE=bold.p
 PRINT (2)'FONT'("Arial",1),'DF','JR',@(40),"Amounts"
 PRINT (2)@(40),'BB',"Amounts",'EB','JC'; PRINT (2)@(40),"middle"; PRINT (2)@(40),'BB',"middle",'EB'
 PRINT (2)'PEN'(2,1,"BLACK"),'LINE'(100,240,600,240,600,300),'FRAME'(100,400,500,500,2,"Address"); CLOSE (2)
-SHELL WAIT "pdftotext -bbox bold.pdf - | awk -F'\042' '/<word/ {n++; r[n]=$6; m[n]=$2+$6} END {print ((r[1]-r[2])^2<2), ((m[3]-m[4])^2<8), n}' >out; grep -ac '^b' bold.pdf >>out"
+SHELL WAIT "pdftotext -bbox bold.pdf - | awk -F'\042' '/<word/ {n++; r[n]=$6; m[n]=$2+$6} END {print ((r[1]-r[2])^2<2), ((m[3]-m[4])^2<8), n}' >out; grep -acx b bold.pdf >>out"
 OPEN (1)"out"; READ (1)A$; READ (1)B$; PRINT A$," ",B$; CLOSE (1); NEXT I
                                  ! => 1 1 5 0
                                  ! => 1 1 5 0
