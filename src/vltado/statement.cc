@@ -463,10 +463,9 @@ void CorrectColumn(Cells& cells) {
       type == SQL_LONGVARCHAR || type == SQL_WLONGVARCHAR || type == SQL_LONGVARBINARY;
   cells[11] = std::to_string(TypeOf(facts));
   cells[9] = std::to_string((isLong ? kLongFlag : 0) | (cells[10] == "1" ? kNullFlag : 0));
-  if (isText || isBytes)
-    cells[15] = cells[16] = std::nullopt;
-  else
-    cells[13] = cells[14] = std::nullopt;
+  const size_t unused = isText || isBytes ? 15 : 13;
+  cells[unused].reset();
+  cells[unused + 1].reset();
 }
 
 // ODBC tells whether a value may stand there more than once. `primary`: the name of the primary key's index.

@@ -94,7 +94,7 @@ void Engine::CallerGone(const std::string& caller) {
     Failure ignored;
     Guarded(ignored, [&] {
       Execute(kPassed + ("=" + std::to_string(lent.second)));
-      if (IsAt(kPassed, lent.first)) Execute(std::string("DROP OBJECT ") + kPassed);
+      if (IsAt(kPassed, lent.first)) Execute(std::string("DROP OBJECT ").append(kPassed));
     });
     return true;
   });

@@ -254,7 +254,7 @@ std::shared_ptr<Component> Script::Wrap(int32_t handle, bool isOwner) {
   std::shared_ptr<ScriptObject>& object = handed.object;
   if (!object || !object->IsThere()) {
     if (object) bus_.offered().Withdraw(handed.path);
-    handed.path = std::string(kScriptPath) + "/" + std::to_string(handle);
+    handed.path = std::string(kScriptPath).append("/").append(std::to_string(handle));
     if (++handed.uses > 1) handed.path += "_" + std::to_string(handed.uses);
     object = std::make_shared<ScriptObject>(engine_, handle, instance_,
                                             [this](int32_t other) { return Wrap(other, false); });

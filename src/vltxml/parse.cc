@@ -12,6 +12,9 @@
 #include "platform/character_set.h"
 #include "platform/whole_file.h"
 
+// Newer releases recommend functions for files of more than 2 GB, which Debian 12 doesn't have.
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+
 namespace vlt::xml {
 namespace {
 

@@ -90,8 +90,7 @@ class FieldReader {
   void Text(std::string& text) { text = TakeText().value_or(std::string_view()); }
   void TextOrNone(std::optional<std::string>& text) {
     const std::optional<std::string_view> found = TakeText();
-    text.reset();
-    if (found) text = *found;
+    text = found ? std::optional<std::string>(std::in_place, *found) : std::nullopt;
   }
   void Place(int& column, int& line, int& width, int& height) {
     for (int* part : {&column, &line, &width, &height}) Short(*part);

@@ -266,15 +266,15 @@ TEST(TtyView, LinesFlowIntoTheHistoryUntilAProgramTakesTheScreen) {
 
 // On a page of any ground.
 TEST(TtyView, TheShellGoesOnBelowTheLastWords) {
-  for (const std::string& page : {"\x1b"
-                                  "CS",
-                                  "\x1b"
-                                  "B7\x1b"
-                                  "CS",
-                                  "\x1b"
-                                  "B7\x1b"
-                                  "DF\x1b"
-                                  "CS"}) {
+  for (const std::string page : {"\x1b"
+                                 "CS",
+                                 "\x1b"
+                                 "B7\x1b"
+                                 "CS",
+                                 "\x1b"
+                                 "B7\x1b"
+                                 "DF\x1b"
+                                 "CS"}) {
     Seat seat(80, 25);
     seat.terminal->Write(page + "3 orders are in");
     seat.terminal->Flush();

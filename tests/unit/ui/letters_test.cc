@@ -20,14 +20,14 @@ TEST(Letters, ThoseThatProgramsLackBecomeTheirBaseLetter) {
   const std::unique_ptr<Pane> pane = system.NewPane(*frame, {0, 0, 300, 200});
   for (QWidget* widget : QApplication::allWidgets()) {
     if (widget->property("vltId").toInt() != pane->id()) continue;
-    QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, u"Ł"_qs);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, QStringLiteral("Ł"));
     QApplication::sendEvent(widget, &key);
   }
   std::string typed;
   for (Event event; system.Take(event);)
     if (event.kind == Event::kText) typed += event.text;
   EXPECT_EQ(typed, "L");
-  QApplication::clipboard()->setText(u"Łukasz Özdoğan 中"_qs);
+  QApplication::clipboard()->setText(QStringLiteral("Łukasz Özdoğan 中"));
   EXPECT_EQ(system.Clipboard(), "Lukasz \xD6zdogan ?");
 }
 

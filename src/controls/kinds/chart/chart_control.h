@@ -14,6 +14,7 @@ class ChartControl : public ListControl {
  public:
   ChartControl(Controls& owner, const ControlKind& kind, const ListRequest& request);
 
+  using ListControl::Do;
   void Do(ChartRequest& request) override;
   Chart chart;
   Element current;      // what properties mean
