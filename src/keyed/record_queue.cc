@@ -1,5 +1,7 @@
 #include "keyed/record_queue.h"
 
+#include <utility>
+
 #include "platform/clock.h"
 
 namespace vlt {
@@ -47,11 +49,10 @@ void RecordQueue::Leave(File& file) noexcept {
   place_.reset();
 }
 
-bool RecordQueue::IsTurn(const File& file) {
-  if (file.IsLocked({address_}, LockKind::kExclusive)) {
-    freeSince_ = 0;
-    return false;
-  }
+bool RecordQueue::IsTurn(const File& file, uint32_t news) {
+  const bool isHeld = file.IsLocked({address_}, LockKind::kExclusive);
+  if (isHeld || std::exchange(news_, news) != news) freeSince_ = 0;
+  if (isHeld) return false;
   if (!HasEarlier(file, address_, *place_ - FrontOf(address_))) return true;
   if (!freeSince_) freeSince_ = Ticks();
   return Ticks() - freeSince_ >= kMoment;

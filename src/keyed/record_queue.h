@@ -19,8 +19,8 @@ class RecordQueue {
   void Leave(File& file) noexcept;
   bool IsIn() const { return place_.has_value(); }
   bool IsInFor(uint32_t address) const { return place_ && address == address_; }
-  // Whether it is worth to look at the record again.
-  bool IsTurn(const File& file);
+  // Whether it is worth to look at the record again. Other news (KeyedStore::News) say that somebody has had it since.
+  bool IsTurn(const File& file, uint32_t news);
 
   static bool IsLongAwaited(const File& file, uint32_t address);
 
@@ -28,6 +28,7 @@ class RecordQueue {
   std::optional<uint64_t> place_;
   uint32_t address_ = 0;
   int64_t freeSince_ = 0;  // and others are to come first
+  uint32_t news_ = 0;
 };
 
 }  // namespace vlt
