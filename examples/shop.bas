@@ -4,6 +4,7 @@
 ! of BINDTO=, or a proxy with TLS in front, since a password travels.
 PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 GOSUB PREPARE
+LOCK OFF                                         ! a record that somebody changes is read as it was
 OPEN (9)"[tcp];"+PORT$+";BINDTO=127.0.0.1"
 PRINT "The shop is open at port ",PORT$
 
@@ -99,7 +100,7 @@ IF CODE$+NAME$+PRICE$="" THEN GOTO NEXT_PRICE
 CODE$=FNPLAIN$(CODE$),NAME$=FNPLAIN$(NAME$)
 IF CODE$="" OR LEN(CODE$)>6 OR NAME$="" OR LEN(NAME$)>60 OR LEN(PRICE$)>9 THEN GOTO REFUSE
 IF NOT(PRICE$ LIKE "^[0-9]+([.,][0-9]+)?$") THEN GOTO REFUSE
-WRITE (1)CODE$,NAME$,NUM(REPLACE(REPLACE(PRICE$,",","."),".",MID(STR(1.5),2,1))); CHANGED=CHANGED+1
+WRITE (1,ERR=REFUSE)CODE$,NAME$,NUM(REPLACE(REPLACE(PRICE$,",","."),".",MID(STR(1.5),2,1))); CHANGED=CHANGED+1
 GOTO NEXT_PRICE
 REFUSE:
 IF LEN(REFUSED$)<2000 THEN REFUSED$=REFUSED$+"<br>Not taken: "+FNSAFE$(MID(CODE$+" "+NAME$+" "+PRICE$,1,80))

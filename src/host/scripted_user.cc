@@ -124,7 +124,7 @@ void ScriptedUser::Play(std::string_view step) {
                   .x = columns * view_.cell().width,
                   .y = lines * view_.cell().height});
   } else if (verb == "picture") {
-    WriteWholeFile(rest, WritePicture(view_.frame().Capture(), FormatOf(rest)));
+    WriteWholeFile(rest, WritePicture(view_.currentFrame().Capture(), FormatOf(rest)));
   } else if (verb == "screen") {  // the desktop takes its time to show all that was done
     constexpr int kTime = 1500;   // milliseconds
     if (!screenWished_) screenWished_ = Ticks();
