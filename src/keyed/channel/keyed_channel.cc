@@ -105,7 +105,8 @@ bool KeyedChannel::WaitForTurn(int milliseconds) {
     keyed_->StopWaiting();
     return true;
   }
-  constexpr int kLeast = 50;  // a record that is given back wakes him: he need not look so often
+  // A record that is given back wakes him. He looks by himself only because its holder may have been killed.
+  constexpr int kLeast = 100;
   const int64_t end = Ticks() + std::max(milliseconds, kLeast);
   for (int64_t left; (left = end - Ticks()) > 0 && !SignalWaits();)
     if (keyed_->AwaitTurn(static_cast<int>(left))) break;
