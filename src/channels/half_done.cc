@@ -44,7 +44,7 @@ FileChanges ChangesOf(Interpreter& in, const std::string& path) {
 
 }  // namespace
 
-void Deeds::CheckState(Interpreter& in) const {
+void Deeds::CheckState([[maybe_unused]] Interpreter& in) const {
   assert(!moved_ || LiveOne(in, number_, serial_) == moved_);  // who closes a channel tells it here
   for ([[maybe_unused]] const DeedPtr& deed : all_) {
     assert(!deed->isFound || deed->isEarlier);
