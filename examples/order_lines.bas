@@ -16,7 +16,7 @@ METHOD Save() SAVE_ORDER
 END_DEF
 
 OPEN_FILE:
-OPEN (1,ERR=MAKE_FILE)"orders"
+OPEN (1,ERR=MAKE_FILE)"order_lines"
 
 FORM:
 PRINT 'CS',
@@ -178,8 +178,8 @@ Number$=LAST$
 RETURN
 
 MAKE_FILE:
-KEYED "orders",4,0,-8000
-OPEN (1)"orders"
+KEYED "order_lines",4,0,-8000
+OPEN (1)"order_lines"
 WRITE (1,KEY="1001")"1001","Adams & Sons","02/11/2026","Bolt M8,100,0.25,25.00,1;Nut M8,100,0.12,12.00,0;"
 GOTO FORM
 

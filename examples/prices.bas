@@ -79,6 +79,7 @@ DEF FNDECODED$(LOCAL LATER$)
 END_DEF
 
 PREPARE:
+LOCK OFF                             ! a price that somebody changes just now is read as it was
 EOL$=$0D0A$; EMPTY_LINE$=EOL$+EOL$
 HEAD$=EOL$+"Content-Type: application/json"+EOL$+"Content-Length: "
 FOR C=32 TO 126; IF C<>34 AND C<>92 THEN PLAIN$=PLAIN$+CHR(C)

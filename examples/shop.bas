@@ -99,8 +99,9 @@ READ (3,END=TAKEN)CODE$:[STR(";")],NAME$:[STR(";")],PRICE$:[STR(";")]
 IF CODE$+NAME$+PRICE$="" THEN GOTO NEXT_PRICE
 CODE$=FNPLAIN$(CODE$),NAME$=FNPLAIN$(NAME$)
 IF CODE$="" OR LEN(CODE$)>6 OR NAME$="" OR LEN(NAME$)>60 OR LEN(PRICE$)>9 THEN GOTO REFUSE
-IF NOT(PRICE$ LIKE "^[0-9]+([.,][0-9]+)?$") THEN GOTO REFUSE
-WRITE (1,ERR=REFUSE)CODE$,NAME$,NUM(REPLACE(REPLACE(PRICE$,",","."),".",MID(STR(1.5),2,1))); CHANGED=CHANGED+1
+IF NOT(PRICE$ LIKE "^[0-9]+([.,][0-9][0-9]?)?$") THEN GOTO REFUSE  ! 2.000 may be 2 or 2000
+STOCK$=""; EXTRACT (1,KEY=CODE$,DOM=*NEXT,BUSY=REFUSE)*,*,*,STOCK$  ! which other programs keep there
+WRITE (1,BUSY=REFUSE)CODE$,NAME$,NUM(REPLACE(REPLACE(PRICE$,",","."),".",MID(STR(1.5),2,1))),STOCK$; CHANGED=CHANGED+1
 GOTO NEXT_PRICE
 REFUSE:
 IF LEN(REFUSED$)<2000 THEN REFUSED$=REFUSED$+"<br>Not taken: "+FNSAFE$(MID(CODE$+" "+NAME$+" "+PRICE$,1,80))
@@ -111,6 +112,7 @@ PAGE$="<p>"+STR(CHANGED)+" articles are taken in."+REFUSED$+"<p><a href=/office>
 RETURN
 
 PREPARE:
+LOCK OFF                                  ! a clerk who holds an article keeps no customer waiting
 PRECISION 2; EOL$=$0D0A$,EMPTY_LINE$=EOL$+EOL$,MOST_CLIENTS=100000
 DIM SOFAR$[MOST_CLIENTS]
 TOP$="<!DOCTYPE html><title>Bolts & Nuts</title><style>body{font:16px sans-serif;margin:2em auto;max-width:40em}"

@@ -2,8 +2,8 @@
 !   curl --json '{"article":"NUT","number":5}' http://localhost:8080/orders
 PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 EOL$=$0D0A$; PRECISION 3             ! orders of 0.125, too
-KEYED "orders",[1:1:6:"+"],0,-300,ERR=*NEXT  ! the orders count by themselves
-OPEN (1)"orders"
+KEYED "web_orders",[1:1:6:"+"],0,-300,ERR=*NEXT  ! the orders count by themselves
+OPEN (1)"web_orders"
 OWN$="order."+STR(SYSTEM_INFO(89)); SERIAL OWN$,ERR=*NEXT  ! a file that no other program uses
 OPEN (2)"[tcp];"+PORT$+";BINDTO=127.0.0.1"   ! without BINDTO= from other machines, too
 PRINT "Orders are taken at port ",PORT$

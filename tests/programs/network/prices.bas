@@ -11,6 +11,10 @@ SHELL WAIT "curl -s '"+U$+"/NUT#[1-1000]' | sed 's/}{/}\n{/g' | sort | uniq -c |
 ! => 1000 {"code":"NUT","name":"Wing nut","price":0.12}
 SHELL WAIT "seq 50 | xargs -P50 -I% curl -s "+U$+"/BOLT | sed 's/}{/}\n{/g' | sort | uniq -c | sed 's/^ *//'"
 ! => 50 {"code":"BOLT","name":"Bolt 6 x 40","price":0.35}
+! Somebody changes an article just now.
+OPEN (1)"prices"; EXTRACT (1,KEY="NUT")*; SHELL WAIT "curl -s "+U$+" | grep -o Wing; curl -s "+U$+"/NUT | grep -o Wing"; CLOSE (1)
+! => Wing
+! => Wing
 SHELL WAIT "curl -s --head "+U$+"/NUT | grep -c :" ! => 2
 SHELL WAIT "bash halves.sh"
 ! => {"code":"NUT","name":"Wing nut","price":0.12}

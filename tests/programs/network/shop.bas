@@ -6,7 +6,7 @@ SHELL WAIT "python3 browser.py"
 ! => 403 403 Forbidden
 ! => 200 Log in
 ! => 303
-! => 200 3 articles are taken in.Not taken: LAMP Lamp ask usBack
+! => 200 3 articles are taken in.Not taken: LAMP Lamp ask usNot taken: SET Set 2.000Back
 ! => 200 2 articles are taken in.Back
 ! => 200 Thank you, &#321;ukasz Müller &lt;b&gt;. This is order 1: 12 Flügelmutter, 1.56. More
 ! => 200 Orders1&#321;ukasz Müller &lt;b&gt;NUT121.56Price list Take it in
@@ -14,3 +14,12 @@ SHELL WAIT "python3 browser.py"
 ! => still open
 OPEN (1)"articles"; READ (1,KEY="KEY")*,NAME$,PRICE; PRINT NAME$,PRICE  ! => Sestihran 1.5
 READ (1,KEY="SAW")*,*,PRICE; PRINT PRICE                               ! =>  12.05
+! Somebody counts the stock and holds an article: customers see it all the same, and a new price is for later. The stock stays.
+WRITE (1)"NUT","Wing nut",.13,500; EXTRACT (1,KEY="NUT")*
+ASK$="curl -s -m 20 http://localhost:"+ENV("PORT")
+SHELL WAIT ASK$+"/ | grep -c 'Wing nut, 0.13'"                         ! => 1
+SHELL WAIT ASK$+"/login -d 'password=nuts%26bolts' -c cookies -o /dev/null"
+UPLOAD$="printf 'code;name;price\nNUT;Nut;0,14\nSAW;Saw;13\n' | "+ASK$+"/prices -b cookies -F list=@- | sed 's/.*<p>\(.*\)<p>.*/\1/'; echo"
+SHELL WAIT UPLOAD$                     ! => 1 articles are taken in.<br>Not taken: NUT Nut 0,14
+READ (1,KEY="SAW")*; SHELL WAIT UPLOAD$ ! => 2 articles are taken in.
+READ (1,KEY="NUT")*,*,PRICE,STOCK; PRINT PRICE,STOCK                   ! =>  0.14 500

@@ -15,11 +15,11 @@ SHELL WAIT ASK$+"orders"                                                 ! => {"
 ! It comes in pieces, and many come at once.
 SHELL WAIT "bash pieces.sh"                                              ! => {"order":4}
 SHELL WAIT "seq 20 | xargs -P20 -I@ "+ASK$+"orders --json '{""article"":""A@"",""number"":1}' | grep -c 201" ! => 20
-PRECISION 3; SELECT NUMBER$,ARTICLE$,NUMBER FROM "orders" WHERE NUM(NUMBER$)<5
+PRECISION 3; SELECT NUMBER$,ARTICLE$,NUMBER FROM "web_orders" WHERE NUM(NUMBER$)<5
 PRINT NUMBER$," ",ARTICLE$,NUMBER
 NEXT RECORD
 ! => 000001 NUT 5
 ! => 000002 Flügel S 2.5
 ! => 000003 M8 100 0.125
 ! => 000004 BOLT 7
-OPEN (1)"orders"; PRINT FIN(1,"NUMREC")                                  ! => 24
+OPEN (1)"web_orders"; PRINT FIN(1,"NUMREC")                                  ! => 24

@@ -13,11 +13,11 @@ import time
 from wire import connect
 
 RATES = {"USD": "1.0837", "GBP": "0.8312", "CHF": "0.9345", "SEK": "11.2051"}
-page = (pathlib.Path(os.environ["VLT_ROOT"]) / "docs/howto.md").read_text(encoding="utf-8")
 
 
-def programs_below(heading):
-    return re.findall(r"^```basic\n(.*?)^```$", page.split(f"\n## {heading}\n")[1].split("\n## ")[0], re.M | re.S)
+def programs_below(heading, page="howto.md"):
+    text = (pathlib.Path(os.environ["VLT_ROOT"]) / "docs" / page).read_text(encoding="utf-8")
+    return re.findall(r"^```basic\n(.*?)^```$", text.split(f"\n## {heading}\n")[1].split("\n## ")[0], re.M | re.S)
 
 
 def write_program(name, text):
@@ -37,13 +37,18 @@ for name, text in (
     pathlib.Path(name).write_text(f"#!/bin/sh\n{text}\n")
     os.chmod(name, 0o755)
 connect(int(os.environ["PORT"])).close()
-environment = dict(os.environ, PATH=f"{os.getcwd()}:{os.environ['PATH']}")
+environment = dict(os.environ, PATH=f"{os.getcwd()}:{os.environ['VLT_BUILD']}:{os.environ['PATH']}")
 faults = []
 
 
+def start(program, *arguments):
+    """Some program with the same number was killed here before, and has left its mail behind."""
+    return subprocess.run(["sh", "-c", 'echo "To: old@x.example" >mail.$$; exec "$0" "$@"', "vltwin", program, "-ARG", *arguments],
+                          env=environment, capture_output=True, text=True)
+
+
 def run(program, *arguments):
-    return subprocess.run([os.environ["VLT_BUILD"] + "/vltwin", program, "-ARG", *arguments], env=environment,
-                          capture_output=True, text=True).stdout.strip()
+    return start(program, *arguments).stdout.strip()
 
 
 def clerk(which):
@@ -75,9 +80,23 @@ for mail in sent:
         faults.append(f"{mail['to']}: {mail['subject']}, {parts}")
 if len(sent) != len({mail["to"] for mail in sent}) or len(sent) != len(list(pathlib.Path().glob("*.pdf"))):
     faults.append(f"{len(sent)} mails")
-write_program("orders.bas", 'SELECT N$,A$,N FROM "orders"; PRINT A$,N; NEXT RECORD\n')
+write_program("orders.bas", 'SELECT N$,A$,N FROM "web_orders"; PRINT A$,N; NEXT RECORD\n')
 orders = run("orders.bas").splitlines()
 faults += [line for line in orders if line.replace("A", "1", 1).split()[0] != line.split()[-1]]
 if len(orders) != len(sent):
     faults.append(f"{len(orders)} orders")
-print("\n".join(faults) or "every rate, mail and order is the right one")
+
+# Several make a backup at once: one of them has it, and the others say that they have none.
+write_program("backup.bas", programs_below("Backup", "administration.md")[0])
+write_program("files.bas", """SET_PARAM 'KF'=1; KEYED "stock",6,0,-100; KEYED "orders",8,0,-200; KEYED "gate",4,0,-20
+OPEN (1)"gate"; WRITE (1,KEY="GATE")0; OPEN (2)"orders"; FOR I=1 TO 5000; WRITE (2,KEY=STR(I:"00000000"))"M8"; NEXT
+""")
+run("files.bas")
+for _ in range(3):
+    shutil.rmtree("backup", ignore_errors=True)
+    with concurrent.futures.ThreadPoolExecutor() as pool:
+        made = [backup.returncode for backup in pool.map(start, ["backup.bas"] * 4)].count(0)
+    copies = list(pathlib.Path("backup").glob("2*/*"))
+    if made != 1 or len(copies) != 2 or subprocess.run(["vltcheck", *copies], env=environment, capture_output=True).returncode:
+        faults.append(f"{made} backups with {copies}")
+print("\n".join(faults) or "every rate, mail, order and backup is the right one")

@@ -26,7 +26,7 @@ def upload(text):
     return b'--next\r\nContent-Disposition: form-data; name="list"\r\n\r\n' + text + b"\r\n--next--\r\n"
 
 
-PRICES = "code;name;price\nNUT;Flügelmutter;0,13\n\nSAW;Saw;12,05\nLAMP;Lamp;ask us\nBOLT;Bolt M8;0.27\n"
+PRICES = "code;name;price\nNUT;Flügelmutter;0,13\n\nSAW;Saw;12,05\nLAMP;Lamp;ask us\nSET;Set;2.000\nBOLT;Bolt M8;0.27\n"
 ORDER = "article=NUT&number=12&name=" + quote_plus("&#321;ukasz Müller <b>", encoding="cp1252")
 show(*ask("POST", "/order", "article=NUT&number=%zz&name=x"))
 show(*ask("POST", "/prices", upload(b"")))
