@@ -322,7 +322,7 @@ def dead_links(path):
 def run_page(path, commas=False):
     """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
     what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
-    "```basic NAME" and "```perl NAME" are files for them, "```session" what a person sees at the prompt, written as a .session file. A
+    "```basic NAME" is a file for them, "```session" what a person sees at the prompt, written as a .session file. A
     remark "<!-- input: ... -->" in front has lines that are typed, parted by "|", "<!-- user: ... -->" the steps of
     somebody at a window, and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->" stands before one that is there to be
     read. All of them run a second time with commas in numbers, but for those behind "<!-- points -->". What a reader has already, such as a table, a program between "<!-- program" and "-->" makes. Pictures that the
@@ -347,7 +347,7 @@ def run_page(path, commas=False):
                 ok, bad, report = run_session(path, enumerate(lines[number:end], number + 1))
                 passed, failed, number = passed + ok, failed + bad, end + 1
                 reports += [report] * bad
-            if not (fence := re.match(r"```(?:basic ?|perl )(.*)$", line) or re.match(r"<!-- program()$", line)):
+            if not (fence := re.match(r"```basic ?(.*)$", line) or re.match(r"<!-- program()$", line)):
                 continue
             end = lines.index("```" if line[0] == "`" else "-->", number)
             text, first, number = lines[number:end], number, end + 1

@@ -28,6 +28,7 @@ constexpr std::string_view kLoops = "loops are WHILE ... WEND and REPEAT ... UNT
                                "an array's highest element is DIM(READ MAX(A)), its lowest "
                                "DIM(READ MIN(A))",
                            kBell = "the bell is PRINT 'RB',",
+                           kMask = "a mask stands behind a colon: PRINT X:\"###,##0.00\"",
                            kPause = "a pause of 2 seconds is WAIT 2",
                            kEndOfSubroutine =
                                "a subroutine ends with RETURN, a function with END_DEF",
@@ -105,7 +106,7 @@ constexpr ForeignWord kForeignWords[] = {
     {"MOD", "the remainder is X|Y, or MOD(X,Y)"},
     {"TAB", kColumns},
     {"SPC", "5 blanks are DIM(5)"},
-    {"USING", "a mask stands behind a colon: PRINT X:\"###,##0.00\""},
+    {"USING", kMask},
     {"FORMAT", "a mask stands behind a colon: STR(X:\"###,##0.00\")"},
     {"FORMAT$", "a mask stands behind a colon: STR(X:\"###,##0.00\")"},
     {"LOF", "how many records a file has is NUM(FIN(1,\"NUMREC\"))"},
@@ -251,6 +252,7 @@ constexpr ForeignWord kForeignValues[] = {
     {"ERROR$", "the text of the last error is MSG(ERR)"},
     {"ERROR", "errors are caught by SETERR 900"},
     {"TRUE", "what is true is 1"},
+    {"USING", kMask},
     {"PI", "it is 3.14159265, behind PRECISION 8"},
 };
 
@@ -289,6 +291,10 @@ constexpr Habit kHabits[] = {
     {R"(^LINE INPUT ?(.+);(.+)$)", "INPUT $1,$2"},
     {R"(^LINE INPUT (.+)$)", "INPUT $1"},
     {R"(^INPUT (".*"); ?(.+)$)", "INPUT $1,$2"},
+    {R"r(^(.*)\bPRINT USING ?("[^"]*"|\w+\$) ?, ?(.+)$)r", "$1PRINT $3:$2",
+     "A mask stands behind a colon"},
+    {R"(^(.*)\bPRINT ?, ?(.+)$)", "$1PRINT $2", "No comma stands behind PRINT"},
+    {R"r(^MID\$? ?\((\w+\$), ?(.+)\) ?= ?(.+)$)r", "$1($2)=$3"},
     {R"(^PRINT @ ?(\d+) ?, ?(\d+) ?, ?(.+)$)", "PRINT @($1,$2),$3"},
     {R"(^SELECT CASE (.+)$)", "SWITCH $1"},
     {R"(^CASE ELSE:?$)", "DEFAULT"},

@@ -82,6 +82,12 @@ void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array, size_t d
   if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const NameTable::Entry& entry = in.level->program->names[name];
   const int lower = array.lower[dimension];
+  if (dimension >= static_cast<size_t>(array.dimensions))
+    RaiseErrorAdvising(in, Error::Subscript,
+                       std::string(entry.name) + (entry.kind == Kind::Text ? "$" : "") +
+                           " has elements with " + std::to_string(array.dimensions) +
+                           (array.dimensions == 1 ? " number" : " numbers") + " in [ ], not with " +
+                           std::to_string(dimension + 1));
   RaiseErrorAdvising(in, Error::Subscript,
                      std::string(entry.name) + (entry.kind == Kind::Text ? "$[" : "[") +
                          std::to_string(subscript) + "]: there are the elements " +

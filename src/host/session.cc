@@ -410,6 +410,10 @@ bool Session::Stopped(bool byInterrupt) {
   }
   PromptComes();
   if (const std::string line = ShownStop(); !line.empty()) ShowLine(line);
+  if (byInterrupt) {  // it may have waited for what never comes
+    slips_.Interrupted();
+    TellOfSlips();
+  }
   if (!in_.nestedRuns) return false;
   InnerPrompt inner(in_);
   RunPrompt(&inner);

@@ -31,12 +31,21 @@ void SlipReports::Loaded(const Program& program) {
   Add({program.path, SlipInText(in_, program)});
 }
 
+void SlipReports::Interrupted() {
+  if (IsWanted()) AddOfRun(SilentSlip(in_));
+}
+
 void SlipReports::Ended() {
   if (!IsWanted()) return;
+  std::string text = UnclosedBlock(in_);
+  AddOfRun(text.empty() ? SilentSlip(in_) : std::move(text));
+}
+
+// In place of what the program's text alone has shown.
+void SlipReports::AddOfRun(std::string text) {
   const std::string& path = in_.level->program->path;
   std::erase_if(reports_, [&path](const Report& report) { return report.path == path; });
-  std::string text = UnclosedBlock(in_);
-  Add({path, text.empty() ? SilentSlip(in_) : std::move(text)});
+  Add({path, std::move(text)});
 }
 
 void SlipReports::Add(Report report) {

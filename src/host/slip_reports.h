@@ -17,7 +17,8 @@ class SlipReports {
   explicit SlipReports(Interpreter& in) : in_(in) {}
 
   void Loaded(const Program& program);
-  void Ended();  // the program that runs, also by an error
+  void Interrupted();  // the program that runs, by a person; it may go on
+  void Ended();        // likewise, also by an error
   // What a person is to read now.
   std::vector<std::string> Take();
 
@@ -27,6 +28,7 @@ class SlipReports {
   };
   bool IsWanted() const;
   void Add(Report report);
+  void AddOfRun(std::string text);
 
   Interpreter& in_;
   std::vector<Report> reports_;

@@ -961,6 +961,7 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   std::ofstream("slips.bas") << "10 INPUT \"N: \",N,END=DONE\n20 DONE=1\n";
   std::ofstream("nowhere.bas") << "10 GOSUB 800\n20 PRINT 1\n";
   std::ofstream("day.bas") << "10 TIME$=\"\"; PRINT TIME$\n20 PRINT \"day \",DATE$\n";
+  std::ofstream("waits.bas") << "10 IF INKEY$=\"\" THEN GOTO 10\n";
   std::ofstream("typed.bas") << "10 PRICE=5,A1=5\n20 IF DEBUG THEN PRINT A2,\n30 PRINT PRIE\n";
   std::ofstream("left.bas") << "FOR I=1 TO 3\nGOTO OUT\nNEXT I\nOUT: PRINT \"out\"\n";
   std::ofstream("called") << "A=1\nESCAPE\nEXIT\n";
@@ -980,6 +981,10 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("Line 10: GOSUB 800 ends the program: there is no such line\n->");
   Type("'RUN \"day.bas\"' Enter");
   Await("Line 20: DATE$ is a variable without a value: today is DTE(0)\n->");
+  Type("'RUN \"waits.bas\"' Enter");
+  Await("RUN \"waits.bas\"\n");
+  Type("C-c");  // what it waits for never comes
+  Await("GOTO 0010\nLine 10: INKEY$ is a variable without a value: a key is read by ACCEPT A$\n1>");
   Type("'RUN \"typed.bas\"' Enter");
   Await("Line 30: PRIE is a variable without a value: PRICE?\n->");
   Type("'PRINT MATCH_LENGHT' Enter");
