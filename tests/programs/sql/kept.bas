@@ -8,7 +8,7 @@ OPEN (1)D$+"art;KEY=code"; OPEN (2)D$+"art;KEY=code"
 
 ! A record that is no longer in hand keeps its long note, and a letter that no byte stands for.
 DIM NOTE$(5000,"n"); WRITE RECORD (9)"insert into art values('A1','?ukasz',1,'"+NOTE$+"'),('A2','Bob',2,'')"
-IF POS("Maria"=V$) THEN U$="concat(_utf8mb4 x'C581','ukasz')" ELSE U$="chr(321)||'ukasz'"
+IF POS("Maria"=V$) THEN U$="_utf8mb4 x'C581756B61737A'" ELSE U$="chr(321)||'ukasz'"
 IF V$="" THEN U$="char(321)||'ukasz'"
 WRITE RECORD (9)"update art set name="+U$+" where code='A1'"
 READ (1,KEY="A1")I$,N$,P,T$; READ (1,KEY="A2")J$

@@ -12,10 +12,10 @@ WRITE RECORD (9)"insert into cust(id) values('B2'),('C3')"; READ (1,KNO=0,KEY="B
 A$=KEP(1,KEY="A1"); E=ERR; READ (1)A$; PRINT E,A$  ! =>  2C3
 REMOVE (1,KEY="ZZ"); REMOVE (1,KEY="C3"); PRINT SYSTEM_INFO(207)  ! =>  1
 
-WRITE RECORD (9)"create user anna@localhost identified by 'secret'"; WRITE RECORD (9)"grant all on *.* to anna@localhost"
-OPEN (2)"[odb]test;cust;USER=anna;PSWD=secret;UNIQUE;ORLANSET"
-SET_PARAM '!9'; OPEN (3)"[odb]test;;"; SET_PARAM '!9'=0; READ (3,KEY="select current_user()")U$; PRINT U$  ! => anna@localhost
-WRITE RECORD (9)"create user ben@localhost identified by 'secret'"; WRITE RECORD (9)"grant select on *.* to ben@localhost"
-OPEN (5)"[odb]test;;USER=ben;PSWD=secret"; READ (5,KEY="select current_user()")U$; PRINT U$  ! => ben@localhost
+WRITE RECORD (9)"create user tester_a@localhost identified by 'secret'"; WRITE RECORD (9)"grant all on *.* to tester_a@localhost"
+OPEN (2)"[odb]test;cust;USER=tester_a;PSWD=secret;UNIQUE;ORLANSET"
+SET_PARAM '!9'; OPEN (3)"[odb]test;;"; SET_PARAM '!9'=0; READ (3,KEY="select current_user()")U$; PRINT U$  ! => tester_a@localhost
+WRITE RECORD (9)"create user tester_b@localhost identified by 'secret'"; WRITE RECORD (9)"grant select on *.* to tester_b@localhost"
+OPEN (5)"[odb]test;;USER=tester_b;PSWD=secret"; READ (5,KEY="select current_user()")U$; PRINT U$  ! => tester_b@localhost
 
 OPEN (4)"[odb];;"; PRINT ERR,POS("Installed drivers"=MSG(-1))>0  ! =>  15 1
