@@ -56,6 +56,7 @@ struct Database {
 
   bool sortsNullLast = false;
   bool hasRowLocks = true;
+  bool knowsConflicts = false;    // ON CONFLICT, which names columns that are unique together
   bool countsChanged = false;     // an UPDATE leaves out the rows that it finds as they are to be
   int unknownSize = 0;            // what its driver says of texts without a limit
   bool givesBits = false;         // see ColumnFacts

@@ -455,6 +455,14 @@ Statement Table::Update(const std::vector<Layout::Part>& parts, const Place& fir
   return s;
 }
 
+Statement Table::NeedsUnique() const {
+  std::string columns;
+  for (const Key::Segment& segment : layout_.Keys()[0].segments)
+    (columns += columns.empty() ? "" : ",") += layout_.Columns()[segment.column].quoted;
+  return Statement("EXPLAIN INSERT INTO " + name_ + " (" + columns + ") SELECT " + columns +
+                   " FROM " + name_ + " WHERE 1=0 ON CONFLICT (" + columns + ") DO NOTHING");
+}
+
 Statement Table::Remove(const Place& firstKey) const {
   Statement s = Purge();
   AddFirstKey(s, firstKey);

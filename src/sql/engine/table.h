@@ -77,6 +77,8 @@ class Table {
   // The row that has just got a number there.
   Statement LastNumbered(const Column& column) const;
   Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
+  // Changes nothing, and fails where several rows may have the same first key.
+  Statement NeedsUnique() const;
   Statement Remove(const Place& firstKey) const;
   Statement Purge() const;
 

@@ -3,6 +3,7 @@
 // A field that a program writes as it was read leaves its column alone. So nobody's change is undone by a program that
 // only wanted to change another field, and what a record can't hold stays in the table.
 #include <algorithm>
+#include <exception>
 
 #include "base/text.h"
 #include "core/waiting.h"
@@ -27,6 +28,11 @@ bool IsMadeOf(const Column& column, std::string_view text, std::string_view show
   for (size_t at = isBytes ? shown.size() - run : 0; at + run <= shown.size(); at += step)
     if (text.find(shown.substr(at, run)) != text.npos) return true;
   return false;
+}
+
+// Nothing else can be asked behind it.
+bool IsOver(const Failure& failure) {
+  return failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone;
 }
 
 bool IsNumbered(Filling filling) {
@@ -157,7 +163,7 @@ void TableChannel::CompleteKey(const Fields& fields, Place& key) {
 
 void TableChannel::NeedRoom(size_t column, const Value& value) const {
   const std::string excess = Rows().Values().Excess(Rows().Columns()[column], value);
-  if (!excess.empty()) RaiseFailure(in, {Trouble::kOther, excess, ""});
+  if (!excess.empty()) throw Failure{Trouble::kOther, excess, ""};
 }
 
 // Who changes a text has only what the record shows of it: the rest would be lost.
@@ -179,13 +185,13 @@ void TableChannel::NeedWhole(const Layout::Found& field, const Row& row, bool is
   if (shown.empty() || size <= shown.size() || !IsMadeOf(column, field.text, shown, isSame)) return;
   const std::string most = std::to_string(shown.size()), all = std::to_string(size);
   const std::string form = isHex ? ":H" : column.IsBinary() ? ":B" : ":";
-  RaiseFailure(in, {Trouble::kOther,
-                    "The record shows " + most + " of the " + all + " characters that " +
-                        column.name + " has: the rest would be lost. " +
-                        (column.most < Rows().Values().TextMax() ? "REC=" + column.name + form + all
-                                                                 : "TEXTMAX=" + all) +
-                        " shows them all",
-                    ""});
+  throw Failure{Trouble::kOther,
+                "The record shows " + most + " of the " + all + " characters that " + column.name +
+                    " has: the rest would be lost. " +
+                    (column.most < Rows().Values().TextMax() ? "REC=" + column.name + form + all
+                                                             : "TEXTMAX=" + all) +
+                    " shows them all",
+                ""};
 }
 
 // A copied record has the whole of a text of which it shows a part, and all letters of another one.
@@ -278,9 +284,13 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   if (fields.empty() && !keyIsApart) Refuse(Error::Length);
   FindFilled();
   CompleteKey(fields, key);
-  if (!HasKeys()) return Store(fields, key, request);
   Answer answer{};
-  Undisturbed(key, [&] { answer = Store(fields, key, request); });
+  const auto store = [&] { Guarded(in, [&] { answer = Store(fields, key, request); }); };
+  if (!HasKeys()) {
+    store();
+    return answer;
+  }
+  Undisturbed(key, store);
   if (answer != Answer::kDone || !request.keepLock) return answer;
   // What is written is final, as in a file, and the record is held from now on. Nothing is written once more when
   // somebody else was faster.
@@ -300,23 +310,49 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
     if (options_.mustFind)
       RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
   }
-  const Parts parts = PartsOf(fields, key, row);
-  // A row that brings such a number can't be a new one.
-  const bool isNumbered = HasKeys() && std::ranges::any_of(parts, [this](const Layout::Part& part) {
-                            return filled_[part.column] == Filling::kAnyNumber;
-                          });
-  if (isNumbered && mustBeNew && IsThere(key)) return Answer::kNoRecord;
-  if (isNumbered && !mustBeNew && Replace(fields, key, {})) return Answer::kDone;
-  sql::Rows made;
-  const std::optional<Failure> duplicate = Insert(parts, key, made);
-  if (!duplicate) {
+  std::exception_ptr refused;
+  bool isDuplicate = false;
+  try {
+    const Parts parts = PartsOf(fields, key, row);
+    // A row that brings such a number can't be a new one.
+    const bool isNumbered =
+        HasKeys() && std::ranges::any_of(parts, [this](const Layout::Part& part) {
+          return filled_[part.column] == Filling::kAnyNumber;
+        });
+    if (isNumbered && mustBeNew && IsThere(key)) return Answer::kNoRecord;
+    if (isNumbered && !mustBeNew && Replace(fields, key, {})) return Answer::kDone;
+    sql::Rows made;
+    Insert(parts, key, made);
     if (HasKeys()) Written(parts, row, made);
     return Answer::kDone;
+  } catch (const Failure& failure) {
+    if (IsOver(failure) || failure.trouble == Trouble::kBusy) throw;
+    refused = std::current_exception();
+    isDuplicate = failure.trouble == Trouble::kDuplicate;
+    if (isDuplicate) in.errors.texts.NoteLibrary(Error::NoRecord, failure.text);
+  } catch (const ValueError&) {
+    refused = std::current_exception();
   }
+  // What a new row lacks, or can't have, says nothing of one that is there already.
+  if (!isDuplicate && !IsUnique(key)) std::rethrow_exception(refused);
   // When not the first key stands there already, but another value that may stand only once, there is none.
   if (!mustBeNew && HasKeys() && Replace(fields, key, {})) return Answer::kDone;
-  in.errors.texts.NoteLibrary(Error::NoRecord, duplicate->text);
-  return Answer::kNoRecord;
+  if (isDuplicate || (mustBeNew && IsThere(key))) return Answer::kNoRecord;
+  std::rethrow_exception(refused);
+}
+
+// The database lets no second row have this key.
+bool TableChannel::IsUnique(const Place& key) {
+  if (!HasKeys() || !std::ranges::all_of(key, &Value::has_value)) return false;
+  if (HasPrimaryKey(true)) return true;
+  if (!session_->Kind().knowsConflicts) return false;
+  try {
+    sql::Rows plan;
+    session_->Run(table_.NeedsUnique(), plan);
+  } catch (const Failure&) {
+    return false;
+  }
+  return true;
 }
 
 // To some databases "z001" and "Z001" are the same, or "BAR" and "BÄR": the row that they find may be another record.
@@ -373,9 +409,8 @@ bool TableChannel::Update(const Parts& parts, const Place& key) {
   return done.changed != 0 || (session_->Kind().countsChanged && IsThere(key));
 }
 
-// Gives what the database says of a duplicate. `row`: as it stands there, when the database has filled in what belongs
-// to a key: all keys go on from there.
-std::optional<Failure> TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) {
+// `row`: as it stands there, when the database has filled in what belongs to a key: all keys go on from there.
+void TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) {
   const auto isMissing = [&parts](size_t column) {
     return std::ranges::count(parts, column, &Layout::Part::column) == 0;
   };
@@ -390,32 +425,27 @@ std::optional<Failure> TableChannel::Insert(const Parts& parts, const Place& key
     sql::Rows none;
     if (bringsZero && !setting.empty()) RunChange(Statement(setting), none);
   };
+  tell(kind.keepsZero);
   std::optional<Failure> failed;
-  Guarded(in, [&] {
-    tell(kind.keepsZero);
-    do {
-      failed.reset();
-      try {
-        RunChange(Note(table_.Insert(parts, implied_, isPartial)), row);
-      } catch (const Failure& failure) {
-        failed = failure;
-      }
-    } while (failed && failed->trouble == Trouble::kNoValue && FindImplied());
-    const bool isOver =
-        failed && (failed->trouble == Trouble::kLost || failed->trouble == Trouble::kUndone);
-    if (!isOver) tell(kind.wishesByZero);
-    if (failed && failed->trouble != Trouble::kDuplicate) throw Failure(*failed);
-    if (failed || !isPartial || row.Count() > 0) return;
-    size_t numbered = 0;
-    while (numbered < filled_.size() && !(IsNumbered(filled_[numbered]) && isMissing(numbered)))
-      ++numbered;
-    Session& writer = position_.HasHolder() ? position_.Holder() : *session_;
-    writer.Run(numbered < filled_.size() ? table_.LastNumbered(Rows().Columns()[numbered])
-                                         : table_.WithFirstKey(key),
-               row);
-  });
-  if (!failed) Count(Counter::kInserts);
-  return failed;
+  do {
+    failed.reset();
+    try {
+      RunChange(Note(table_.Insert(parts, implied_, isPartial)), row);
+    } catch (const Failure& failure) {
+      failed = failure;
+    }
+  } while (failed && failed->trouble == Trouble::kNoValue && FindImplied());
+  if (!failed || !IsOver(*failed)) tell(kind.wishesByZero);
+  if (failed) throw Failure(*failed);
+  Count(Counter::kInserts);
+  if (!isPartial || row.Count() > 0) return;
+  size_t numbered = 0;
+  while (numbered < filled_.size() && !(IsNumbered(filled_[numbered]) && isMissing(numbered)))
+    ++numbered;
+  Session& writer = position_.HasHolder() ? position_.Holder() : *session_;
+  writer.Run(numbered < filled_.size() ? table_.LastNumbered(Rows().Columns()[numbered])
+                                       : table_.WithFirstKey(key),
+             row);
 }
 
 // Columns that must have a value, and have no default: REC= may leave them out. Servers that aren't strict give them one.

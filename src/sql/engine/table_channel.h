@@ -142,7 +142,8 @@ class TableChannel : public SqlChannel {
   bool IsMeant(const Place& key, const Row& row) const;
   bool Update(const Parts& parts, const Place& key);
   bool IsThere(const Place& key);
-  std::optional<Failure> Insert(const Parts& parts, const Place& key, sql::Rows& row);
+  bool IsUnique(const Place& key);
+  void Insert(const Parts& parts, const Place& key, sql::Rows& row);
   bool FindImplied();
   bool Replace(const Fields& fields, const Place& key, Row row);
   Answer Store(const Fields& fields, const Place& key, const Request& request);

@@ -24,6 +24,14 @@ WRITE (1)"Z001","Big",1; WRITE (1)"z001","small",2; READ (1,KEY="Z001")A$,N$; PR
 WRITE (1)"BAR","one",1; WRITE (1)"BÄR","two",2; READ (1,KEY="BAR")A$,N$; PRINT A$,N$  ! => BARone
 IF LAX THEN READ (1,KEY="z001")A$,N$; WRITE (1)"z001","mine",3; READ (1,KEY="z001")A$,N$; PRINT A$,N$ ELSE PRINT "z001mine"  ! => z001mine
 
+! What a new row would lack says nothing of one that is there. But whose key may stand twice is another one.
+WRITE RECORD (9)"create table parts(id integer primary key, code varchar(6) unique, shelf integer, name varchar(9) not null)"
+WRITE RECORD (9)"insert into parts values(1,'NUT',4,'Nut')"
+OPEN (6)D$+"parts;KEY=id;REC=id,shelf"; WRITE (6)1,5; READ (9,KEY="select shelf from parts where id=1")N; PRINT N,
+OPEN (7)D$+"parts;KEY=code;REC=code,shelf"; WRITE (7)"NUT",6; READ (9,KEY="select shelf from parts where id=1")N; PRINT N,
+WRITE (7,DOM=*NEXT)"NUT",7; CLOSE (7); OPEN (7)D$+"parts;KEY=shelf;REC=shelf,code"; WRITE (7)6,"BOLT"
+READ (9,KEY="select code,shelf from parts where id=1")I$,N; PRINT I$,N; CLOSE (6); CLOSE (7)  ! =>  5 6NUT 6
+
 ! No column, no right, no such file
 WRITE (1)"C1","c",1,"","more"; PRINT ERR,; WRITE (1)"C1","c",1,"","",""; READ (1,KEY="C1")A$; PRINT A$  ! =>  1C1
 IF POS("[mysql]"=D$) THEN OPEN INPUT (3)D$+"art;KEY=code" ELSE OPEN (3)D$+"art;KEY=code;ACCESS=READ"
