@@ -76,6 +76,7 @@ struct ColumnFacts {
   bool isSingle = false;  // a binary fraction of single precision
   bool isBits = false;    // a number that MariaDB has as its bytes
   bool isMoment = false;  // a day with its time, where the driver tells
+  bool isListed = false;  // one of some words, which stand in their own order: see Database::types
 
   // Of a file, where each value has a type of its own
   bool hasNoType = false;     // as it was declared, or since it is calculated

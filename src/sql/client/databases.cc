@@ -133,6 +133,7 @@ constexpr Database kMariaDb = {
     .givesBits = true,
     .hasCatalogs = true,
     .schemasAreCatalogs = true,
+    .types = "SHOW COLUMNS FROM ",
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = kMariaSettings,
     // Its driver keeps SET NAMES to itself.

@@ -68,6 +68,8 @@ struct Database {
   // A statement that tells how a table's columns were declared, where the answer of a SELECT doesn't: name and
   // type in columns 1 and 2, and in 3 and 5 whether they take no NULL, by themselves or in the primary key.
   std::string_view declaredTypes;
+  // The same in its own form, where enumerations stand in the order of their declaration, but are compared as texts.
+  std::string_view types;
   std::string_view place;  // asks for what makes the database another one than all others: column 2
   std::string_view settings;   // a statement for each new connection: nobody waits for a lock
   std::string_view speakUtf8;  // the same, where the driver does

@@ -62,6 +62,18 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
   }
 }
 
+// Which columns have words of their own, in an order of their own.
+void FindListed(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
+  Rows answer;
+  session.Run(Statement(std::string(session.Kind().types) + table), answer);
+  for (size_t row = 0; row < answer.Count(); ++row) {
+    const std::string type = answer.Text(row, 1);
+    auto column = std::ranges::find(facts, answer.Text(row, 0), &ColumnFacts::name);
+    if (column != facts.end())
+      column->isListed = type.starts_with("enum(") || type.starts_with("set(");
+  }
+}
+
 // A table that is called the same but for capitals: programs from other systems say CUST.
 bool FindInOtherLetters(Session& session, Options& options) {
   Rows tables;
@@ -102,6 +114,7 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     }
     std::vector<ColumnFacts> facts = answer.Columns();
     if (!session.Kind().declaredTypes.empty()) TakeDeclaredTypes(session, table, facts);
+    if (!session.Kind().types.empty() && !options.keys.empty()) FindListed(session, table, facts);
     return facts;
   }
 }

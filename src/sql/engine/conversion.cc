@@ -225,9 +225,8 @@ Value Conversion::ToValue(const Column& column, std::string_view text, Bound bou
   }
   if (column.facts.type != Type::kText && !isBytes) text = TrimLeft(text);
   if (text.empty()) {
-    const bool takesNull = column.facts.takesNull || column.sorted != column.quoted;
-    if (column.IsNumber() && !takesNull) return "0";
-    const bool isEmpty = options_.writesEmptyTexts || !takesNull;
+    if (column.IsNumber() && !column.takesNull) return "0";
+    const bool isEmpty = options_.writesEmptyTexts || !column.takesNull;
     return column.facts.type == Type::kText && isEmpty ? EmptyText(column) : std::nullopt;
   }
   if (column.form == Form::kYear) {

@@ -20,6 +20,7 @@ struct Column {
   std::string name;    // as the database writes it
   std::string quoted;  // and as statements need it
   std::string sorted;  // the same where rows are looked for and put in order
+  bool takesNull = true;  // in the table, whatever stands for it where rows are looked for
   ColumnFacts facts;
   int length = 0;  // in a key, and where columns share a field
   int most = 0;    // of a value in a field of its own

@@ -91,7 +91,8 @@ void Layout::FindWidths() {
 size_t Layout::AddColumn(const ColumnFacts& facts, std::string_view form) {
   auto known = std::ranges::find(columns_, facts.name, &Column::name);
   if (known != columns_.end()) return static_cast<size_t>(known - columns_.begin());
-  Column column{.name = facts.name, .facts = facts, .decimals = facts.decimals};
+  Column column{
+      .name = facts.name, .takesNull = facts.takesNull, .facts = facts, .decimals = facts.decimals};
   if (prefix_.hidesTimes && facts.type == Type::kTime && facts.decimals == 0)
     column.facts.type = Type::kDate;
   const int textMax = conversion_.TextMax();
@@ -232,6 +233,7 @@ void Layout::AddKey(std::string_view text) {
   for (const Key::Segment& segment : key.segments) {
     Column& column = columns_[segment.column];
     if (column.facts.isFraction) column.facts.isLiteral = true;
+    if (column.facts.isListed) column.sorted = "CONCAT(" + column.quoted + ")";
     // By this way nobody can tell a missing text from an empty one.
     if (!prefix_.knowsNull && column.facts.takesNull && column.facts.type == Type::kText) {
       column.sorted = "COALESCE(" + column.quoted + ",'')";

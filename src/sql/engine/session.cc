@@ -130,11 +130,15 @@ void Session::RunChange(const Statement& statement, Rows& rows, const Statement*
   if (endsHere) BeginChange();
   try {
     // A transaction is not to be taken back for it, and some databases count only rows that become others.
+    bool isThere = false;
     if (oneRow && (!endsHere || Kind().countsChanged)) {
       Run(*oneRow, rows);
       if (rows.Count() > 1) throw kSeveralRows;
+      isThere = rows.Count() == 1;
     }
     Run(statement, rows);
+    // Nobody else writes into a file meanwhile, but it doesn't count what the triggers of a view change.
+    if (isThere && Kind().isFile && rows.changed == 0) rows.changed = 1;
     if (oneRow && rows.changed > 1) {
       isUndone_ = !endsHere;  // another row has come in between
       throw kSeveralRows;

@@ -149,7 +149,8 @@ void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& val
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
-  s += ColumnOf(segment).sorted;
+  const Column& column = ColumnOf(segment);
+  s += column.facts.isListed ? column.quoted : column.sorted;  // an index finds it so
   if (!value) {
     s += " IS NULL";
   } else {

@@ -17,6 +17,14 @@ PRINT ERR; READ (2,IND=0,ERR=*NEXT)U; PRINT "Some row"  ! =>  13
 PRINT FIN(1,"NUMREC")                            ! => 1
 WRITE (1)I$,"Luke"; READ (1,KEY="A1")I$,N$; PRINT N$  ! => Luke
 
+! Views that triggers write: one row stays one, and is removed.
+WRITE RECORD (9)"create view staff as select id,name,credit from cust"; WRITE RECORD (9)"insert into cust values('A2','Bob',5)"
+WRITE RECORD (9)"create trigger tu instead of update on staff begin update cust set name=new.name where id=old.id; end"
+WRITE RECORD (9)"create trigger ti instead of insert on staff begin insert into cust values(new.id||'+',new.name,0); end"
+WRITE RECORD (9)"create trigger td instead of delete on staff begin delete from cust where id=old.id; end"
+OPEN (6)"[odb]test;staff;KEY=id"; READ (6,KEY="A2")I$,N$; WRITE (6)I$,"Rob"; READ (6,KEY="A2")I$,N$; PRINT N$,FIN(1,"NUMREC"),  ! => Rob21
+REMOVE (6); PRINT FIN(1,"NUMREC"); CLOSE (6)
+
 ! A number too long for its digits
 WRITE RECORD (9)"create table sizes(nr integer primary key, size double precision)"
 OPEN (3)"[odb]test;sizes;KEY=nr"; WRITE (3)1,-1E20

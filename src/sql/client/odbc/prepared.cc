@@ -99,7 +99,10 @@ void Prepared::Execute(const Statement& statement, Rows& rows, SQLUSMALLINT boun
   const SQLRETURN done = odbc_.SQLExecute(handle_);
   SQLLEN changed = 0;
   if (done != SQL_NO_DATA) {
-    link_.Check(handle_, done);
+    // MariaDB's driver only takes note when the server refuses a word that an enumeration doesn't have, and of nothing
+    // else.
+    const bool isRefused = done == SQL_SUCCESS_WITH_INFO && link_.Kind().countsChanged;
+    link_.Check(handle_, isRefused ? SQL_ERROR : done);
     if (done == SQL_SUCCESS_WITH_INFO) rows.notice = link_.NoticeOf(handle_);
     odbc_.SQLRowCount(handle_, &changed);
   }
