@@ -53,7 +53,7 @@ class PrintJobs {
   }
 
   // The files stay until the channel is gone: more may be printed on it yet, which goes nowhere.
-  void DropLast() { Drop(parts_.back()); }
+  void DropLast() { Drop(parts_.back(), &PageFile::GiveUp); }  // nothing stands on it
   void Drop() {
     for (Part& part : parts_) Drop(part);
   }

@@ -14,10 +14,12 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 2
                                  ! => 841.8 x 595.2 pts (A4)
 
-! What is in a file is there for everybody as soon as it is closed. Who gives the next document up keeps the last one.
+! What is in a file is there for everybody as soon as it is closed. Who gives the next document up, or
+! prints nothing, keeps the last one.
 OPEN (2)"*winprt*;FILE=i.pdf"; PRINT (2)"Invoice 1"; CLOSE (2); RENAME "i.pdf" TO "k.pdf"; SHELL WAIT "ls *.pdf"  ! => k.pdf
 ! => w.pdf
-OPEN (2)"*winprt*;FILE=k.pdf"; PRINT (2)"Inv",'AB'; CLOSE (2); SHELL WAIT "pdftotext k.pdf - | head -1" ! => Invoice 1
+OPEN (2)"*winprt*;FILE=k.pdf"; PRINT (2)"Inv",'AB'; CLOSE (2)
+OPEN (2)"*winprt*;FILE=k.pdf"; CLOSE (2); SHELL WAIT "pdftotext k.pdf - | head -1"       ! => Invoice 1
 
 ! Where no printer is set up, what helps stands in front of the words that programs know.
 SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUILD/vltwin 2>&1 | cut -c1-50"

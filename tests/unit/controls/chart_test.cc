@@ -246,6 +246,15 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
   }
 }
 
+// A zero alone would not tell how long the axis is.
+TEST(Chart, ASmallAxisHasTwoNumbers) {
+  const Chart chart = MakeChart("2DBAR", "Sales=41230,35100|");
+  for (const int width : {260, 220, 200}) {
+    const std::vector<std::string> texts = TextsOf(LayOut(chart, {width, 160}));
+    EXPECT_EQ(std::ranges::count(texts, "0") + std::ranges::count(texts, "40000"), 2) << width;
+  }
+}
+
 TEST(Chart, ThinPartsOfAStackHaveTheirTexts) {
   Chart chart = MakeChart("2DSTACK", "230|6|3|33|");
   const std::vector<std::string> texts = {"Wages", "Rent", "Post", "Cars"};

@@ -106,7 +106,12 @@ static std::vector<Tick> RoundTicks(const Scale& values, RoundStep step, const A
                      .text = RoundText(value, decimals, farthest, point),
                      .number = static_cast<double>(i * step.times)});
   }
-  LeaveOutTexts(ticks, axis, stride);
+  std::vector<Tick> shown = ticks;
+  LeaveOutTexts(shown, axis, stride);
+  if (std::ranges::count(shown, std::string(), &Tick::text) < last - first) return shown;
+  // Zero alone doesn't tell how long the axis is: where there is room for one more, it is the farthest.
+  const double most = std::max(values.high, -values.low) / size * step.times;
+  LeaveOutTexts(ticks, axis, std::floor(most / stride + 1e-9) * stride);
   return ticks;
 }
 
