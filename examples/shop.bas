@@ -47,7 +47,8 @@ GOTO NEXT_PIECE
 SHOW_ARTICLES:
 PAGE$="<h1>Bolts &amp; Nuts</h1><form method=post action=/order><p><select name=article>"
 SELECT CODE$,NAME$,PRICE FROM 1 BEGIN ""
-  PAGE$=PAGE$+"<option value="""+FNSAFE$(CODE$)+""">"+FNSAFE$(NAME$)+", "+FNAMOUNT$(PRICE)+"</option>"
+  ROW$="<option value="""+FNSAFE$(CODE$)+""">"+FNSAFE$(NAME$)+", "+FNAMOUNT$(PRICE)+"</option>"
+  PAGE$=PAGE$+ROW$
 NEXT RECORD
 PAGE$=PAGE$+"</select> <input name=number size=4 value=1> pieces<p><input name=name maxlength=60 required> your name"
 PAGE$=PAGE$+"<p><button>Order</button></form>"
@@ -75,8 +76,9 @@ PAGE$="<form method=post action=/login><p><input type=password name=password aut
 IF NOT(IS_OFFICE) THEN RETURN
 PAGE$="<h1>Orders</h1><table>"
 SELECT ORDER$,CODE$,NUMBER,PRICE,CUSTOMER$ FROM 2 BEGIN ""
-  PAGE$=PAGE$+"<tr><td>"+STR(NUM(ORDER$))+"<td>"+FNSAFE$(CUSTOMER$)+"<td>"+FNSAFE$(CODE$)
-  PAGE$=PAGE$+"<td align=right>"+STR(NUMBER)+"<td align=right>"+FNAMOUNT$(NUMBER*PRICE)
+  ROW$="<tr><td>"+STR(NUM(ORDER$))+"<td>"+FNSAFE$(CUSTOMER$)+"<td>"+FNSAFE$(CODE$)
+  ROW$=ROW$+"<td align=right>"+STR(NUMBER)+"<td align=right>"+FNAMOUNT$(NUMBER*PRICE)
+  PAGE$=PAGE$+ROW$                               ! in a line without functions a long text grows at once
 NEXT RECORD
 PAGE$=PAGE$+"</table><h1>Price list</h1><form method=post action=/prices enctype=multipart/form-data>"
 PAGE$=PAGE$+"<p><input type=file name=list> <button>Take it in</button></form>"

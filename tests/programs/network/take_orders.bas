@@ -5,6 +5,7 @@ ASK$="curl -s --retry 50 --retry-connrefused --retry-delay 1 -w ' %{http_code}\n
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":5}'"               ! => {"order":1} 201
 SHELL WAIT ASK$+"orders --json '{""number"":2.5,""article"":""Fl\u00fcgel \u0160""}'"  ! => {"order":2} 201
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":""x""}'" ! => {"error":"article and number are needed"} 400
+SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":""1,5""}'" ! => {"error":"article and number are needed"} 400
 SHELL WAIT ASK$+"orders --json '{""article"":'"                          ! => {"error":"article and number are needed"} 400
 ! Line ends within a value, a text that looks like a file of ours, and what a foreign page may send.
 SHELL WAIT ASK$+"orders --json '{""article"":""M8\n100"",""number"":.125}'" ! => {"order":3} 201
