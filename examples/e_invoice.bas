@@ -9,16 +9,18 @@ IF SUPPLIER$="" THEN SUPPLIER$=FNVALUE$("AccountingSupplierParty/Party/PartyLega
 PRINT "Invoice ",NUMBER$," of ",FNVALUE$("IssueDate")," from ",SUPPLIER$
 
 ! The new invoice has the same lines, with ten per cent more on each. Invoices are in UTF-8, as their first line says.
+! It is named after the one received: others work in this folder, too.
+OUT$="outgoing-"+MID(FILE$,POS("/"=FILE$,-1)+1)
 DEF OBJECT Y,"*XML"
 U$="urn:oasis:names:specification:ubl:schema:xsd:"
 ROOT$="Invoice xmlns='"+U$+"Invoice-2' xmlns:cac='"+U$+"CommonAggregateComponents-2'"
 ROOT$=ROOT$+" xmlns:cbc='"+U$+"CommonBasicComponents-2'"
-SERIAL "outgoing.xml",ERR=*NEXT
-OPEN PURGE (2)"outgoing.xml"
+SERIAL OUT$,ERR=*NEXT
+OPEN PURGE (2)OUT$
 PRINT (2)"<?xml version='1.0' encoding='UTF-8'?>"
 PRINT (2)"<"+ROOT$+"/>"
 CLOSE (2)
-IF Y'OPEN("outgoing.xml","")<>1 THEN PRINT MSG(-1); END
+IF Y'OPEN(OUT$,"")<>1 THEN PRINT MSG(-1); END
 Y'BUILD("cbc:ID","A-"+NUMBER$); Y'COMMIT(); Y'SET_ELEMENT("","",2,1,0)
 
 ! One record for each line, under the supplier, the invoice and the number of the line
@@ -40,7 +42,7 @@ Y'BUILD("cac:Item",""); Y'ADD_CHILDELEMENT("cbc:Name",ITEM$); Y'COMMIT()
 Y'SET_ELEMENT("","",2,1,0); Y'SET_ELEMENT("","",2,1,0)
 UNTIL FNNEXT("InvoiceLine")=0
 PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
-PRINT "outgoing.xml is ready to send."
+PRINT OUT$+" is ready to send."
 END
 
 ! The value at a path of children, without moving there. Š would part the fields of a record.

@@ -7,8 +7,8 @@ SHELL WAIT """$VLT_BUILD/vltwin"" '"+E$+".bas' -ARG other.xml"  ! => Invoice 202
 ! => Chair, upholstered                            2,160.50
 ! => Delivery and assembly                           135.00
 ! => Total                                           795.45
-! => outgoing.xml is ready to send.
-SHELL WAIT "grep -o '[0-9.-]*</cbc:LineExt' outgoing.xml; head -1 outgoing.xml"
+! => outgoing-other.xml is ready to send.
+SHELL WAIT "grep -o '[0-9.-]*</cbc:LineExt' outgoing-other.xml; head -1 outgoing-other.xml"
 ! => -1650.06</cbc:LineExt
 ! => 2376.55</cbc:LineExt
 ! => 148.5</cbc:LineExt

@@ -101,7 +101,7 @@ CALL MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice.bas"  ! => Invoice 2026-0
 ! => Chair, upholstered                            2,160.50
 ! => Delivery and assembly                           135.00
 ! => Total                                         3,795.50
-! => outgoing.xml is ready to send.
+! => outgoing-e_invoice.xml is ready to send.
 
 ! Wrong calls
 SETERR *PROCEED
