@@ -1,9 +1,8 @@
 ! Keys with letters that no byte stands for: programs see "?", and the row is the one that it was.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$; C$=""
-U$="chr(321)"; IF V$="" THEN U$="char(321)"
-IF POS("Maria"=V$) THEN C$=" character set utf8mb4"; U$="_utf8mb4 x'C581'"
-U$="concat("+U$+",'uk')"; IF V$="" THEN U$="char(321)||'uk'"
+U$="concat(chr(321),'uk')"; IF V$="" THEN U$="char(321)||'uk'"
+IF POS("Maria"=V$) THEN C$=" character set utf8mb4"; U$="_utf8mb4 x'C581756B'"
 WRITE RECORD (9)"create table people(name varchar(6), nr integer, note varchar(9), primary key(name,nr))"+C$
 FOR I=1 TO 30; WRITE RECORD (9)"insert into people values("+U$+","+STR(I)+",'a')"; NEXT I
 WRITE RECORD (9)"insert into people values('?uk',7,'b'),('Ann',1,'a'),('Zoe',1,'a')"
