@@ -130,6 +130,9 @@ void Table::AddValue(Statement& s, const Column& column, const Value& value) con
     s += " AS UNSIGNED)";
     return;
   }
+  // Where years stand "0" is 2000 to MariaDB, and "0000" is no year. To other numbers they are the same.
+  if (!database_.types.empty() && column.IsNumber() && value == "0")
+    return s.Add("0000", ValueKind::kNumber);
   if (!column.facts.isLiteral || !value || IsBehindAll(value))
     return s.Add(value, layout_.Values().KindOf(column));
   const Literal literal = ReadLiteral(value->text);

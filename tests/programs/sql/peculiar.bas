@@ -6,15 +6,17 @@ SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; V$=""; READ (9,KEY="sele
 WRITE RECORD (9)"create table words(id integer primary key, "+REPLACE("`to` integer, `and` integer, `err` integer, `rnd` integer, `key` integer)","`",Q$)
 OPEN (1)D$+"words;KEY=id"; ID=1; TO_=2; AND_=3; ERR_=4; RND_=5; KEY=6; WRITE (1); TO_=0; ERR_=0; READ (1,KEY="1"); PRINT TO_,AND_,ERR_,RND_,KEY  ! =>  2 3 4 5 6
 
-! Words of an enumeration are a key like others: a way through them comes to all rows. No other word is taken.
-A$="varchar(5)"; IF Q$="`" THEN A$="enum('small','large','big')"
-WRITE RECORD (9)"create table shoes(id integer primary key, size "+A$+" not null)"; OPEN (15)D$+"shoes;KEY=id;KEY=size,id;KEY=size:D,id"
-FOR I=1 TO 60; WRITE (15)I,MID("smalllargebig",MOD(I,3)*5+1,5); NEXT I
+! Words of an enumeration are a key like others: a way through them comes to all rows. No other word is taken, and no
+! year is none.
+A$="varchar(5)"; B$="integer"; IF Q$="`" THEN A$="enum('small','large','big')"; B$="year"
+WRITE RECORD (9)"create table shoes(id integer primary key, size "+A$+" not null, made "+B$+")"; OPEN (15)D$+"shoes;KEY=id;KEY=size,id;KEY=size:D,id"
+FOR I=1 TO 60; WRITE (15)I,MID("smalllargebig",MOD(I,3)*5+1,5),0; NEXT I
 FOR K=1 TO 2; N=0; L$=""
 SELECT ID,SIZE$ FROM 15,KNO=K BEGIN ""
 N=N+1; IF SIZE$<>L$ THEN PRINT SIZE$," ",; L$=SIZE$
 NEXT RECORD
-PRINT N,; NEXT K; WRITE (15)61,"medium"; PRINT ERR  ! => big large small  60small large big  60 15
+PRINT N,; NEXT K; WRITE (15)61,"medium"; PRINT ERR,  ! => big large small  60small large big  60 15 0
+READ (15,KEY="1",KNO=0)I,A$,MADE; PRINT MADE
 
 ! The database says why it refuses a new row, and how a schema is named.
 WRITE RECORD (9)"create table codes(id integer primary key, code varchar(4) unique)"
