@@ -311,7 +311,7 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
       RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
   }
   std::exception_ptr refused;
-  bool isDuplicate = false;
+  std::optional<std::string> duplicate;  // what the database says of it
   try {
     const Parts parts = PartsOf(fields, key, row);
     // A row that brings such a number can't be a new one.
@@ -328,17 +328,17 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
   } catch (const Failure& failure) {
     if (IsOver(failure) || failure.trouble == Trouble::kBusy) throw;
     refused = std::current_exception();
-    isDuplicate = failure.trouble == Trouble::kDuplicate;
-    if (isDuplicate) in.errors.texts.NoteLibrary(Error::NoRecord, failure.text);
+    if (failure.trouble == Trouble::kDuplicate) duplicate = failure.text;
   } catch (const ValueError&) {
     refused = std::current_exception();
   }
   // What a new row lacks, or can't have, says nothing of one that is there already.
-  if (!isDuplicate && !IsUnique(key)) std::rethrow_exception(refused);
+  if (!duplicate && !IsUnique(key)) std::rethrow_exception(refused);
   // When not the first key stands there already, but another value that may stand only once, there is none.
   if (!mustBeNew && HasKeys() && Replace(fields, key, {})) return Answer::kDone;
-  if (isDuplicate || (mustBeNew && IsThere(key))) return Answer::kNoRecord;
-  std::rethrow_exception(refused);
+  if (!duplicate && !(mustBeNew && IsThere(key))) std::rethrow_exception(refused);
+  if (duplicate) in.errors.texts.NoteLibrary(Error::NoRecord, *duplicate);
+  return Answer::kNoRecord;
 }
 
 // The database lets no second row have this key.

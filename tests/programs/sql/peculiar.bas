@@ -20,7 +20,8 @@ READ (15,KEY="1",KNO=0)I,A$,MADE; PRINT MADE
 
 ! The database says why it refuses a new row, and how a schema is named.
 WRITE RECORD (9)"create table codes(id integer primary key, code varchar(4) unique)"
-OPEN (2)D$+"codes;KEY=id"; WRITE (2)1,"A"; WRITE (2)2,"A"; PRINT ERR,POS("code"=MSG(-1))>0  ! =>  11 1
+OPEN (2)D$+"codes;KEY=id"; WRITE (2)1,"A"; WRITE (2)2,"A"; PRINT ERR,POS("code"=MSG(-1))>0,  ! =>  11 1 0
+WRITE (2)2,"B"; READ (2,KEY="2")I; WRITE (2)1,"C"; READ (2,KEY="7")I; PRINT POS("code"=MSG(-1))>0
 OPEN (3)D$+"sales.codes"; IF POS("[mysql]"=D$) THEN A$="sales;codes" ELSE IF Q$="`" THEN A$="codes;DB=sales" ELSE A$="codes;SCHEMA=sales"
 PRINT ERR,POS(A$=MSG(-1))>0                      ! =>  12 1
 
