@@ -279,8 +279,11 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   } catch (const OsError& error) {
     in.errors.systemError = error.number;
     if (isPrinter)
-      RaiseErrorAdvising(in, Error::NoFile,
-                         name + " is " + device + ", unless the settings file names another one");
+      RaiseErrorAdvising(
+          in, Error::NoFile,
+          error.number == kOsBusy
+              ? name + " is in use by somebody else, or on another channel"
+              : name + " is " + device + ", unless the settings file names another one");
     if (error.number == kOsBusy) RaiseErrorQuoting(in, Error::Busy, "IE_OPEN Device already open");
     if (error.number == kOsInputOutput)
       RaiseErrorQuoting(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");
