@@ -23,13 +23,12 @@ void Lead(Interpreter& in, const Deed& deed, const WayBack& way) {
   if (way && ChannelOf(in, deed)) Protected(in, way);
 }
 
-// It was done the time before, and the statement has not come to it yet. A file that is opened anew begins at its first
-// record, whatever has come from it.
+// It was done the time before, and the statement has not come to it yet. A record comes on its own channel; a file that
+// is opened anew begins at its first one.
 bool IsToCome(const Interpreter& in, const Deed& deed, Deed::Kind kind) {
   if (!deed.isEarlier || deed.isFound || deed.kind != kind || deed.step != in.step) return false;
-  return kind != Deed::kCame ||
-         std::ranges::any_of(in.channelsState->open,
-                             [&](const auto& channel) { return channel->serial == deed.serial; });
+  const Channel* const channel = in.channelsState->request.channel;
+  return kind != Deed::kCame || (channel && channel->serial == deed.serial);
 }
 
 FileChanges ChangesOf(Interpreter& in, const std::string& path) {
@@ -288,7 +287,10 @@ void Deeds::NotePrinted(Interpreter& in) {
 void Deeds::EndItem(Interpreter& in) {
   Secure(in, true);
   for (const DeedPtr& deed : all_) {
-    if (deed->kind != Deed::kMove || deed->run != in.nestedRuns) continue;
+    if (deed->run != in.nestedRuns) continue;
+    // What stands there has used this record: the next item gets another one.
+    if (deed->kind == Deed::kCame) deed->isOver = !deed->isEarlier || deed->isFound;
+    if (deed->kind != Deed::kMove) continue;
     Channel* const channel = ChannelOf(in, *deed);
     if (!channel) continue;
     channel->NotePlace();
@@ -297,6 +299,9 @@ void Deeds::EndItem(Interpreter& in) {
 }
 
 void Deeds::GoBehindItems(Interpreter& in, const Deed& printed) {
+  std::erase_if(all_, [&](const DeedPtr& deed) {
+    return deed->kind == Deed::kCame && deed->isOver && deed->run == in.nestedRuns;
+  });
   for (const DeedPtr& deed : printed.moves) {
     Lead(in, *deed, deed->forward);
     deed->run = in.nestedRuns;

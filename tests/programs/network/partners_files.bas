@@ -3,3 +3,11 @@
 OPEN (1,TIM=20)"[tcp]127.0.0.1;"+ENV("PORT"); CLOSE (1)
 SERIAL "public/text"; OPEN LOCK (1)"public/text"; PRINT (1)"one and twenty"; PRINT (1)"words"; CLOSE (1)
 SHELL WAIT "python3 programs.py"                            ! => 40 of 40 did the same
+
+! A statement that runs again has the same record of the partner's, each on its channel, and no record twice.
+KEYED "public/list",1,0,-9; OPEN (2)"public/list"; FOR I=1 TO 6; WRITE (2,KEY=STR(I))STR(I); NEXT I; READ (2,KEY="3")A$
+PROCESS SERVER "HQ" OPEN "[tcp]127.0.0.1;"+ENV("PORT"); OPEN (1)"[rpc:HQ]list"
+SETERR AGAIN; DIM V[0]; BAD=1; PRINT MID(READ_RECORD(1),1,1),V[BAD],MID(READ_RECORD(1),1,1) ! => 1 02
+BAD=1; A$=MID(READ_RECORD(2),1,1)+MID(READ_RECORD(1),1,1)+STR(V[BAD]); PRINT A$ ! => 430
+END
+AGAIN: BAD=0; RETRY
