@@ -2,7 +2,6 @@
 ! The port can stand behind -ARG. Ctrl+C ends it.
 PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 GOSUB PREPARE
-LOCK OFF                                         ! a record that somebody changes is read as it was
 OPEN (2)"[tcp];"+PORT$
 PRINT "Prices are served at port ",PORT$
 

@@ -4,7 +4,6 @@
 ! of BINDTO=, or a proxy with TLS in front, since a password travels.
 PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 GOSUB PREPARE
-LOCK OFF                                         ! a record that somebody changes is read as it was
 OPEN (9)"[tcp];"+PORT$+";BINDTO=127.0.0.1"
 PRINT "The shop is open at port ",PORT$
 
