@@ -1,5 +1,5 @@
 ! START in the start-up program counts once: the interpreter begins afresh, and the program comes.
-SHELL WAIT "cp -r $VLT_BUILD/library lib"
+SHELL WAIT "cp -rL $VLT_BUILD/library lib"
 SERIAL "lib/_start.up"; OPEN LOCK (1)"lib/_start.up"
 PRINT (1)"PRINT ""begins""; START 5000"; CLOSE (1)
 SERIAL "work"; OPEN LOCK (1)"work"; PRINT (1)"PRINT ""works"""; CLOSE (1)
