@@ -54,6 +54,12 @@ void Copy(char* to, const char* from, size_t size) {
   MemoryChanged();
 }
 
+// The system lets processes wait for numbers of this size.
+const std::atomic<uint32_t>& NewsNumber(const std::atomic<uint64_t>& news) {
+  static_assert(std::endian::native == std::endian::little);
+  return reinterpret_cast<const std::atomic<uint32_t>&>(news);
+}
+
 }  // namespace
 
 // Behind each bank. The one at the end of the file counts.
@@ -112,6 +118,7 @@ std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place plac
   pages->MapBanks();
   // Whoever comes without the lock may see them saved meanwhile: then his index is that of the old ones.
   pages->epoch_ = pages->head_->epoch;
+  pages->newsOf_ = pages->head_->news >> 32;
   Looks();
   return pages->IsIntact() ? std::move(pages) : nullptr;
 }
@@ -137,6 +144,8 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
   pages->MapBanks();
   Head& head = *pages->head_;
   head.maker = NewNumber();
+  pages->newsOf_ = static_cast<uint32_t>(head.maker) | 1;
+  head.news = uint64_t{pages->newsOf_} << 32;
   head.version = kVersion;
   head.firstPage = layout.firstPage;
   head.pageSize = layout.pageSize;
@@ -525,17 +534,27 @@ bool LivePages::CountHeldRecords(int change) {
   return true;
 }
 
+// Without the lock the pages may be gone by now, and a record may stand in their place. So this is one step that happens
+// only where the number of these pages is.
+bool LivePages::StepNews(uint64_t& now) {
+  if (newsOf_ == 0 || now >> 32 != newsOf_ || data_.FirstFile().ReadOnly()) return false;
+  const uint64_t next = uint64_t{newsOf_} << 32 | static_cast<uint32_t>(now + 1);
+  if (!head_->news.compare_exchange_strong(now, next)) return false;
+  now = next;
+  return true;
+}
+
 bool LivePages::AwaitNews(uint32_t known, int milliseconds) {
-  if (!data_.FirstFile().ReadOnly()) head_->isAwaited = 1;
-  FileMemory::Await(head_->news, known, milliseconds);
-  return head_->news != known;
+  uint64_t now = head_->news;
+  if (now % 2 == 0) StepNews(now);
+  const uint32_t number = static_cast<uint32_t>(now);
+  if (number / 2 == known) FileMemory::Await(NewsNumber(head_->news), number, milliseconds);
+  return News() != known;
 }
 
 void LivePages::TellNews() {
-  if (head_->isAwaited == 0 || data_.FirstFile().ReadOnly()) return;
-  head_->isAwaited = 0;
-  ++head_->news;
-  FileMemory::Wake(head_->news);
+  uint64_t now = head_->news;
+  if (now % 2 != 0 && StepNews(now)) FileMemory::Wake(NewsNumber(head_->news));
 }
 
 // --- Transactions over several files

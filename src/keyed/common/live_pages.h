@@ -160,7 +160,8 @@ class LivePages {
 
   // Who waits for a record, or for the whole file, sleeps until somebody tells that one is free. That may be a moment
   // before he sleeps: he has asked for the news first. One who is killed tells nothing.
-  uint32_t News() const { return head_->news; }
+  // None of these needs the header lock.
+  uint32_t News() const { return static_cast<uint32_t>(head_->news) / 2; }
   bool AwaitNews(uint32_t known, int milliseconds);  // false: there were none
   void TellNews();
 
@@ -219,7 +220,8 @@ class LivePages {
     std::atomic<int64_t> savedAt, saveTook;
     // Sums over the sectors that the data began with after the last save.
     uint64_t header[kMostSectors];
-    std::atomic<uint32_t> news, isAwaited;
+    // The lower half is odd while somebody waits, and the upper one a number of these pages alone.
+    std::atomic<uint64_t> news;
     std::atomic<uint64_t> run;  // of the machine, in which the transaction was staged
   };
   static Staged StagedIn(const Head& head);
@@ -259,6 +261,7 @@ class LivePages {
   }
 
   bool IsIntact();
+  bool StepNews(uint64_t& now);
   bool BeginsAsNoted();
   void NoteHeader();
 
@@ -306,6 +309,7 @@ class LivePages {
   std::vector<char*> banks_;  // in there
   Head* head_ = nullptr;
   uint64_t epoch_ = 0;
+  uint32_t newsOf_ = 0;  // upper half of the news
   struct {
     uint64_t transaction = 0;
     uint64_t commit = 0;

@@ -6,6 +6,7 @@
 
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
+#include "platform/other_process.h"
 #include "platform/scratch.h"
 
 namespace vlt {
@@ -74,6 +75,49 @@ TEST_F(RecordQueueTest, WhoHasBookedLetsThoseWhoWaitLookFirst) {
     waitpid(other, nullptr, 0);
   }
   EXPECT_GT(first, 5);  // he may look just when the other one pauses
+}
+
+// The file grows meanwhile, and its records come to where the number stood at which those who wait sleep.
+TEST_F(RecordQueueTest, WhoWaitsOrGivesARecordBackWritesIntoNoOther) {
+  constexpr int kRecords = 30000;
+  const std::string text(100, 'x');
+  const auto work = [&](const auto& doWith) {
+    KeyedFiles files;
+    auto file = files.Open(File::Open("G"));
+    doWith(*file);
+  };
+  files_.Create("G", Layout{"ky2", KeyedFormat::kKey2, false}.Define(8, 100));
+  KeyedFiles others;
+  auto holder = files_.Open(File::Open("G")), waiter = others.Open(File::Open("G"));
+  std::string_view data;
+  for (auto* file : {&holder, &waiter}) {
+    EXPECT_EQ((*file)->Write({.key = "held"}, text), KeyedAnswer::kDone);
+    EXPECT_EQ((*file)->Read({.key = "held"}, data), KeyedAnswer::kDone);
+  }
+  EXPECT_EQ(holder->Extract({.key = "held"}, data), KeyedAnswer::kDone);
+  OtherProcess importer([&] {
+    work([&](KeyedFile& file) {
+      for (int i = 0; i < kRecords; ++i) file.Write({.key = std::to_string(i)}, text);
+      file.BeginTransaction();
+      file.Write({.key = "last"}, text);
+      raise(SIGSTOP);
+      file.EndTransaction(true);
+    });
+  });
+  ASSERT_TRUE(importer.Stops());
+  int looks = 0;
+  others.host.whileWaiting = [&] {
+    if (++looks == 3) Fail(Error::Busy);
+  };
+  EXPECT_THROW(waiter->Write({.key = "new"}, text), ValueError);
+  holder->ReleaseRecord();
+  importer.End();
+  int wrong = 0;
+  work([&](KeyedFile& file) {
+    for (int i = 0; i < kRecords; ++i)
+      wrong += file.Read({.key = std::to_string(i)}, data) != KeyedAnswer::kDone || data != text;
+  });
+  EXPECT_EQ(wrong, 0);
 }
 
 }  // namespace
