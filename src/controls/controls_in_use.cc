@@ -79,7 +79,8 @@ bool Controls::Take(const ui::Event& event) {
   }
   const bool isKey = event.kind == ui::Event::kKey;
   const bool isTyped = event.kind == ui::Event::kText || event.kind == ui::Event::kEdited;
-  if (isTyped || (isKey && event.code != ui::kKeyTab)) focus_.NoteTyping();
+  if (isTyped || (isKey && event.code != ui::kKeyTab))
+    focus_.NoteTyping(isKey && event.code == ui::kKeyEnter);
   if (control) control->Note(event);
   if (isKey) return TakeKey(control, event);
   if (!control) {

@@ -32,7 +32,8 @@ void FocusKeeper::Give(Control* control, MovedBy by) {
   FollowWindows();
   const bool endsTab = by == MovedBy::kProgram && tab_ == kTabWaits;
   if (endsTab) tab_ = kTabIsDone;
-  if (control && control == now_ && endsTab) control->FocusGained(true);
+  const bool isSentBack = std::exchange(isEntered_, false) && by == MovedBy::kProgram;
+  if (control && control == now_ && (endsTab || isSentBack)) control->FocusGained(true);
   if (control == now_ || (control && !control->IsShown())) return;
   assert(!control || controls_.Has(*control));
   Control* before = std::exchange(now_, control);

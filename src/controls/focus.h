@@ -2,7 +2,7 @@
 //
 // Three want it: people, by keys and clicks; the program; and a Tab that waits until the program has heard of what was
 // changed before it. Should the program then send the person somewhere, be it back to where he is, that Tab has done
-// its work, and he comes there as by any other way.
+// its work, and he comes there as by any other way. So he does behind Enter.
 #pragma once
 
 #include <deque>
@@ -48,7 +48,7 @@ class FocusKeeper {
   // it. Empty: there is none.
   std::string TakeWaitingKey();
   void ForgetKeys() { heard_.clear(), tab_ = kNoTab; }  // that wait
-  void NoteTyping() { tab_ = kNoTab; }
+  void NoteTyping(bool isEnter) { tab_ = kNoTab, isEntered_ = isEnter; }
   // The value of the one that a click has reached, once the mouse is let go; 0: none.
   int TakeOwedValue() { return std::exchange(owedValue_, 0); }
 
@@ -73,6 +73,7 @@ class FocusKeeper {
   std::map<int, LeftBehind> below_;  // by window: what had it when another one was opened
   int window_ = 0;                   // the serial of the one that it follows
   enum { kNoTab, kTabWaits, kTabIsDone } tab_ = kNoTab;
+  bool isEntered_ = false;         // Enter was the last that people did
   std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
   int owedValue_ = 0;
 };

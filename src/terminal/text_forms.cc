@@ -180,6 +180,8 @@ bool TextForms::TakeMouse(int buttons) {
   control->Take({.kind = ui::Event::kPress,
                  .source = control->number(),
                  .code = buttons & 7,
+                 .modifiers = (buttons & kMouseShift ? ui::kShift : 0) |
+                              (buttons & kMouseCtrl ? ui::kControl : 0),
                  .x = place.x,
                  .y = place.y,
                  .twice = (buttons & kDoubleClick) != 0});

@@ -283,6 +283,21 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
   }
 }
 
+// Enter has ended the entry: what comes behind it takes its place. In the midst of one the program only leaves him there.
+TEST_P(CorrectionsTest, WhoIsSentBackTypesAnew) {
+  for (const char* format : {"00000", "#,##0.00", ""}) {
+    const std::string decimals = *format == '#' ? ".00" : "";
+    MakeForm(format);
+    clerk->Run("SET_FOCUS 102");
+    clerk->Do({"type 75", "key Enter"});
+    clerk->Run("SET_FOCUS 102");
+    clerk->Do({"type 8"});
+    clerk->Run("SET_FOCUS 102");
+    clerk->Do({"type 9"});
+    EXPECT_EQ(Leave(), "89" + decimals) << format;
+  }
+}
+
 // --- At random ---
 
 // What must stand in a field, of which it knows no more than what people see.

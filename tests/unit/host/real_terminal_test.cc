@@ -292,7 +292,7 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Await("ended");
 }
 
-TEST_F(RealTerminal, SeveralItemsAreChosenByKeysAlone) {
+TEST_F(RealTerminal, SeveralItemsAreChosenByKeysAndByClicks) {
   std::ofstream("several.bas") << "LIST_BOX 11,@(1,1,20,8),OPT=\"#\"\n"
                                   "LIST_BOX LOAD 11,\"Ant|Bee|Cat|Cow|\"\n"
                                   "L: SET_FOCUS 11; OBTAIN @(0,20),K$; V=CTL; N=N+1\n"
@@ -305,6 +305,15 @@ TEST_F(RealTerminal, SeveralItemsAreChosenByKeysAlone) {
   Await("Ant|Cat| 1 4");
   Type("Home C-Down C-Space F1");
   Await("Ant|Bee| 1 6");
+  Type("-l '\x1b[<0;3;3M\x1b[<0;3;3m'");
+  Type("F1");
+  Await("Bee| 1 8");
+  Type("-l '\x1b[<16;3;5M\x1b[<16;3;5m'");  // with Ctrl
+  Type("F1");
+  Await("Bee|Cow| 1 10");
+  Type("-l '\x1b[<4;3;4M\x1b[<4;3;4m'");  // with Shift
+  Type("F1");
+  Await("Cat|Cow| 1 12");
   Type("F4");
   Await("ended");
 }
