@@ -25,6 +25,7 @@ namespace {
 
 constexpr int kAnySize = 10240;  // of a record, where the program leaves it open
 constexpr int kMostKeys = 50;
+constexpr size_t kMostCame = 1000;  // records that are kept because they may come again
 constexpr int kLevelWithLimits = 10;
 
 class RemoteChannel : public Channel {
@@ -80,13 +81,41 @@ class RemoteChannel : public Channel {
   Answer Read(const Request& request, std::string_view& record) override {
     const bool isExtract = request.statement == Token::Extract;
     if (request.position != 1 && !takesPosition_) Refuse(Error::FileType);
+    const bool inOrder = request.by == RecordBy::kOrder;
+    if (inOrder && next_ < came_->size()) {
+      record = answer_ = (*came_)[next_++];
+      return Answer::kDone;
+    }
     // The other machine can't tell apart who asks here, unless it is told.
     if (!IsExact() && isExtract && IsHeldForProgram(*this) && held_ && held_->IsMeantBy(request))
       GiveUpWaiting(in);
     const Answer answer = Ask(request, record);
     held_.reset();
     if (isExtract && answer == Answer::kDone) Hold(request);
+    if (inOrder && answer == Answer::kDone) {
+      if (came_->size() == kMostCame) {
+        came_ = std::make_shared<std::vector<std::string>>();
+        noted_ = 0;
+      }
+      came_->emplace_back(record);
+      next_ = came_->size();
+      readBy_ = request.keyNumber;
+    }
     return answer;
+  }
+
+  // Records that have come in order are kept while a way back leads to them, and then come from here.
+  void NotePlace() override {
+    if (came_.use_count() == 1 && next_ == came_->size()) {
+      came_->clear();
+      next_ = 0;
+    }
+    noted_ = next_;
+  }
+  WayBack ToNotedPlace(bool) override {
+    return [this, came = came_, noted = noted_] {
+      if (came == came_) next_ = std::min(noted, came->size());
+    };
   }
   void ReleaseRecordLock() override { held_.reset(); }  // there the next operation does it
   bool HoldsRecord() const override { return held_.has_value(); }
@@ -246,7 +275,23 @@ class RemoteChannel : public Channel {
     return fields;
   }
 
-  FieldWriter Options(const Request& request, char letter) const {
+  // The other machine is asked for something else than the next record that is kept here: it goes back itself.
+  void GoBackThere(const Request& request) {
+    const int ahead = static_cast<int>(came_->size() - next_);
+    if (ahead == 0) return;
+    came_->resize(next_);
+    if (request.by != RecordBy::kOrder || !takesPosition_) return;
+    Request back = request;
+    back.statement = Token::Read;
+    back.keyNumber = readBy_;
+    const bool hasRecord = next_ > 0;  // which is the current one there only when it is read
+    MoveBy(back, -ahead - hasRecord);
+    std::string_view record;
+    if (hasRecord) Ask(back, record);
+  }
+
+  FieldWriter Options(const Request& request, char letter) {
+    GoBackThere(request);
     FieldWriter fields = OfThisFile();
     const int limit = request.busy.isGiven ? request.busy.seconds * 100 : request.timeLimit;
     if (IsExact()) {
@@ -341,6 +386,11 @@ class RemoteChannel : public Channel {
   void Hold(const Request& request) {
     held_ = Held{request.by, std::string(request.key), request.index};
   }
+
+  // The next one in order is `next_` of these, and behind them what the other machine gives.
+  std::shared_ptr<std::vector<std::string>> came_ = std::make_shared<std::vector<std::string>>();
+  size_t next_ = 0, noted_ = 0;
+  int readBy_ = 0;  // the key in whose order they came
 
   std::shared_ptr<RemoteLink> link_;
   int file_ = 0;  // its number there

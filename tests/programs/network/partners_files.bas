@@ -9,5 +9,13 @@ KEYED "public/list",1,0,-9; OPEN (2)"public/list"; FOR I=1 TO 6; WRITE (2,KEY=ST
 PROCESS SERVER "HQ" OPEN "[tcp]127.0.0.1;"+ENV("PORT"); OPEN (1)"[rpc:HQ]list"
 SETERR AGAIN; DIM V[0]; BAD=1; PRINT MID(READ_RECORD(1),1,1),V[BAD],MID(READ_RECORD(1),1,1) ! => 1 02
 BAD=1; A$=MID(READ_RECORD(2),1,1)+MID(READ_RECORD(1),1,1)+STR(V[BAD]); PRINT A$ ! => 430
+! So has one whose function reads them, by several statements, and so have the items behind one that is printed.
+BAD=1; A$=FNTWO$+STR(V[BAD]); PRINT A$ ! => 450
+READ (1,KEY="1")A$; BAD=1; PRINT FNTWO$,V[BAD],FNTWO$ ! => 23 045
+READ (1,KEY="1")A$; BAD=1; WRITE (2,KEY="7")FNTWO$,V[BAD]; READ (2,KEY="7")A$; READ (1)B$; PRINT A$,B$ ! => 234
 END
 AGAIN: BAD=0; RETRY
+DEF FNTWO$
+LOCAL X$,Y$; READ (1)X$; READ (1)Y$
+RETURN X$+Y$
+END_DEF

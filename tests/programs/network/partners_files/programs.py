@@ -60,6 +60,15 @@ class Maker:
         n = self.count
         self.lines[-2] = f"E{n}: IF Z=9 THEN Z=0; RETRY ELSE PRINT {n},\" error\",ERR"
 
+    def function(self):
+        """It has read some records when its statement fails, and gets the same ones when that runs again."""
+        n = self.count + 1
+        read, key = "READ (1,ERR=*NEXT)X$; Y$=Y$+X$", "+KEC(1,ERR=*NEXT)"
+        steps = [self.one([read, read, read + key, "Y$=Y$+KEY(1,ERR=*NEXT)"]) for _ in range(self.one([1, 2, 3]))]
+        self.lines += [f"DEF FNR{n}$", "LOCAL X$,Y$", *steps, "RETURN Y$", "END_DEF", "Z=9"]
+        self.do(f"A$=FNR{n}$+STR(Z[Z],ERR=E{n})", "HEX(A$)")
+        self.lines[-2] = f"E{n}: IF Z=9 THEN Z=0; RETRY ELSE PRINT {n},\" error\",ERR"
+
     def whole(self):
         self.do(f"READ RECORD (1{self.place()}@)A$", "HEX(A$)")
 
@@ -124,7 +133,7 @@ class Maker:
         for _ in range(self.one([3, 10, 20])):
             self.write()
         steps = [self.read] * 8 + [self.select, self.own] * 3 + [self.write, self.ask] * 2 + [
-            self.whole, self.again, self.remove, self.number, self.fixed, self.hold, self.release, self.switch]
+            self.whole, self.again, self.function, self.remove, self.number, self.fixed, self.hold, self.release, self.switch]
         for _ in range(self.one([5, 20, 40])):
             self.one(steps)()
         return "\n".join(self.lines + ["END", "LIST: IOLIST A$,B$,N", ""])
