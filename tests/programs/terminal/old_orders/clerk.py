@@ -306,6 +306,7 @@ def type_in_text(clerk, program, folder, settings):
     faults = []
     tmux("new-session", "-d", "-x", "80", "-y", "25", f"{PROGRAM} {program}; echo ended; sleep 60")
     try:
+        await_text("0.00")  # before the program has the terminal the system itself takes letters back
         for number, (keys, _, shown) in enumerate(clerk.orders, 1):
             send(keys)
             if clerk.random.random() < .6:
