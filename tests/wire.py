@@ -1,6 +1,7 @@
 """For the peers of programs under test, which find it by PYTHONPATH."""
 import os
 import socket
+import struct
 import time
 
 
@@ -29,3 +30,24 @@ def crc16(text):
         for _ in range(8):
             crc = crc >> 1 ^ (0xA001 if crc & 1 else 0)
     return crc
+
+
+def windows(line, answers):
+    """A client with windows of 640 x 400 dots: tells what the program asks for, and then answers it by its letter."""
+    line.sendall(b"hello\n")
+    description = bytearray(32)
+    description[11:13], description[21], description[26:30] = b"``", 13, struct.pack(">HH", 640, 400)
+    answers = {"*": bytes(description), **answers}
+    received = b""
+    while more := line.recv(4096):
+        received += more
+        while True:
+            received = received[max(received.find(b"\x16\x16\x16\x02"), 0):]
+            if len(received) < 10 or len(received) < (size := 10 + struct.unpack(">H", received[6:8])[0]):
+                break
+            command, data, received = received[4], received[10:size], received[size:]
+            yield chr(command & 0x7F), data
+            if command < 0x80:
+                data = answers.get(chr(command), b"")
+                check = struct.pack(">H", crc16(data)) if data else b""
+                line.sendall(b"\x16\x06" + struct.pack(">H", len(data)) + check + data)
