@@ -52,7 +52,7 @@ void KeyedFile::ReleaseRecord() {
   holdsRecord_ = false;
   if (!isAlone_) {
     file_.Unlock({heldAddress_});
-    Store().TellNews();
+    if (Store().IsNewsAwaited()) Store().TellNews(RecordQueue::Next(file_, heldAddress_));
     *shared_->givenBack = heldAddress_;
   }
   if (isHeldNoted_) Store().ForgetHeldRecord();
@@ -71,7 +71,7 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
 bool KeyedFile::AwaitTurn(int milliseconds) {
   const uint32_t news = Store().News();
   if (queue_.IsTurn(file_, news)) return true;
-  Store().AwaitNews(news, milliseconds);
+  Store().AwaitNews(news, milliseconds, queue_.Sign());
   return false;
 }
 

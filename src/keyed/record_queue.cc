@@ -3,27 +3,36 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/file_memory.h"
 
 namespace vlt {
 namespace {
 
 constexpr int kTimeBits = 28;  // milliseconds: after three days they begin anew
 constexpr uint64_t kRound = uint64_t{1} << kTimeBits;
+constexpr uint64_t kHalf = kRound / 2;
 constexpr int kPatience = 100, kMoment = 50;  // milliseconds
 
 uint64_t FrontOf(uint32_t address) {
   return (uint64_t{1} << 60) + (uint64_t{address} << kTimeBits);
 }
 
-// Whether somebody waits who came before this moment of the round: in the half of it that lies behind.
+// When somebody came who waits, between these moments of the round.
+std::optional<uint64_t> FindBetween(const File& file, uint32_t address, uint64_t from,
+                                    uint64_t to) {
+  if (from > to) {
+    const auto found = FindBetween(file, address, from, kRound);
+    return found ? found : FindBetween(file, address, 0, to);
+  }
+  if (from == to) return std::nullopt;
+  const auto found =
+      file.FindLock({FrontOf(address) + from, to - from, true}, LockKind::kExclusive);
+  return found ? std::optional(*found - FrontOf(address)) : std::nullopt;
+}
+
+// Whether somebody waits who came before this moment: in the half of the round that lies behind.
 bool HasEarlier(const File& file, uint32_t address, uint64_t moment) {
-  const auto isAnyIn = [&](uint64_t from, uint64_t to) {
-    return from < to &&
-           file.IsLocked({FrontOf(address) + from, to - from, true}, LockKind::kExclusive);
-  };
-  constexpr uint64_t kHalf = kRound / 2;
-  if (moment >= kHalf) return isAnyIn(moment - kHalf, moment);
-  return isAnyIn(0, moment) || isAnyIn(moment + kHalf, kRound);
+  return FindBetween(file, address, (moment + kHalf) % kRound, moment).has_value();
 }
 
 }  // namespace
@@ -56,6 +65,21 @@ bool RecordQueue::IsTurn(const File& file, uint32_t news) {
   if (!HasEarlier(file, address_, *place_ - FrontOf(address_))) return true;
   if (!freeSince_) freeSince_ = Ticks();
   return Ticks() - freeSince_ >= kMoment;
+}
+
+uint32_t RecordQueue::Next(const File& file, uint32_t address) {
+  constexpr int kAhead = 1000;  // of the clock, where many came at once
+  const uint64_t now = static_cast<uint64_t>(Ticks() + kAhead) % kRound;
+  const uint64_t longAgo = (now + kHalf) % kRound;
+  std::optional<uint64_t> first;
+  for (auto found = FindBetween(file, address, longAgo, now); found;
+       found = FindBetween(file, address, longAgo, *found))
+    first = found;
+  if (first) return SignOf(FrontOf(address) + *first);
+  const uint64_t begin = FrontOf(0);
+  return file.IsLocked({begin, FrontOf(~uint32_t{0}) - begin, true}, LockKind::kExclusive)
+             ? 0
+             : FileMemory::kEverybody;
 }
 
 // Handing a record over takes longer than most that is done with it: whoever has it goes on as long as nobody has waited

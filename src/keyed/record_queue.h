@@ -22,9 +22,15 @@ class RecordQueue {
   // Whether it is worth to look at the record again. Other news (KeyedStore::News) say that somebody has had it since.
   bool IsTurn(const File& file, uint32_t news);
 
+  // Who waits sleeps until he is called by his sign. Others may have the same.
+  uint32_t Sign() const { return SignOf(*place_); }
+  // The one of him who has waited longest for this record. Everybody's when nobody waits for any.
+  static uint32_t Next(const File& file, uint32_t address);
   static bool IsLongAwaited(const File& file, uint32_t address);
 
  private:
+  static uint32_t SignOf(uint64_t place) { return 1u << (place * 0x9E3779B97F4A7C15u >> 59); }
+
   std::optional<uint64_t> place_;
   uint32_t address_ = 0;
   int64_t freeSince_ = 0;  // and others are to come first

@@ -90,9 +90,14 @@ bool IsKeptOutByLock(const File& file, int& triesLeft) {
 }
 constexpr int kTriesBesideLock = 1000;
 
-// Somebody else holds a lock that this one would run into. A question needs no right to the file.
-bool WouldCollide(int descriptor, struct flock range) {
-  return fcntl(descriptor, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
+// Where a lock begins that somebody else holds and this one would run into. A question needs no right to the file.
+std::optional<int64_t> FindCollision(int descriptor, struct flock range) {
+  const bool isThere = fcntl(descriptor, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
+  return isThere ? std::optional(range.l_start) : std::nullopt;
+}
+
+bool WouldCollide(int descriptor, const struct flock& range) {
+  return FindCollision(descriptor, range).has_value();
 }
 
 // Descriptors 0 to 2 belong to the terminal: data must never go there, nor a message into a data
@@ -538,6 +543,13 @@ bool File::IsLocked(const Region& region, LockKind kind) const {
   const short type = kind == LockKind::kShared ? F_RDLCK : F_WRLCK;
   return WouldCollide(descriptor_, RangeOf(region, type)) ||
          (HasOldGate(*this, region) && WouldCollide(descriptor_, OldGate(type)));
+}
+
+std::optional<uint64_t> File::FindLock(const Region& region, LockKind kind) const {
+  const struct flock range = RangeOf(region, kind == LockKind::kShared ? F_RDLCK : F_WRLCK);
+  const std::optional<int64_t> found = FindCollision(descriptor_, range);
+  if (!found) return std::nullopt;
+  return region.offset + static_cast<uint64_t>(std::max<int64_t>(*found - range.l_start, 0));
 }
 
 void File::Unlock(const Region& region) {

@@ -12,6 +12,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -128,6 +129,8 @@ class File {
 
   // Somebody else holds a lock that this one would run into. Nothing is taken.
   bool IsLocked(const Region& region, LockKind kind) const;
+  // Where such a lock begins: of several, any of them.
+  std::optional<uint64_t> FindLock(const Region& region, LockKind kind) const;
 
  private:
   bool TryPresence(Sharing sharing);

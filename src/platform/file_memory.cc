@@ -140,13 +140,17 @@ uint64_t FileMemory::Run() {
   return run;
 }
 
-void FileMemory::Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds) {
-  const timespec limit = {milliseconds / 1000, milliseconds % 1000 * 1000000L};
-  syscall(SYS_futex, &number, FUTEX_WAIT, known, &limit, nullptr, 0);
+void FileMemory::Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds,
+                       uint32_t who) {
+  timespec limit;  // a moment: so the system wants it where people come with something
+  clock_gettime(CLOCK_MONOTONIC, &limit);
+  const int64_t end = limit.tv_nsec / 1000000 + milliseconds;
+  limit = {limit.tv_sec + end / 1000, end % 1000 * 1000000};
+  syscall(SYS_futex, &number, FUTEX_WAIT_BITSET, known, &limit, nullptr, who);
 }
 
-void FileMemory::Wake(const std::atomic<uint32_t>& number) {
-  syscall(SYS_futex, &number, FUTEX_WAKE, INT_MAX, nullptr, nullptr, 0);
+bool FileMemory::Wake(const std::atomic<uint32_t>& number, uint32_t whom) {
+  return syscall(SYS_futex, &number, FUTEX_WAKE_BITSET, INT_MAX, nullptr, nullptr, whom) > 0;
 }
 
 void FileMemory::Copy(char* to, const char* from, size_t size) {

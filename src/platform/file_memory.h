@@ -33,10 +33,12 @@ class FileMemory {
   // Another number behind each start of the machine: what was written before has reached the disk, or not.
   static uint64_t Run();
 
-  // Processes wait there for each other: until the number is no longer the known one, somebody calls Wake, or the time is
-  // over.
-  static void Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds);
-  static void Wake(const std::atomic<uint32_t>& number);
+  // Processes wait there for each other: until the number is no longer the known one, somebody calls them, or the time is
+  // over. Each bit calls those who came with it.
+  static constexpr uint32_t kEverybody = ~uint32_t{0};
+  static void Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds,
+                    uint32_t who);
+  static bool Wake(const std::atomic<uint32_t>& number, uint32_t whom);  // false: nobody was there
 
   // Changes of such memory, one page after the other. While a full Btrfs lets one change it writes down all others, and
   // wants to be asked for them again: an instruction that changes two at once would never end.

@@ -6,8 +6,6 @@
 #include <thread>
 #include <utility>
 
-#include "platform/clock.h"
-
 namespace vlt {
 namespace {
 
@@ -58,7 +56,7 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
       file_ = file;
       if (IsHeld()) return;
       if (turn == Turn::kOnce) throw StaleRead{};
-      isLong = !lock_.IsNext() && !AwaitNews(news, kLook);
+      isLong = !lock_.IsNext() && !AwaitNews(news, kLook, LivePages::kEverybody);
     }
   } catch (...) {
     file_ = file;
@@ -67,8 +65,8 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
   use_ = Use::kStatement;
 }
 
-bool DiskStore::AwaitNews(uint32_t known, int milliseconds) {
-  if (live_) return live_->AwaitNews(known, milliseconds);
+bool DiskStore::AwaitNews(uint32_t known, int milliseconds, uint32_t who) {
+  if (live_) return live_->AwaitNews(known, milliseconds, who);
   std::this_thread::sleep_for(std::chrono::milliseconds(1));
   return false;
 }
@@ -172,7 +170,7 @@ void DiskStore::Join(Live live) {
   if (header.size() < kLeastHeader) Fail(kBlockCutOff);
   if (auto place = LivePages::FindPlace(*file_, EndIn(header))) {
     dataSize_ = place->dataSize;
-    live_ = LivePages::Join(*this, layout_, *place, kind);
+    live_ = LivePages::Join(*this, layout_, *place, kind, openSince_);
     // Somebody was killed at the end of a save: the data have everything.
     if (live_ && use_ != Use::kNobody && !live_->IsCurrent()) live_.reset();
   }

@@ -34,6 +34,7 @@
 #include "keyed/common/header_lock.h"
 #include "keyed/common/keyed_store.h"
 #include "keyed/common/live_pages.h"
+#include "platform/clock.h"
 
 namespace vlt {
 
@@ -59,9 +60,10 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void ForgetHeldRecord() override;
   bool MayHaveHeldRecords() const override { return !live_ || live_->HasHeldRecords(); }
   uint32_t News() const override { return live_ ? live_->News() : 0; }
-  bool AwaitNews(uint32_t known, int milliseconds) override;
-  void TellNews() override {
-    if (live_) live_->TellNews();
+  bool IsNewsAwaited() const override { return live_ && live_->IsNewsAwaited(); }
+  bool AwaitNews(uint32_t known, int milliseconds, uint32_t who) override;
+  void TellNews(uint32_t whom) override {
+    if (live_) live_->TellNews(whom);
   }
   bool Flush(File& file) override;
   void BeginTransaction(File& file) override;
@@ -240,6 +242,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
   std::unique_ptr<LivePages> live_;
+  int64_t openSince_ = Ticks();                   // or as if: it knows the pages of that time
   std::unique_ptr<LivePages::Elsewhere> leader_;  // of the transaction that was seen last
   struct {
     uint64_t transaction = 0;

@@ -87,7 +87,7 @@ void DiskStore::EndTransaction(bool isValid) {
   use_ = Use::kStatement;
   auto end = [&] {
     Unlock();
-    TellNews();
+    TellNews(LivePages::kEverybody);
     if (isAlone) use_ = Use::kAlone;
   };
   try {

@@ -67,8 +67,11 @@ class KeyedStore : public BlockStore {
 
   // See LivePages. Where there are none he looks each millisecond. False: no news.
   virtual uint32_t News() const { return 0; }
-  virtual bool AwaitNews(uint32_t /*known*/, int /*milliseconds*/) { return false; }
-  virtual void TellNews() {}
+  virtual bool IsNewsAwaited() const { return false; }
+  virtual bool AwaitNews(uint32_t /*known*/, int /*milliseconds*/, uint32_t /*who*/) {
+    return false;
+  }
+  virtual void TellNews(uint32_t /*whom*/) {}
 
   // Before the program waits. Writes what such a step holds back; and all changes would survive a power
   // cut afterwards, unless that was so a moment ago: then false, and it wants to be called again.

@@ -112,7 +112,7 @@ LivePages::LivePages(Data& data, Layout layout, Place place, FileMemory::Kind ki
 }
 
 std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place place,
-                                           FileMemory::Kind kind) {
+                                           FileMemory::Kind kind, int64_t& openSince) {
   std::unique_ptr<LivePages> pages(new LivePages(data, layout, place, kind));
   if (place.begin + pages->BankSize(0) > place.end) return nullptr;
   pages->MapBanks();
@@ -120,7 +120,11 @@ std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place plac
   pages->epoch_ = pages->head_->epoch;
   pages->newsOf_ = pages->head_->news >> 32;
   Looks();
-  return pages->IsIntact() ? std::move(pages) : nullptr;
+  const Head& head = *pages->head_;
+  const bool isOfThisRun = kind == FileMemory::kShared && head.madeIn == FileMemory::Run();
+  if (!pages->IsIntact(isOfThisRun && head.madeAt > openSince)) return nullptr;
+  if (isOfThisRun) openSince = std::min(openSince, head.madeAt.load());
+  return pages;
 }
 
 std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t dataEnd,
@@ -144,6 +148,8 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
   pages->MapBanks();
   Head& head = *pages->head_;
   head.maker = NewNumber();
+  head.madeIn = FileMemory::Run();
+  head.madeAt = Ticks();
   pages->newsOf_ = static_cast<uint32_t>(head.maker) | 1;
   head.news = uint64_t{pages->newsOf_} << 32;
   head.version = kVersion;
@@ -184,7 +190,7 @@ void LivePages::NoteHeader() {
     head_->header[at / kSector] = Sum(std::string_view(now).substr(at, kSector));
 }
 
-bool LivePages::IsIntact() {
+bool LivePages::IsIntact(bool isWhole) {
   const Head& head = *head_;
   if (std::string_view(head.magic, sizeof head.magic) != kMagic || epoch_ == 0) return false;
   if (head.version != kVersion) Fail(Error::FileType);
@@ -202,7 +208,7 @@ bool LivePages::IsIntact() {
       const int valid = ValidFrame(*slot.entry);
       if (valid < 0) continue;
       const Frame& frame = slot.entry->frames[valid];
-      const uint64_t own = SumOf(slot, valid);
+      const uint64_t own = isWhole ? frame.sum.load() : SumOf(slot, valid);
       if (frame.size > SizeOf(slot.entry->page) || frame.sum != own) return false;
       sum += own;
     }
@@ -536,25 +542,33 @@ bool LivePages::CountHeldRecords(int change) {
 
 // Without the lock the pages may be gone by now, and a record may stand in their place. So this is one step that happens
 // only where the number of these pages is.
-bool LivePages::StepNews(uint64_t& now) {
+bool LivePages::StepNews(uint64_t& now, uint32_t by) {
   if (newsOf_ == 0 || now >> 32 != newsOf_ || data_.FirstFile().ReadOnly()) return false;
-  const uint64_t next = uint64_t{newsOf_} << 32 | static_cast<uint32_t>(now + 1);
+  const uint64_t next = uint64_t{newsOf_} << 32 | static_cast<uint32_t>(now + by);
   if (!head_->news.compare_exchange_strong(now, next)) return false;
   now = next;
   return true;
 }
 
-bool LivePages::AwaitNews(uint32_t known, int milliseconds) {
+// The first one who waits looks once more: somebody may have given it back before he could see that one does.
+bool LivePages::AwaitNews(uint32_t known, int milliseconds, uint32_t who) {
   uint64_t now = head_->news;
-  if (now % 2 == 0) StepNews(now);
+  if (now % 2 == 0 && StepNews(now)) return false;
   const uint32_t number = static_cast<uint32_t>(now);
-  if (number / 2 == known) FileMemory::Await(NewsNumber(head_->news), number, milliseconds);
+  if (number / 2 == known) FileMemory::Await(NewsNumber(head_->news), number, milliseconds, who);
   return News() != known;
 }
 
-void LivePages::TellNews() {
+// When those who are called have something else to do, all others look.
+void LivePages::TellNews(uint32_t whom) {
   uint64_t now = head_->news;
-  if (now % 2 != 0 && StepNews(now)) FileMemory::Wake(NewsNumber(head_->news));
+  if (now % 2 == 0 || whom == 0) return;
+  if (whom != kEverybody) {
+    StepNews(now, 2);  // or somebody else has done it since
+    if (FileMemory::Wake(NewsNumber(head_->news), whom)) return;
+    now = head_->news;
+  }
+  if (now % 2 != 0 && StepNews(now)) FileMemory::Wake(NewsNumber(head_->news), kEverybody);
 }
 
 // --- Transactions over several files

@@ -79,8 +79,10 @@ class LivePages {
   static std::optional<Place> FindPlace(const File& file, uint64_t dataEnd);
 
   // Both take the header lock. Null when these pages don't count any more.
+  // Whoever has had the file open since before they were made need not add them up, which are hundreds of megabytes behind a
+  // long transaction: no power cut has torn them. A copy may have got them half, but that is another file.
   static std::unique_ptr<LivePages> Join(Data& data, Layout layout, Place place,
-                                         FileMemory::Kind kind);
+                                         FileMemory::Kind kind, int64_t& openSince);
   // New ones, for data that will grow up to there without need for others. Error: the disk is full, and
   // the file as it was. kOwn: nobody sees them before WriteOut.
   static std::unique_ptr<LivePages> Make(Data& data, Layout layout, uint64_t dataEnd,
@@ -161,9 +163,12 @@ class LivePages {
   // Who waits for a record, or for the whole file, sleeps until somebody tells that one is free. That may be a moment
   // before he sleeps: he has asked for the news first. One who is killed tells nothing.
   // None of these needs the header lock.
+  // Each bit of `who` and `whom` stands for some of them: the others sleep on.
+  static constexpr uint32_t kEverybody = FileMemory::kEverybody;
   uint32_t News() const { return static_cast<uint32_t>(head_->news) / 2; }
-  bool AwaitNews(uint32_t known, int milliseconds);  // false: there were none
-  void TellNews();
+  bool IsNewsAwaited() const { return head_->news % 2 != 0; }
+  bool AwaitNews(uint32_t known, int milliseconds, uint32_t who);  // false: there were none
+  void TellNews(uint32_t whom);
 
   // After a sync that failed the system takes for written what isn't, until it changes again. Needs the header lock.
   void ChangeAgain();
@@ -222,7 +227,9 @@ class LivePages {
     uint64_t header[kMostSectors];
     // The lower half is odd while somebody waits, and the upper one a number of these pages alone.
     std::atomic<uint64_t> news;
-    std::atomic<uint64_t> run;  // of the machine, in which the transaction was staged
+    std::atomic<uint64_t> run;     // of the machine, in which the transaction was staged
+    std::atomic<uint64_t> madeIn;  // likewise
+    std::atomic<int64_t> madeAt;   // Ticks
   };
   static Staged StagedIn(const Head& head);
   struct Frame {
@@ -260,8 +267,8 @@ class LivePages {
     return sees && seen_.commit > commits ? seen_.commit : commits;
   }
 
-  bool IsIntact();
-  bool StepNews(uint64_t& now);
+  bool IsIntact(bool isWhole);
+  bool StepNews(uint64_t& now, uint32_t by = 1);
   bool BeginsAsNoted();
   void NoteHeader();
 

@@ -36,7 +36,7 @@ struct Work {
 
 class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
  protected:
-  Work Run(const Model& start, unsigned first, unsigned last, bool rebuilds);
+  Work Run(TicksOfTest& ticks, const Model& start, unsigned first, unsigned last, bool rebuilds);
   Model Check(const Work& work, size_t events, const FileOnDisk& disk);
   void CutInTurn(const Work& work, size_t step, const std::function<void(const Model&)>& goOn);
 
@@ -47,13 +47,13 @@ constexpr unsigned kStatements = 150;
 constexpr int64_t kStatementTakes = 30;    // milliseconds: the file is saved behind some of them
 constexpr uint64_t kMostBytes = 16 << 20;  // whatever cuts leave behind the data
 
-Work PowerCutTest::Run(const Model& start, unsigned first, unsigned last, bool rebuilds) {
+Work PowerCutTest::Run(TicksOfTest& ticks, const Model& start, unsigned first, unsigned last,
+                       bool rebuilds) {
   Work work;
   work.before = ReadWholeFile("data");
   work.states = {start};
   std::vector<Model>& states = work.states;
   KeyedFiles files;
-  TicksOfTest ticks;
   DiskRecord record;
   MemoryOnDisk memory(record, {"data"});
   size_t safe = 0;
@@ -134,13 +134,14 @@ void PowerCutTest::CutInTurn(const Work& work, size_t step,
 
 TEST_P(PowerCutTest, LeavesTheFileWhole) {
   KeyedFiles().Create("data", DefinitionFor(GetParam().format, GetParam().anyLength));
-  const Work work = Run({}, 0, kStatements, true);
+  TicksOfTest ticks;  // which go on behind a cut
+  const Work work = Run(ticks, {}, 0, kStatements, true);
   int cuts = 0;
   CutInTurn(work, IsLongRun() ? 1 : work.events.size() / 20, [&](const Model& found) {
     if (++cuts % (IsLongRun() ? 100 : 4) != 0) return;
     // Work goes on with what is left, and the power goes again.
     const unsigned first = random_() % (kStatements - 10);
-    const Work more = Run(found, first, first + 10, false);
+    const Work more = Run(ticks, found, first, first + 10, false);
     CutInTurn(more, more.events.size() / 2, [](const Model&) {});
   });
 }
