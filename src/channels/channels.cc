@@ -48,10 +48,15 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
 
 // Whoever shows a terminal elsewhere may have to wait for that, and program code runs meanwhile: it opens and closes others.
 template <typename Action>
-void ForEachOpen(Interpreter& in, Action action) {
-  for (int number = 0; Channel* channel = ChannelFrom(in, number);) {
-    number = channel->number + 1;
-    Protected(in, [&] { action(*channel); });
+void ForEachOpen(Interpreter& in, Action action, bool (*isMeant)(const Channel&) = nullptr) {
+  const auto& open = StateOf(in).open;
+  for (int number = 0;;) {
+    auto at = PlaceOf(StateOf(in), number);
+    while (isMeant && at != open.end() && !isMeant(**at)) ++at;
+    if (at == open.end()) return;
+    Channel& channel = **at;
+    number = channel.number + 1;
+    Protected(in, [&] { action(channel); });
   }
 }
 
@@ -242,9 +247,10 @@ class Port : public ChannelPort {
   }
   void Flush() override { FlushChannels(in_); }
   void SaveFiles() override {
-    ForEachOpen(in_, [](Channel& channel) {
-      if (channel.SystemFile()) channel.Flush();
-    });
+    // Each answer at a port asks for this, and most channels of a service are connections.
+    ForEachOpen(
+        in_, [](Channel& channel) { channel.Flush(); },
+        [](const Channel& channel) { return bool(channel.SystemFile()); });
   }
   void ParameterChanged(char first, char second) override {
     const char name[] = {first, second};
