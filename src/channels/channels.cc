@@ -175,6 +175,7 @@ class Port : public ChannelPort {
   void KeepValues() override { StateOf(in_).deeds.KeepValues(in_); }
   void EndStatement() override { StateOf(in_).deeds.End(in_); }
   void TakeOverReads() override { StateOf(in_).deeds.TakeOver(in_); }
+  int SetWritten(int run) override { return StateOf(in_).deeds.SetWritten(run); }
 
   std::string AdviceOn(Error error) override { return AdviceOnChannel(in_, error); }
 
@@ -528,7 +529,8 @@ void CheckLongRead(Interpreter& in, size_t bytes) {
 }
 
 void BeforeMove(Interpreter& in, Channel& channel) {
-  StateOf(in).deeds.Moves(in, channel);
+  // A link to another machine has channels of its own, which no statement knows.
+  if (FindChannel(in, channel.number) == &channel) StateOf(in).deeds.Moves(in, channel);
 }
 
 Request& CurrentRequest(Interpreter& in) {

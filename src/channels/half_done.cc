@@ -10,6 +10,9 @@
 namespace vlt {
 namespace {
 
+// That come only once and are kept for the case that a function runs again: a server within one would keep all.
+constexpr size_t kMostRecords = 1000;
+
 Channel* LiveOne(Interpreter& in, int number, uint64_t serial) {
   Channel* channel = number == kDataLines ? &DataLines(in) : FindChannel(in, number);
   return channel && channel->serial == serial ? channel : nullptr;
@@ -21,14 +24,6 @@ Channel* ChannelOf(Interpreter& in, const Deed& deed) {
 
 void Lead(Interpreter& in, const Deed& deed, const WayBack& way) {
   if (way && ChannelOf(in, deed)) Protected(in, way);
-}
-
-// It was done the time before, and the statement has not come to it yet. A record comes on its own channel; a file that
-// is opened anew begins at its first one.
-bool IsToCome(const Interpreter& in, const Deed& deed, Deed::Kind kind) {
-  if (!deed.isEarlier || deed.isFound || deed.kind != kind || deed.step != in.step) return false;
-  const Channel* const channel = in.channelsState->request.channel;
-  return kind != Deed::kCame || (channel && channel->serial == deed.serial);
 }
 
 FileChanges ChangesOf(Interpreter& in, const std::string& path) {
@@ -49,16 +44,17 @@ void Deeds::CheckState([[maybe_unused]] Interpreter& in) const {
     assert(!deed->isFound || deed->isEarlier);
     assert(!deed->isEarlier || !deed->back);  // that way was gone before the statement began again
     // To where the channel stood first; a second way would lead less far.
-    assert(!deed->back || std::ranges::count_if(all_, [&](const DeedPtr& other) {
-                            return other->back && other->run == deed->run &&
-                                   other->serial == deed->serial;
-                          }) == 1);
+    [[maybe_unused]] const Channel* const channel = LiveOne(in, deed->request.number, deed->serial);
+    assert(!deed->back || !channel || channel->kind.comesOnce ||
+           std::ranges::count_if(all_, [&](const DeedPtr& other) {
+             return other->back && other->run == deed->run && other->serial == deed->serial;
+           }) == 1);
   }
 }
 
 void Deeds::Note(Interpreter& in, Channel& channel) {
   Secure(in, true);
-  if (HasWayBack(in, channel.serial)) return;  // to where it stood first
+  if (HasWayBack(in, channel)) return;
   channel.NotePlace();
   moved_ = &channel;
   step_ = in.step;
@@ -66,18 +62,18 @@ void Deeds::Note(Interpreter& in, Channel& channel) {
   isNamed_ = false;
   number_ = channel.number;
   serial_ = channel.serial;
-  record_ = {};
+  hasRead_ = false;
   // Where a function reads, no channel clause tells that the statement begins.
   if (!in.errors.functions.empty()) in.RequestBrief(kPendingAgain);
 }
 
-bool Deeds::HasWayBack(const Interpreter& in, uint64_t serial) const {
-  return std::ranges::any_of(all_, [&](const DeedPtr& deed) {
-    return deed->run == in.nestedRuns && deed->serial == serial && deed->back;
+bool Deeds::HasWayBack(const Interpreter& in, const Channel& channel) const {
+  return !channel.kind.comesOnce && std::ranges::any_of(all_, [&](const DeedPtr& deed) {
+    return deed->run == in.nestedRuns && deed->serial == channel.serial && deed->back;
   });
 }
 
-Deed& Deeds::AddMove(Interpreter& in, int number, uint64_t serial, WayBack back) {
+void Deeds::AddMove(Interpreter& in, int number, uint64_t serial, WayBack back) {
   auto deed = std::make_shared<Deed>();
   deed->step = in.step;
   deed->run = in.nestedRuns;
@@ -85,20 +81,13 @@ Deed& Deeds::AddMove(Interpreter& in, int number, uint64_t serial, WayBack back)
   deed->serial = serial;
   deed->back = std::move(back);
   in.Request(kPendingAgain);
-  return *all_.emplace_back(std::move(deed));
+  all_.push_back(std::move(deed));
 }
 
 void Deeds::MakeWayBack(Interpreter& in, bool anyway) {
   if (!IsNow(in)) return LeaveMoved(in);
   Channel& channel = *std::exchange(moved_, nullptr);
-  WayBack back = channel.ToNotedPlace(anyway);
-  // A device is asked for something new. What came from a file of another machine is lost if it isn't kept.
-  const bool comesOnce = !back && record_.data() && channel.kind.hasKeys;
-  if (!back && !comesOnce) return;
-  Deed& deed = AddMove(in, number_, serial_, std::move(back));
-  if (!comesOnce) return;
-  deed.kind = Deed::kCame;
-  deed.record = record_;
+  if (WayBack back = channel.ToNotedPlace(anyway)) AddMove(in, number_, serial_, std::move(back));
 }
 
 DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
@@ -135,43 +124,55 @@ DeedPtr Deeds::Add(Interpreter& in, Deed::Kind kind, std::string_view given,
 
 DeedPtr Deeds::FindEarlier(const Interpreter& in, Deed::Kind kind) const {
   for (const DeedPtr& deed : all_) {
-    if (!IsToCome(in, *deed, kind)) continue;
+    if (!deed->isEarlier || deed->isFound || deed->kind != kind || deed->step != in.step) continue;
     deed->isFound = true;
     return deed;
   }
   return nullptr;
 }
 
-bool Deeds::HasRecord(const Interpreter& in) const {
-  return std::ranges::any_of(all_,
-                             [&](const DeedPtr& deed) { return IsToCome(in, *deed, Deed::kCame); });
-}
-
 void Deeds::Drop(Interpreter& in, bool alsoEarlier) {
-  if (in.nestedRuns > 0)
-    for (const DeedPtr& deed : all_)
-      if (deed->run == in.nestedRuns && deed->back)
-        KeepForOuter(in, deed->request.number, deed->serial, deed->back);
+  KeepWaysForOuter(in);
   std::erase_if(all_, [&](const DeedPtr& deed) {
     return deed->run >= in.nestedRuns && (alsoEarlier || !deed->isEarlier);
   });
   CheckState(in);
 }
 
-bool Deeds::IsKept(int run, uint64_t serial) const {
-  return std::ranges::any_of(
+Deeds::Kept* Deeds::FindKept(int run, uint64_t serial) {
+  const auto found = std::ranges::find_if(
       kept_, [&](const Kept& kept) { return kept.run == run && kept.serial == serial; });
+  return found == kept_.end() ? nullptr : &*found;
+}
+
+// Null: nothing more is wanted of that one.
+Deeds::Kept* Deeds::ToKeep(Interpreter& in, int run, const Channel& channel) {
+  if (written_ >= run) return nullptr;
+  if (Kept* const kept = FindKept(run, channel.serial))
+    return channel.kind.comesOnce && !kept->back.empty() ? kept : nullptr;
+  std::erase_if(kept_, [&](const Kept& kept) { return !LiveOne(in, kept.number, kept.serial); });
+  return &kept_.emplace_back(Kept{run, channel.number, channel.serial, {}});
+}
+
+void Deeds::Kept::Add(WayBack way) {
+  if (way) back.push_back(std::move(way));
+  if (back.size() == kMostRecords) back = {};
+}
+
+void Deeds::KeepWaysForOuter(Interpreter& in) {
+  if (in.nestedRuns == 0) return;
+  for (const DeedPtr& deed : all_) {
+    if (deed->run != in.nestedRuns || !deed->back) continue;
+    const Channel* const channel = ChannelOf(in, *deed);
+    if (Kept* const kept = channel ? ToKeep(in, deed->run, *channel) : nullptr)
+      kept->Add(deed->back);
+  }
 }
 
 void Deeds::KeepForOuter(Interpreter& in) {
-  if (written_ >= run_ || IsKept(run_, serial_) || !LiveOne(in, number_, serial_)) return;
-  KeepForOuter(in, number_, serial_, isNamed_ ? WayBack() : moved_->ToNotedPlace(true));
-}
-
-void Deeds::KeepForOuter(Interpreter& in, int number, uint64_t serial, WayBack back) {
-  if (written_ >= in.nestedRuns || IsKept(in.nestedRuns, serial)) return;
-  std::erase_if(kept_, [&](const Kept& kept) { return !LiveOne(in, kept.number, kept.serial); });
-  kept_.push_back({in.nestedRuns, number, serial, std::move(back)});
+  Channel* const channel = LiveOne(in, number_, serial_);
+  Kept* const kept = channel ? ToKeep(in, run_, *channel) : nullptr;
+  if (kept && !isNamed_) kept->Add(channel->ToNotedPlace(true));
 }
 
 void Deeds::BeginInner(Interpreter& in) {
@@ -186,28 +187,37 @@ void Deeds::Writes(Interpreter& in) {
 
 void Deeds::TakeOver(Interpreter& in) {
   const int run = in.nestedRuns + 1;
-  const auto isNew = [&](uint64_t serial) { return written_ < run && !HasWayBack(in, serial); };
+  const auto isNew = [&](const Channel* channel) {
+    return channel && written_ < run && !HasWayBack(in, *channel);
+  };
   // Mostly it has read a single record, and the channel stands there still.
   if (moved_ && run_ == run) {
-    if (isNamed_ || IsKept(run, serial_) || !isNew(serial_) || !LiveOne(in, number_, serial_)) {
+    if (FindKept(run, serial_)) {
+      KeepForOuter(in);
+      moved_ = nullptr;
+    } else if (isNamed_ || !isNew(LiveOne(in, number_, serial_))) {
       moved_ = nullptr;
     } else {
       step_ = in.step;
       run_ = in.nestedRuns;
-      record_ = {};
       in.RequestBrief(kPendingAgain);
     }
   }
   if (kept_.empty()) return;
   for (Kept& kept : kept_) {
-    if (kept.run != run || !kept.back || !isNew(kept.serial)) continue;
+    const Channel* const channel = LiveOne(in, kept.number, kept.serial);
+    if (kept.run != run || kept.back.empty() || !isNew(channel)) continue;
     // That of the statement which has failed there leads less far.
-    std::erase_if(all_, [&](const DeedPtr& deed) {
-      return deed->run == run && deed->kind == Deed::kMove && deed->serial == kept.serial;
+    if (!channel->kind.comesOnce)
+      std::erase_if(all_, [&](const DeedPtr& deed) {
+        return deed->run == run && deed->kind == Deed::kMove && deed->serial == kept.serial;
+      });
+    AddMove(in, kept.number, kept.serial, [ways = std::move(kept.back)] {
+      for (const WayBack& way : ways | std::views::reverse) way();
     });
-    AddMove(in, kept.number, kept.serial, std::move(kept.back));
   }
   std::erase_if(kept_, [&](const Kept& kept) { return kept.run >= run; });
+  std::ranges::stable_sort(all_, {}, [](const DeedPtr& deed) { return deed->run; });
 }
 
 DeedList Deeds::Take(Interpreter& in) {
@@ -215,6 +225,7 @@ DeedList Deeds::Take(Interpreter& in) {
   Secure(in, CurrentRequest(in).by == RecordBy::kOrder);
   NotePrinted(in);
   if (all_.empty()) return {};
+  KeepWaysForOuter(in);  // the function may deal with the error, and go on elsewhere
   const auto own = std::ranges::stable_partition(
       all_, [&](const DeedPtr& deed) { return deed->run < in.nestedRuns; });
   DeedList taken(std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
@@ -233,7 +244,7 @@ void Deeds::PutBack(Interpreter& in, const DeedList& taken) {
 void Deeds::TakeUp(Interpreter& in, const DeedList& before, const Step* was, const Step* now) {
   for (const DeedPtr& deed : before | std::views::reverse) Lead(in, *deed, deed->back);
   for (const DeedPtr& deed : before) {
-    // Another line that has come in its place begins anew. Only the record that it was at is the same.
+    // Another line that has come in its place begins anew.
     const bool isOfStatement =
         deed->kind == Deed::kDone || deed->kind == Deed::kWorkedOut || deed->kind == Deed::kSent;
     if (deed->kind == Deed::kMove || (isOfStatement && was != now)) continue;
@@ -275,22 +286,23 @@ void Deeds::NotePrinted(Interpreter& in) {
   std::erase_if(all_, [&](const DeedPtr& deed) {  // of the time before
     return deed->kind == Deed::kPrinted && deed->step == in.step;
   });
+  Deed& deed = AddFor(in, Deed::kPrinted, {.channel = channel, .number = channel->number});
+  deed.changes.writes = channel->texts;
+  deed.moves = MovesUpToHere(in);
+}
+
+DeedList Deeds::MovesUpToHere(const Interpreter& in) const {
   DeedList moves;
   for (const DeedPtr& deed : all_)
     if (deed->kind == Deed::kMove && deed->run == in.nestedRuns && deed->forward)
       moves.push_back(deed);
-  Deed& deed = AddFor(in, Deed::kPrinted, {.channel = channel, .number = channel->number});
-  deed.changes.writes = channel->texts;
-  deed.moves = std::move(moves);
+  return moves;
 }
 
 void Deeds::EndItem(Interpreter& in) {
   Secure(in, true);
   for (const DeedPtr& deed : all_) {
-    if (deed->run != in.nestedRuns) continue;
-    // What stands there has used this record: the next item gets another one.
-    if (deed->kind == Deed::kCame) deed->isOver = !deed->isEarlier || deed->isFound;
-    if (deed->kind != Deed::kMove) continue;
+    if (deed->kind != Deed::kMove || deed->run != in.nestedRuns) continue;
     Channel* const channel = ChannelOf(in, *deed);
     if (!channel) continue;
     channel->NotePlace();
@@ -298,16 +310,13 @@ void Deeds::EndItem(Interpreter& in) {
   }
 }
 
-void Deeds::GoBehindItems(Interpreter& in, const Deed& printed) {
-  std::erase_if(all_, [&](const DeedPtr& deed) {
-    return deed->kind == Deed::kCame && deed->isOver && deed->run == in.nestedRuns;
-  });
-  for (const DeedPtr& deed : printed.moves) {
+void Deeds::GoBehind(Interpreter& in, const Deed& done) {
+  for (const DeedPtr& deed : done.moves) {
     Lead(in, *deed, deed->forward);
     deed->run = in.nestedRuns;
     all_.push_back(deed);
   }
-  if (!printed.moves.empty()) in.Request(kPendingAgain);
+  if (!done.moves.empty()) in.Request(kPendingAgain);
 }
 
 void KeepTexts(Request& request, std::vector<std::string>& texts) {
@@ -323,7 +332,11 @@ void Deeds::KeepValues(Interpreter& in) {
   const bool isOpen = request.statement == Token::Open;
   if (request.step != in.step || !in.errors.functions.empty() || !request.behind) return;
   if (!isOpen && (!request.channel || request.channel->number == 0)) return;
+  // What they were worked out from is dealt with. That of printed items is noted with them.
+  const bool prints = in.errors.attempt.at.channel != 0;
+  if (!prints) EndItem(in);
   Deed& deed = AddFor(in, Deed::kWorkedOut, request);
+  if (!prints) deed.moves = MovesUpToHere(in);
   deed.branch = in.errors.branch;
   Request& kept = deed.request;
   if (kept.workedOut) deed.workedOut = *std::exchange(kept.workedOut, &deed.workedOut);
@@ -338,6 +351,7 @@ DeedPtr Deeds::FindInterrupted(Interpreter& in) {
   if (!before) return nullptr;
   if ((in.errors.branch = before->branch)) in.errors.clauses = nullptr;
   in.errors.attempt.ranCode = true;
+  GoBehind(in, *before);
   return before;
 }
 

@@ -19,6 +19,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "channels/trigger.h"
@@ -35,7 +36,6 @@ struct Deed {
   enum Kind : uint8_t {
     kMove,      // none: the channel only goes back
     kSupplied,  // the record came from the label PRE_READ
-    kCame,      // the record came from a channel that doesn't go back
     kWritten,
     kDone,  // removed, emptied, locked or unlocked: of that statement only the label behind it is left
     kPrinted,
@@ -58,14 +58,14 @@ struct Deed {
   WayBack forward;  // takes it to where the work left it
 
   std::string given;    // what the statement was to write
-  std::string record;   // what the label PRE_WRITE has made of it, or the record that came
+  std::string record;   // what the label PRE_WRITE has made of it, or PRE_READ has given
   FileChanges changes;  // when the statement failed: has the program changed more since?
   bool isOver = false;  // the label behind the work has run, and had no objection
 
   bool isEarlier = false;  // the statement runs again, and this was done the time before
   bool isFound = false;    // and now it has come to this work again
 
-  DeedList moves;  // only of kPrinted: how its items have moved channels
+  DeedList moves;  // only of kPrinted and kWorkedOut: how items and values have moved channels
 
   // Only of kWorkedOut: what else the request points to.
   std::vector<std::string> texts;
@@ -79,24 +79,26 @@ class Deeds {
  public:
   // The statement reads its channel clause, or NEXT RECORD goes on to another record.
   void Begin(Interpreter& in) {
-    LeaveMoved(in);
     if (!all_.empty()) [[unlikely]]
       Drop(in, false);
+    LeaveMoved(in);
   }
   // Before the running statement moves a channel.
   void Moves(Interpreter& in, Channel& channel) {
-    if (moved_ == &channel && IsNow(in)) return;
+    if (moved_ == &channel && IsNow(in) && !hasRead_) return;
     Note(in, channel);
   }
   // To a record that it names, wherever the channel stood.
   void MovesToNamed(Interpreter& in, Channel& channel) {
     Moves(in, channel);
-    isNamed_ = true;
+    isNamed_ = !channel.kind.comesOnce;
   }
-  // It has given this record, which stays there until something else is done on it.
-  void Came(Interpreter& in, Channel& channel, std::string_view record) {
-    Moves(in, channel);  // much may have happened while it waited
-    record_ = record;
+  // Behind a record that comes only once the next one has a way back of its own.
+  void HasRead(const Channel& channel) { hasRead_ = channel.kind.comesOnce; }
+  // When it runs again, it gets something else: an end that was told, an answer to INPUT. Only a function around it begins
+  // with the same.
+  void HasUsed(Interpreter& in, const Channel& channel) {
+    if (channel.kind.comesOnce) LeaveMoved(in);
   }
   // Something else may move it now; not `anyway`: it matters only if the statement has moved it already.
   void Secure(Interpreter& in, bool anyway) {
@@ -109,24 +111,22 @@ class Deeds {
     return all_.empty() ? nullptr : FindEarlier(in, kind);
   }
 
-  // The next record in order is one that was kept.
-  bool HasRecord(const Interpreter& in) const;
-
   void End(Interpreter& in) {  // of the statement, or of a part
-    LeaveMoved(in);
     Drop(in, true);
+    LeaveMoved(in);
   }
 
   // Something runs within the statement.
   void BeginInner(Interpreter& in);
   void Writes(Interpreter& in);
+  int SetWritten(int run) { return std::exchange(written_, run); }
   // It has given the statement a value.
   void TakeOver(Interpreter& in);
 
   // An item is printed. What stands there may be taken back, and then channels go back to where the first one began;
   // else the next one begins here.
   void EndItem(Interpreter& in);
-  void GoBehindItems(Interpreter& in, const Deed& printed);
+  void GoBehind(Interpreter& in, const Deed& done);
 
   // It has failed.
   void NotePrinted(Interpreter& in);
@@ -151,10 +151,11 @@ class Deeds {
   DeedPtr FindInterrupted(Interpreter& in);
   void Note(Interpreter& in, Channel& channel);
   void MakeWayBack(Interpreter& in, bool anyway);
-  // In the running statement.
-  bool HasWayBack(const Interpreter& in, uint64_t serial) const;
+  // In the running statement, to where it stood first: a second one would lead less far. But what comes only once has a
+  // way back for each record.
+  bool HasWayBack(const Interpreter& in, const Channel& channel) const;
   Deed& AddFor(Interpreter& in, Deed::Kind kind, const Request& request);
-  Deed& AddMove(Interpreter& in, int number, uint64_t serial, WayBack back);
+  void AddMove(Interpreter& in, int number, uint64_t serial, WayBack back);
   DeedPtr FindEarlier(const Interpreter& in, Deed::Kind kind) const;
   void Drop(Interpreter& in, bool alsoEarlier);
   void LeaveMoved(Interpreter& in) {
@@ -163,17 +164,16 @@ class Deeds {
   }
   // What is true whenever a statement ends, fails or begins again: for debug builds.
   void CheckState(Interpreter& in) const;
+  DeedList MovesUpToHere(const Interpreter& in) const;
   void KeepForOuter(Interpreter& in);
-  void KeepForOuter(Interpreter& in, int number, uint64_t serial, WayBack back);
-  bool IsKept(int run, uint64_t serial) const;
+  void KeepWaysForOuter(Interpreter& in);
 
   Channel* moved_ = nullptr;  // by this statement, and nothing else has happened since
   const Step* step_ = nullptr;
   int run_ = 0;
-  bool isNamed_ = false;
+  bool isNamed_ = false, hasRead_ = false;
   int number_ = 0;  // of that channel
   uint64_t serial_ = 0;
-  std::string_view record_;
   std::vector<DeedPtr> all_;
 
   // Where the channels stood that an inner run has moved by statements which are over. No way back: it has gone to a
@@ -182,8 +182,11 @@ class Deeds {
     int run = 0;
     int number = 0;
     uint64_t serial = 0;
-    WayBack back;
+    std::vector<WayBack> back;  // more than one: see HasWayBack
+    void Add(WayBack way);
   };
+  Kept* FindKept(int run, uint64_t serial);
+  Kept* ToKeep(Interpreter& in, int run, const Channel& channel);
   std::vector<Kept> kept_;
   int written_ = 0;  // the innermost run that has written something
 };

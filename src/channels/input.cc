@@ -139,8 +139,8 @@ class InputWalk {
     Channel& channel = LiveChannel(in_, request_);
     ++channel.texts;
     channel.EndText(request_);  // what is asked for must be seen
-    StateOf(in_).deeds.Moves(in_, channel);
     Answer answer = WaitForRecord(channel, request_, text);
+    StateOf(in_).deeds.HasUsed(in_, channel);
     if (answer != Answer::kDone) {
       EndAt(in_, answer);
       return false;

@@ -163,7 +163,7 @@ bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
   const DeedPtr before = StateOf(in).deeds.Earlier(in, Deed::kPrinted);
   if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)
     return false;
-  StateOf(in).deeds.GoBehindItems(in, *before);
+  StateOf(in).deeds.GoBehind(in, *before);
   return true;
 }
 

@@ -17,8 +17,12 @@ Channel& LiveChannel(Interpreter& in, const Request& request) {
 }
 
 Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record) {
+  Deeds& deeds = StateOf(channel.in).deeds;
+  deeds.Moves(channel.in, channel);  // also when a label has run since the statement began
   Waiting waiting(channel);
-  return channel.Read(request, record);
+  const Answer answer = channel.Read(request, record);
+  deeds.HasRead(channel);
+  return answer;
 }
 
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record) {
@@ -44,13 +48,9 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   }
   ++StateOf(in).counters.reads;
   Answer answer{};
-  if (const DeedPtr before = inOrder ? deeds.Earlier(in, Deed::kCame) : nullptr) {
-    record = in.scratch.Copy(before->record);
-  } else {
-    WorkOnChannel(in, [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
-    if (answer == Answer::kDone) deeds.Came(in, *request.channel, record);
-  }
+  WorkOnChannel(in, [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
   Channel& now = *request.channel;  // the read may have made another kind of it
+  if (answer != Answer::kDone) deeds.HasUsed(in, now);
   if (extract && answer == Answer::kDone)
     NoteHold(now);
   else

@@ -67,7 +67,7 @@ Request RequestFor(Selection& s, Channel& channel) {
 
 Answer ReadNext(Selection& s, std::string_view& record) {
   Request& r = CurrentRequest(s.in);
-  if (!s.isOnItsWay && s.begin && !StateOf(s.in).deeds.HasRecord(s.in)) {
+  if (!s.isOnItsWay && s.begin) {
     r.by = RecordBy::kKey;
     r.key = *s.begin;
     r.isBegin = true;

@@ -46,20 +46,17 @@ class InnerRun {
 };
 
 // Code that is no part of the running statement runs in its midst: an event's method, or what another machine asks for.
-// Whether that has to wait, and for how long, counts for it alone.
+// Whether that has to wait, and for how long, counts for it alone, and so does what it writes.
 class AttemptAside {
  public:
-  explicit AttemptAside(Interpreter& in)
-      : in_(in), attempt_(std::exchange(in.errors.attempt, {})) {}
-  ~AttemptAside() {
-    in_.errors.attempt = attempt_;
-    if (attempt_.IsKept()) in_.Request(kPendingAgain);
-  }
+  explicit AttemptAside(Interpreter& in);
+  ~AttemptAside();
   AttemptAside(const AttemptAside&) = delete;
 
  private:
   Interpreter& in_;
   const Attempt attempt_;
+  const int written_;
 };
 
 // What a program can ask about its last statements: ERR, CTL, LFO, MATCH_LENGTH and the like. Events, triggers and delete

@@ -60,6 +60,8 @@ class ChannelPort {
   virtual void EndStatement() {}
   // What has run inside the statement has given it a value, and is a part of it.
   virtual void TakeOverReads() {}
+  // The innermost run that has written something, of those that give the statement a value. Gives the one before.
+  virtual int SetWritten(int /*run*/) { return 0; }
 
   // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
   // options.

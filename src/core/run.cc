@@ -186,6 +186,17 @@ InnerRun::~InnerRun() {
   if (kMovesValues) MoveValues(in_);
 }
 
+AttemptAside::AttemptAside(Interpreter& in)
+    : in_(in),
+      attempt_(std::exchange(in.errors.attempt, {})),
+      written_(in.channels->SetWritten(0)) {}
+
+AttemptAside::~AttemptAside() {
+  in_.channels->SetWritten(written_);
+  in_.errors.attempt = attempt_;
+  if (attempt_.IsKept()) in_.Request(kPendingAgain);
+}
+
 LastStatements::LastStatements(Interpreter& in)
     : in_(in),
       error_(in.errors),

@@ -18,6 +18,7 @@
 #include <cstring>
 
 #include "base/text.h"
+#include "channels/comes_once.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
 
@@ -147,12 +148,30 @@ class UserLibraryChannel : public Channel {
   }
 
   Answer Read(const Request& request, std::string_view& record) override {
+    const bool inOrder = request.by == RecordBy::kOrder;
+    if (inOrder && given_.HasNext()) {
+      last_ = given_.Next();
+      record = last_;
+      return Answer::kDone;
+    }
     const bool extract = request.statement == Token::Extract;
     Block block = Prepare(request, extract ? Operation::kExtract : Operation::kRead);
     block.length = bufferSize;
     Answer answer = Call(block);
-    if (answer == Answer::kDone) record = Checked(buffer_.data(), block.length, buffer_.size());
+    if (answer != Answer::kDone) return answer;
+    record = Checked(buffer_.data(), block.length, buffer_.size());
+    if (inOrder) {
+      given_.NewCame();
+      last_ = record;
+    } else {
+      given_.Forget([](const std::string&) { return true; });  // the next one comes behind this one
+    }
     return answer;
+  }
+
+  void NotePlace() override { given_.NotePlace(); }
+  WayBack ToNotedPlace(bool) override {
+    return given_.ToNotedPlace(given_.HasCome() ? std::optional(last_) : std::nullopt);
   }
 
   Answer Write(const Request& request, std::string_view record) override {
@@ -266,6 +285,8 @@ class UserLibraryChannel : public Channel {
   int32_t handle_ = 0;
   int32_t usualLength_ = 0;
   std::string buffer_, key_;
+  ComesOnce<std::string> given_;
+  std::string last_;  // of these
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
@@ -278,6 +299,7 @@ constinit const ChannelKind kUserLibraryKind = {.names = {"[dll:"},
                                                 .open = Open,
                                                 .code = {0, 0, 'l'},
                                                 .hasKeys = true,
+                                                .comesOnce = true,
                                                 .countsRecords = true,
                                                 .takesRecordSize = true,
                                                 .unlocksAnyTime = true};

@@ -308,7 +308,50 @@ Answer TcpChannel::Read(const Request& request, std::string_view& record) {
       if (!channel.closed && !channel.ready_.IsEmpty()) channel.TellOfInput();
     }
   } reading{*this};
-  return ReadNext(request, record);
+  if (given_.HasNext()) return GiveAgain(record);
+  const Answer answer = ReadNext(request, record);
+  given_.NewCame();
+  last_ = {answer, record};
+  return answer;
+}
+
+void TcpChannel::NotePlace() {
+  given_.NotePlace();
+  noted_ = {current_, lastRead_, arrivals_};
+}
+
+WayBack TcpChannel::ToNotedPlace(bool anyway) {
+  const bool hasTurned = current_ != noted_.current || lastRead_ != noted_.lastRead;
+  if (!anyway && !hasTurned && !given_.HasCome()) return {};
+  std::optional<Given> given;
+  if (given_.HasCome())
+    given = {
+        last_.first, std::string(last_.second), {current_, lastRead_, arrivals_}, CurrentAddress()};
+  return [this, place = noted_, back = given_.ToNotedPlace(std::move(given))] {
+    back();
+    // Whoever has lost his client may have found another one since.
+    if (IsStill(place.current, place.arrivals)) TurnTo(place);
+  };
+}
+
+Answer TcpChannel::GiveAgain(std::string_view& record) {
+  Given given = given_.Next();
+  TurnTo(given.place);
+  lastAddress_ = std::move(given.address);
+  record = record_ = std::move(given.record);
+  last_ = {given.answer, record};
+  return given.answer;
+}
+
+void TcpChannel::TurnTo(const Place& place) {
+  const auto isStill = [&](int socket) { return IsStill(socket, place.arrivals); };
+  current_ = isStill(place.current) ? place.current : -1;
+  lastRead_ = isStill(place.lastRead) || !Peer(place.lastRead) ? place.lastRead : -1;
+}
+
+bool TcpChannel::IsStill(int socket, int64_t arrivals) const {
+  const TcpPeer* peer = Peer(socket);
+  return peer && peer->order <= arrivals;
 }
 
 // No key and no time limit can end it.
@@ -335,7 +378,12 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
     // a whole wait takes three.
     if (ready_.IsEmpty() && Now() < nextLook_)
       watched_->Serve(WaitsForPeers(request) ? kMoment : 0);
-    if (ready_.IsEmpty() && !AwaitInput(request, end)) return Answer::kDone;
+    if (ready_.IsEmpty()) {
+      const bool isThere = AwaitInput(request, end);
+      if (closed) Refuse(Error::Channel);
+      BeforeMove(in, *this);  // anew, if an event has run
+      if (!isThere) return Answer::kDone;
+    }
     if (ready_.IsEmpty()) continue;
     TcpPeer& peer = *peers_.at(ready_.Take());
     peer.isReady = false;
@@ -458,6 +506,8 @@ void TcpChannel::Send(std::string_view text) {
   const std::shared_ptr<TcpPeer> peer = found->second;
   if (peer->isShaking) RaiseError(in, Error::Busy, "Client not securely connected yet.");
   if (peer->isWritten) GiveUpWaiting(in);  // in the midst of another text
+  // He has a new question, and so gives a new answer.
+  given_.Forget([&](const Given& given) { return given.place.lastRead == socket; });
   struct Writing {
     bool& mark;
     explicit Writing(bool& m) : mark(m) { mark = true; }
@@ -603,6 +653,7 @@ constinit const ChannelKind kTcpKind = {
     .fact = [](Channel& channel,
                std::string_view name) { return static_cast<TcpChannel&>(channel).Fact(name); },
     .hasKeys = true,
+    .comesOnce = true,
     .takesNegativeSize = true,
     .takesTimeLimit = true,
     .isDevice = true,

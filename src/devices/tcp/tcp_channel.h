@@ -6,6 +6,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "channels/comes_once.h"
 #include "channels/text_channel.h"
 #include "devices/tcp/outbox.h"
 #include "devices/tcp/ready_peers.h"
@@ -28,6 +29,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   Answer Remove(const Request& request) override;
   Answer MoveToKey(const Request& request) override;
   Answer MoveToIndex(const Request& request) override;
+  void NotePlace() override;
+  WayBack ToNotedPlace(bool anyway) override;
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
   Answer Index(const Request& request, vlt::Number& index) override;
   void Purge(const Request&) override {}
@@ -47,6 +50,21 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void Listen();
   void TakeOver(int socket, int hundredths);
   void SecureAndAdopt(TcpPeer peer, int hundredths);
+
+  // To whom it has turned, and whose record it has given. `arrivals`: who comes later may get their numbers.
+  struct Place {
+    int current = -1, lastRead = -1;
+    int64_t arrivals = 0;
+  };
+  struct Given {
+    Answer answer;
+    std::string record;
+    Place place;  // behind it
+    std::string address;
+  };
+  Answer GiveAgain(std::string_view& record);
+  void TurnTo(const Place& place);
+  bool IsStill(int socket, int64_t arrivals) const;
 
   Answer ReadNext(const Request& request, std::string_view& record);
   bool AwaitInput(const Request& request, int64_t end);
@@ -88,6 +106,9 @@ class TcpChannel : public TextChannel, private SocketOwner {
   std::unordered_map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
   int64_t arrivals_ = 0;
   int current_ = -1, lastRead_ = -1;
+  Place noted_;
+  ComesOnce<Given> given_;
+  std::pair<Answer, std::string_view> last_;  // of these
   ReadyPeers ready_;
   bool expectsMore_ = false;            // at any moment
   int unwatched_ = -1;                  // a socket that may hold more than its watcher has told

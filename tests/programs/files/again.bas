@@ -51,6 +51,7 @@ READ (1)A$; PRINT A$; CLOSE (1); WRITE (2,IND=2)"3"; CLOSE (2) ! => 3
 DEF CLASS "Reader"
 METHOD Next$() NEXTS
 METHOD Plain$() PLAIN
+METHOD Tick() TICK FOR EVENT "Timeout"
 END_DEF
 H=NEW("Reader")
 FOR WAY=1 TO 8
@@ -96,6 +97,11 @@ L$=""; READ (1,KEY="1")A$
 FOR I=1 TO 3; %BAD=I=2; L$=L$+H'Plain$()+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 234
 L$=""; READ (1,KEY="1")A$
 FOR I=1 TO 2; %BAD=I=2; L$=L$+FNBOOK$(1)+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 24
+! So with a record at which a line of it has failed, and whatever an event writes meanwhile.
+L$=""; READ (1,KEY="1")A$
+FOR I=1 TO 2; %BAD=I=2; L$=L$+FNNEXT$(1)+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 35
+DEF OBJECT S,"*system"; ON EVENT FROM S PROCESS H; READ (1,KEY="1")A$; ENABLE EVENT TIME_OF_DAY=.02
+%BAD=1; L$=FNSLOW$(1)+MID("x",V[%BAD]+1,0); DISABLE EVENT TIME_OF_DAY; PRINT L$ ! => 2
 CLOSE (1); CLOSE (2)
 
 ! What was written, removed or locked when the trigger program refuses is done: only its label runs again.
@@ -148,6 +154,7 @@ IF HOW=3 THEN TRANSACTION RESTORE; TRANSACTION BEGIN
 RETRY
 NEXTS: DIM V[0]; READ (1)A$,V[%BAD]; RETURN A$
 PLAIN: READ (1)A$; RETURN A$
+TICK: WRITE (2)"1"; RETURN
 DEF FNTWO$(X)
 READ (1)A$
 READ (1)A$; RETURN KEC(1)
@@ -157,6 +164,13 @@ READ (1,SIZ=1)A$; RETURN A$
 END_DEF
 DEF FNBOOK$(X)
 READ (1)A$; WRITE (2)A$; RETURN A$
+END_DEF
+DEF FNNEXT$(X)
+READ (1,ERR=OTHER)A$,V[1]
+OTHER: READ (1)A$; RETURN A$
+END_DEF
+DEF FNSLOW$(X)
+READ (1)A$; WAIT .05; RETURN A$
 END_DEF
 DEF FNR$(X)
 READ (1)A$,V[%BAD]; RETURN A$

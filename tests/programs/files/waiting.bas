@@ -36,6 +36,11 @@ NEXT WAY
 ! =>  6: 3again 104 0 3
 ! =>  7: 3again 105 0 4
 PRINT RECORDS ! =>  1
+! What it has read for them is dealt with.
+SERIAL "lines"; OPEN LOCK (4)"lines"; FOR I=1 TO 3; WRITE (4)STR(I); NEXT I; CLOSE (4); OPEN (4)"lines"
+OPEN (5)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(5); A$=A$(11); OPEN (6)"[tcp]127.0.0.1;"+A$(1,POS(";"=A$)-1)
+READ RECORD (5)A$; WRITE RECORD (6)"abc"; GOSUB HELD; SHELL "(sleep .3; kill -INT $PPID) &"
+WRITE (1,KEY="C1",RETRY=9)FNREADS$(1); READ (1,KEY="C1")A$; PRINT A$,FNREADS$(1),ASKED ! => 1a2b 5
 
 ! It ends: also when each of two wants what the other one holds.
 GOSUB HELD
@@ -62,6 +67,9 @@ TICK: READ (1,ERR=*PROCEED)B$
 %TAKEN=MAX(%TAKEN,ERR); %TEXT$="changed"
 RETURN
 ASKED: ASKED++; FIRST$=KEF(2); RETURN
+DEF FNREADS$(X)
+READ (4)A$; READ RECORD (5,SIZ=1)B$; RETURN A$+B$
+END_DEF
 DEF FNONE(X)
 EXTRACT (2,KEY="no")N; WRITE (2,KEY="no")N+1; RETURN N
 END_DEF

@@ -26,5 +26,29 @@ TEST(UserLibrary, IsAskedForEveryOperation) {
   EXPECT_EQ(program.Number("M"), 46);
 }
 
+// A statement that fails and runs again gets the same records, though the library gives each only once.
+TEST(UserLibrary, GivesTheSameRecordsAgain) {
+  BasicProgram program;
+  FindVariable(program.in, Kind::Text, "LIBRARY").text = BuiltPath("tests/libuser_library.so");
+  ASSERT_EQ(program.Run(R"basic(
+OPEN (1)"[dll:"+LIBRARY$+";Numbers]"; DIM V[0]; SETERR AGAIN
+BAD=1; A$=FNTWO$+READ_RECORD(1)+STR(V[BAD])
+BAD=1; READ (1)N,V[BAD]
+BAD=1; SELECT M FROM 1 WHERE V[BAD]+1
+EXIT_TO DONE
+NEXT RECORD
+AGAIN: BAD=0; RETRY
+DEF FNTWO$
+LOCAL X$,Y$; READ (1)X$; READ (1)Y$
+RETURN X$+Y$
+END_DEF
+DONE: BAD=0
+)basic"),
+            -1);
+  EXPECT_EQ(program.Text("A"), "1230");
+  EXPECT_EQ(program.Number("N"), 4);
+  EXPECT_EQ(program.Number("M"), 5);
+}
+
 }  // namespace
 }  // namespace vlt

@@ -38,6 +38,14 @@ extern "C" int32_t EndIt() {
   return end ? end() : -1;
 }
 
+// Gives the numbers 1, 2, ... in turn, each once.
+extern "C" int32_t Numbers(Block* block) {
+  static int last = 0;
+  if (block->operation == 1) block->length = 100;
+  if (block->operation == 3) block->length = std::snprintf(block->data, 100, "%d", ++last);
+  return -1;
+}
+
 extern "C" int32_t Entry(Block* block) {
   switch (block->operation) {
     case -1:
