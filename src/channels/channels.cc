@@ -154,6 +154,7 @@ class Port : public ChannelPort {
     in_.Request(kPendingAgain);
     FlushChannels(in_);
     const Waiting waiting(channel);
+    waitsAt_ = {channel.serial, in_.nestedRuns};
     const int pause = channel.kind.isDistant ? kDistantLook : kLook;
     in_.host->Wait(WaitForTurn(channel, pause * 10) ? 0 : pause);
     if (TakeSignals(in_)) WaitForTurn(channel, 0);
@@ -173,7 +174,10 @@ class Port : public ChannelPort {
   }
   void DeedsAreOf(const Step* was, const Step* now) override { StateOf(in_).deeds.AreOf(was, now); }
   void KeepValues() override { StateOf(in_).deeds.KeepValues(in_); }
-  void EndStatement() override { StateOf(in_).deeds.End(in_); }
+  void EndStatement() override {
+    StateOf(in_).deeds.End(in_);
+    LeaveQueue();
+  }
   void TakeOverReads() override { StateOf(in_).deeds.TakeOver(in_); }
   int SetWritten(int run) override { return StateOf(in_).deeds.SetWritten(run); }
 
@@ -317,6 +321,14 @@ class Port : public ChannelPort {
   }
 
  private:
+  // The statement may have ended without another look at the record: others would wait for this program.
+  void LeaveQueue() {
+    if (!waitsAt_.channel || waitsAt_.run != in_.nestedRuns) return;
+    const uint64_t serial = std::exchange(waitsAt_, {}).channel;
+    const auto& open = StateOf(in_).open;
+    const auto found = std::ranges::find(open, serial, [](const auto& one) { return one->serial; });
+    if (found != open.end()) WaitForTurn(**found, 0);
+  }
   bool WaitForTurn(Channel& channel, int milliseconds) {
     const auto& wait = StateOf(in_).waitForTurn;
     return wait && wait(channel, milliseconds);
@@ -324,6 +336,10 @@ class Port : public ChannelPort {
 
   Interpreter& in_;
   int64_t nextFlush_ = 0;
+  struct {
+    uint64_t channel = 0;  // its serial number
+    int run = 0;
+  } waitsAt_;  // where the running statement waits for something busy
 };
 
 // Until a host brings one: it takes everything and shows nothing.

@@ -1,5 +1,6 @@
 #include "keyed/keyed_file.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vlt {
@@ -52,11 +53,21 @@ void KeyedFile::ReleaseRecord() {
   holdsRecord_ = false;
   if (!isAlone_) {
     file_.Unlock({heldAddress_});
-    if (Store().IsNewsAwaited()) Store().TellNews(RecordQueue::Next(file_, heldAddress_));
+    CallNext(heldAddress_);
     *shared_->givenBack = heldAddress_;
   }
   if (isHeldNoted_) Store().ForgetHeldRecord();
   isHeldNoted_ = false;
+}
+
+void KeyedFile::CallNext(uint32_t address) {
+  if (Store().IsNewsAwaited()) Store().TellNews(RecordQueue::Next(file_, address));
+}
+
+// Whoever was called and leaves the record to others, as one who only reads or gives up, calls the next one.
+void KeyedFile::StopWaiting() {
+  const std::optional<uint32_t> address = queue_.Leave(file_);
+  if (address && !(holdsRecord_ && heldAddress_ == *address)) CallNext(*address);
 }
 
 KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
@@ -64,14 +75,16 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
     return lock == Lock::kTakeAnother ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
   ReleaseRecord();
   const KeyedAnswer answer = TryToLock(address, lock);
-  if (answer == KeyedAnswer::kBusy) queue_.Join(file_, address);
+  if (answer != KeyedAnswer::kBusy || queue_.IsInFor(address)) return answer;
+  StopWaiting();
+  queue_.Join(file_, address);
   return answer;
 }
 
 bool KeyedFile::AwaitTurn(int milliseconds) {
   const uint32_t news = Store().News();
   if (queue_.IsTurn(file_, news)) return true;
-  Store().AwaitNews(news, milliseconds, queue_.Sign());
+  Store().AwaitNews(news, std::min(milliseconds, queue_.Patience()), queue_.Sign());
   return false;
 }
 
@@ -322,7 +335,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;
-  queue_.Leave(file_);  // also when the record has gone
+  StopWaiting();  // also when the record has gone
   standing_.isBeyondEnd = false;
   if (answer != KeyedAnswer::kDone || !Takes(lock)) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {

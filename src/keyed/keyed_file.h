@@ -208,7 +208,7 @@ class KeyedFile {
   // A record was busy, and the channel waits until it has come to it, to another one, or finds that there is none.
   bool IsWaiting() const { return queue_.IsIn(); }
   bool AwaitTurn(int milliseconds);  // false: not yet
-  void StopWaiting() { queue_.Leave(file_); }
+  void StopWaiting();
 
   // --- The file as a whole (keyed_maintenance.cc)
 
@@ -355,6 +355,7 @@ class KeyedFile {
   bool LoadIfRecord(uint32_t address);
   KeyedAnswer Locate(const RecordChoice& choice, Located& at);
   KeyedAnswer Fetch(const RecordChoice& choice, Lock lock, std::string_view& data);
+  void CallNext(uint32_t address);
   KeyedAnswer LockRecord(uint32_t address, Lock lock);
   KeyedAnswer TryToLock(uint32_t address, Lock lock);
   template <typename Step>

@@ -34,7 +34,7 @@ KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
     throw;
   }
   if (answer == KeyedAnswer::kBusy) return answer;
-  queue_.Leave(file_);
+  StopWaiting();
   if (!keepLock) ReleaseRecord();
   return answer;
 }

@@ -1,9 +1,10 @@
 #include "keyed/record_queue.h"
 
+#include <climits>
 #include <utility>
 
+#include "keyed/common/live_pages.h"
 #include "platform/clock.h"
-#include "platform/file_memory.h"
 
 namespace vlt {
 namespace {
@@ -38,8 +39,6 @@ bool HasEarlier(const File& file, uint32_t address, uint64_t moment) {
 }  // namespace
 
 void RecordQueue::Join(File& file, uint32_t address) {
-  if (IsInFor(address)) return;
-  Leave(file);
   const uint64_t now = static_cast<uint64_t>(Ticks());
   uint64_t place = FrontOf(address) + now % kRound;
   while (!file.TryLock({place, 1, true}, LockKind::kExclusive)) ++place;
@@ -48,14 +47,15 @@ void RecordQueue::Join(File& file, uint32_t address) {
   freeSince_ = 0;
 }
 
-void RecordQueue::Leave(File& file) noexcept {
-  if (!place_) return;
+std::optional<uint32_t> RecordQueue::Leave(File& file) noexcept {
+  if (!place_) return std::nullopt;
   try {
     file.Unlock({*place_, 1, true});
   } catch (const ValueError&) {
     // The system has taken the file away, and the lock with it.
   }
   place_.reset();
+  return address_;
 }
 
 bool RecordQueue::IsTurn(const File& file, uint32_t news) {
@@ -65,6 +65,17 @@ bool RecordQueue::IsTurn(const File& file, uint32_t news) {
   if (!HasEarlier(file, address_, *place_ - FrontOf(address_))) return true;
   if (!freeSince_) freeSince_ = Ticks();
   return Ticks() - freeSince_ >= kMoment;
+}
+
+int RecordQueue::Patience() const {
+  return freeSince_ ? static_cast<int>(freeSince_ + kMoment - Ticks()) : INT_MAX;
+}
+
+// One bit is left to those who wait for the whole file.
+uint32_t RecordQueue::SignOf(uint64_t place) {
+  constexpr uint32_t kSigns = 31;
+  static_assert(LivePages::kFileIsFree == 1u << kSigns);
+  return 1u << ((place * 0x9E3779B97F4A7C15u >> 32) % kSigns);
 }
 
 uint32_t RecordQueue::Next(const File& file, uint32_t address) {
@@ -79,7 +90,7 @@ uint32_t RecordQueue::Next(const File& file, uint32_t address) {
   const uint64_t begin = FrontOf(0);
   return file.IsLocked({begin, FrontOf(~uint32_t{0}) - begin, true}, LockKind::kExclusive)
              ? 0
-             : FileMemory::kEverybody;
+             : LivePages::kEverybody;
 }
 
 // Handing a record over takes longer than most that is done with it: whoever has it goes on as long as nobody has waited

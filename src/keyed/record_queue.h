@@ -14,13 +14,14 @@ namespace vlt {
 
 class RecordQueue {
  public:
-  // Whoever is in it keeps his place.
   void Join(File& file, uint32_t address);
-  void Leave(File& file) noexcept;
+  std::optional<uint32_t> Leave(File& file) noexcept;  // whose record he has waited for
   bool IsIn() const { return place_.has_value(); }
   bool IsInFor(uint32_t address) const { return place_ && address == address_; }
   // Whether it is worth to look at the record again. Other news (KeyedStore::News) say that somebody has had it since.
   bool IsTurn(const File& file, uint32_t news);
+  // For so many milliseconds it is not, unless he is called.
+  int Patience() const;
 
   // Who waits sleeps until he is called by his sign. Others may have the same.
   uint32_t Sign() const { return SignOf(*place_); }
@@ -29,7 +30,7 @@ class RecordQueue {
   static bool IsLongAwaited(const File& file, uint32_t address);
 
  private:
-  static uint32_t SignOf(uint64_t place) { return 1u << (place * 0x9E3779B97F4A7C15u >> 59); }
+  static uint32_t SignOf(uint64_t place);
 
   std::optional<uint64_t> place_;
   uint32_t address_ = 0;

@@ -216,6 +216,9 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
     if (failed != Error::Busy || SignalWaits() || !call.in.errors.attempt.MayWait(limit)) break;
     call.in.host->Wait(kLook);
   }
+  // The client may never ask again, and others would wait for him.
+  const auto& waitForTurn = StateOf(call.in).waitForTurn;
+  if (failed == Error::Busy && request.channel && waitForTurn) waitForTurn(*request.channel, 0);
   locksReads = before;
   const int status = failed                        ? static_cast<int>(*failed)
                      : answer == Answer::kEnd      ? static_cast<int>(Error::EndOfFile)

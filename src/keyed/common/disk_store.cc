@@ -56,7 +56,7 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
       file_ = file;
       if (IsHeld()) return;
       if (turn == Turn::kOnce) throw StaleRead{};
-      isLong = !lock_.IsNext() && !AwaitNews(news, kLook, LivePages::kEverybody);
+      isLong = !lock_.IsNext() && !AwaitNews(news, kLook, LivePages::kFileIsFree);
     }
   } catch (...) {
     file_ = file;

@@ -87,7 +87,7 @@ void DiskStore::EndTransaction(bool isValid) {
   use_ = Use::kStatement;
   auto end = [&] {
     Unlock();
-    TellNews(LivePages::kEverybody);
+    TellNews(LivePages::kFileIsFree);
     if (isAlone) use_ = Use::kAlone;
   };
   try {

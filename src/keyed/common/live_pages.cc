@@ -554,6 +554,8 @@ bool LivePages::StepNews(uint64_t& now, uint32_t by) {
 bool LivePages::AwaitNews(uint32_t known, int milliseconds, uint32_t who) {
   uint64_t now = head_->news;
   if (now % 2 == 0 && StepNews(now)) return false;
+  constexpr int kLook = 20;  // nobody calls one who may not write here, and cannot say that he waits
+  if (now % 2 == 0) milliseconds = std::min(milliseconds, kLook);
   const uint32_t number = static_cast<uint32_t>(now);
   if (number / 2 == known) FileMemory::Await(NewsNumber(head_->news), number, milliseconds, who);
   return News() != known;
@@ -565,7 +567,7 @@ void LivePages::TellNews(uint32_t whom) {
   if (now % 2 == 0 || whom == 0) return;
   if (whom != kEverybody) {
     StepNews(now, 2);  // or somebody else has done it since
-    if (FileMemory::Wake(NewsNumber(head_->news), whom)) return;
+    if (FileMemory::Wake(NewsNumber(head_->news), whom) || whom == kFileIsFree) return;
     now = head_->news;
   }
   if (now % 2 != 0 && StepNews(now)) FileMemory::Wake(NewsNumber(head_->news), kEverybody);

@@ -165,6 +165,7 @@ class LivePages {
   // None of these needs the header lock.
   // Each bit of `who` and `whom` stands for some of them: the others sleep on.
   static constexpr uint32_t kEverybody = FileMemory::kEverybody;
+  static constexpr uint32_t kFileIsFree = 1u << 31;  // the whole file: who waits for a record sleeps on
   uint32_t News() const { return static_cast<uint32_t>(head_->news) / 2; }
   bool IsNewsAwaited() const { return head_->news % 2 != 0; }
   bool AwaitNews(uint32_t known, int milliseconds, uint32_t who);  // false: there were none

@@ -6,6 +6,7 @@
 
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
+#include "platform/clock.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
 
@@ -45,6 +46,40 @@ TEST_F(RecordQueueTest, NobodyWaitsForARecordThatHasGone) {
   EXPECT_EQ(seller_->Remove({.key = "1"}), KeyedAnswer::kDone);
   EXPECT_EQ(other_->Extract({.key = "1"}, data), KeyedAnswer::kMissing);
   EXPECT_FALSE(other_->IsWaiting());
+}
+
+// Each of them was the only one who has been called.
+TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
+  other_->StopWaiting();
+  const auto start = [](auto statement) {
+    return std::make_unique<OtherProcess>([=] {
+      KeyedFiles files;
+      auto file = files.Open(File::Open("F"));
+      while (statement(*file) == KeyedAnswer::kBusy) file->AwaitTurn(60'000);
+    });
+  };
+  const auto read = [](KeyedFile& file) {
+    std::string_view data;
+    return file.Read({.key = "1"}, data);
+  };
+  const auto write = [](KeyedFile& file) { return file.Write({.key = "1"}, "more"); };
+  const auto remove = [](KeyedFile& file) { return file.Remove({.key = "1"}); };
+  const auto giveUp = [](KeyedFile& file) {
+    std::string_view data;
+    if (file.Extract({.key = "1"}, data) == KeyedAnswer::kBusy) file.AwaitTurn(60'000);
+    file.StopWaiting();
+    return KeyedAnswer::kMissing;
+  };
+  std::vector<std::unique_ptr<OtherProcess>> others;
+  const auto wait = [&](auto statement) {
+    others.push_back(start(statement));
+    usleep(50'000);
+  };
+  wait(read), wait(write), wait(giveUp), wait(read), wait(remove), wait(read), wait(read);
+  const int64_t since = Ticks();
+  seller_->ReleaseRecord();
+  for (auto& other : others) other->End();
+  EXPECT_LT(Ticks() - since, 20'000);
 }
 
 // Whoever books at full speed would else have the next record before anybody sees that the file is free.
