@@ -73,7 +73,8 @@ class TreeCheck {
     return order ? order > 0 : a > b;
   }
 
-  // The entry above a block has a key that none below it exceeds.
+  // Every entry that leads to a leaf has a key that none in there exceeds. Inner entries may exceed each other: what falls
+  // between two blocks goes to the second one, and splits there leave lower entries behind a higher one.
   void Walk(uint32_t number, uint32_t depth, std::string_view above) {
     if (depth >= KeyPath::kDeepest) return survey_.Fault(name_ + " is too deep");
     if (!survey_.Reach(number, BlockKind::kKeys, name_)) return;
@@ -88,11 +89,11 @@ class TreeCheck {
     for (std::string_view rest = entries; !rest.empty(); rest.remove_prefix(size)) {
       std::string_view key = rest.substr(4, keySize_);
       int32_t pointer = ReadBig<int32_t>(rest.data());
-      if (!above.empty() && IsAbove(key, above))
-        survey_.Fault(block + " has a key above its own entry");
+      const bool isAbove = !above.empty() && IsAbove(key, above);
       if (pointer > 0) {
-        Walk(static_cast<uint32_t>(pointer), depth + 1, key);
+        Walk(static_cast<uint32_t>(pointer), depth + 1, isAbove ? above : key);
       } else {
+        if (isAbove) survey_.Fault(block + " has a key above its own entry");
         CheckLeafKey(key, depth, block);
       }
     }

@@ -96,6 +96,34 @@ TEST_P(DamageTest, GivesErrors) {
   }
 }
 
+// As programs do that book much side by side, and later take it away.
+TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
+  KeyedFiles files;
+  files.Create("data", GetParam().Define(100, 10));
+  auto file = files.Open(File::Open("data"));
+  ASSERT_TRUE(file->TryTakeAlone());
+  std::mt19937 random(1);
+  std::vector<int> sizes(12);
+  const auto key = [](size_t range, int n) {
+    return std::string(1, static_cast<char>('a' + range)) + std::to_string(10000 + n);
+  };
+  for (int i = 0; i < 300; ++i) {
+    const size_t range = random() % sizes.size();
+    const int size = std::exchange(sizes[range], 0);
+    for (int n = 0; n < size; ++n)
+      ASSERT_EQ(file->Remove({.key = key(range, n)}), KeyedAnswer::kDone);
+    if (size > 0) continue;
+    sizes[range] = static_cast<int>(random() % 2 ? 1 + random() % 20 : random() % 3000);
+    for (int n = 0; n < sizes[range]; ++n)
+      ASSERT_EQ(file->Write({.key = key(range, n)}, "x", {.wanted = WriteOptions::kNew}),
+                KeyedAnswer::kDone);
+    if (i % 10 != 0) continue;
+    file->Share();
+    EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
+    ASSERT_TRUE(file->TryTakeAlone());
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Layouts, DamageTest, kAllLayouts, NameOf);
 
 }  // namespace
