@@ -10,9 +10,6 @@
 namespace vlt {
 namespace {
 
-// That come only once and are kept for the case that a function runs again: a server within one would keep all.
-constexpr size_t kMostRecords = 1000;
-
 Channel* LiveOne(Interpreter& in, int number, uint64_t serial) {
   Channel* channel = number == kDataLines ? &DataLines(in) : FindChannel(in, number);
   return channel && channel->serial == serial ? channel : nullptr;

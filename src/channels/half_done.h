@@ -75,6 +75,9 @@ struct Deed {
 };
 using DeedPtr = std::shared_ptr<Deed>;
 
+// That come only once and are kept for the case that their reader runs again: a server within a function would keep all.
+constexpr size_t kMostRecords = 1000;
+
 class Deeds {
  public:
   // The statement reads its channel clause, or NEXT RECORD goes on to another record.
@@ -141,6 +144,7 @@ class Deeds {
   DeedPtr Interrupted(Interpreter& in) { return all_.empty() ? nullptr : FindInterrupted(in); }
   bool GoesOn(Interpreter& in, Request& request);  // which is filled
   bool IsEmpty() const { return all_.empty(); }
+  bool AreMany() const { return all_.size() >= kMostRecords; }
   void Replace(const Channel& old, Channel& now);  // while it is read
   void Forget(const Channel& channel) {            // it is closed, or belongs to somebody else
     if (moved_ == &channel) moved_ = nullptr;

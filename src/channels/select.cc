@@ -47,6 +47,7 @@ struct Selection final : SelectionLoop {
   int key = -1;
   std::optional<std::string> begin, end;
   bool isOnItsWay = false;  // a record has been dealt with
+  bool hasBegun = false;    // SELECT is over
   std::string record;       // the one read last
 };
 
@@ -98,6 +99,14 @@ std::string KeyInHand(Interpreter& in) {
 
 namespace {
 
+// The records before are dealt with: a statement that runs again goes on behind them. But a SELECT that has named the
+// first one begins there again, and then its functions do so, too.
+void BeginRecord(const Selection& s) {
+  Deeds& deeds = StateOf(s.in).deeds;
+  const bool goesOn = s.hasBegun || (s.isOnItsWay && !s.begin && !s.file);
+  if (goesOn || deeds.AreMany()) deeds.Begin(s.in);
+}
+
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
 // end. `before`: the statement was interrupted while it waited for the record.
 bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
@@ -107,7 +116,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
   for (;; s.isOnItsWay = true) {
     Channel* channel = FindChannel(in, s.number);
     if (!channel) return false;
-    StateOf(in).deeds.Begin(in);  // the records before are dealt with
+    BeginRecord(s);
     RequestGuard guard(in);
     CurrentRequest(in) = RequestFor(s, *channel);
     CurrentRequest(in).isLabelOver = std::exchange(isLabelOver, false);
@@ -287,6 +296,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   const bool hasBegun = Fetch(loop, before);
   beginning.isOver = true;
   if (hasBegun) {
+    s.hasBegun = true;
     PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
     in.level->selections.push_back(loop);
     return;

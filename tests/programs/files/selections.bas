@@ -17,7 +17,12 @@ IF A=3 THEN CONTINUE
 L$=L$+STR(A)
 NEXT RECORD
 PRINT L$ ! => 1245
-CLOSE (1)
+! SELECT begins with its first record again, and its functions begin with theirs.
+OPEN (2)"f"; SETERR AGAIN; BAD=3
+SELECT A FROM 1 BEGIN MID("001",FNNEXT) WHERE FNNEXT*FNX(A)=5
+PRINT A; BREAK ! =>  4
+NEXT RECORD
+CLOSE (1),(2); SETERR 0
 ! A file that the loop has opened is closed with it, also when an error has kept it from beginning.
 BAD=1; SELECT A FROM "f" WHERE FNX(A),ERR=FAILED
 PRINT "not here"
@@ -35,4 +40,7 @@ SKIPS: SETERR SKIPS; GOTO ON
 DEF FNX(LOCAL N)
 IF N=BAD THEN X=1/0
 RETURN 1
+END_DEF
+DEF FNNEXT
+LOCAL N; READ (2)N; RETURN N
 END_DEF
