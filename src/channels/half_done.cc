@@ -36,7 +36,8 @@ FileChanges ChangesOf(Interpreter& in, const std::string& path) {
 }  // namespace
 
 void Deeds::CheckState([[maybe_unused]] Interpreter& in) const {
-  assert(!moved_ || LiveOne(in, number_, serial_) == moved_);  // who closes a channel tells it here
+  // Who closes a channel tells it here. Of DATA lines only those of the running program are at hand.
+  assert(!moved_ || number_ == kDataLines || LiveOne(in, number_, serial_) == moved_);
   for ([[maybe_unused]] const DeedPtr& deed : all_) {
     assert(!deed->isFound || deed->isEarlier);
     assert(!deed->isEarlier || !deed->back);  // that way was gone before the statement began again
@@ -146,14 +147,18 @@ Deeds::Kept* Deeds::FindKept(int run, uint64_t serial) {
 Deeds::Kept* Deeds::ToKeep(Interpreter& in, int run, const Channel& channel) {
   if (written_ >= run) return nullptr;
   if (Kept* const kept = FindKept(run, channel.serial))
-    return channel.kind.comesOnce && !kept->back.empty() ? kept : nullptr;
+    return channel.kind.comesOnce && kept->back ? kept : nullptr;
   std::erase_if(kept_, [&](const Kept& kept) { return !LiveOne(in, kept.number, kept.serial); });
-  return &kept_.emplace_back(Kept{run, channel.number, channel.serial, {}});
+  return &kept_.emplace_back(Kept{run, channel.number, channel.serial, nullptr});
 }
 
 void Deeds::Kept::Add(WayBack way) {
-  if (way) back.push_back(std::move(way));
-  if (back.size() == kMostRecords) back = {};
+  if (!way) return;
+  if (back)
+    back = [before = std::move(back), last = std::move(way)] { last(), before(); };
+  else
+    back = std::move(way);
+  if (++ways == kMostRecords) back = nullptr;
 }
 
 void Deeds::KeepWaysForOuter(Interpreter& in) {
@@ -203,18 +208,17 @@ void Deeds::TakeOver(Interpreter& in) {
   if (kept_.empty()) return;
   for (Kept& kept : kept_) {
     const Channel* const channel = LiveOne(in, kept.number, kept.serial);
-    if (kept.run != run || kept.back.empty() || !isNew(channel)) continue;
+    if (kept.run != run || !kept.back || !isNew(channel)) continue;
     // That of the statement which has failed there leads less far.
     if (!channel->kind.comesOnce)
       std::erase_if(all_, [&](const DeedPtr& deed) {
         return deed->run == run && deed->kind == Deed::kMove && deed->serial == kept.serial;
       });
-    AddMove(in, kept.number, kept.serial, [ways = std::move(kept.back)] {
-      for (const WayBack& way : ways | std::views::reverse) way();
-    });
+    AddMove(in, kept.number, kept.serial, std::move(kept.back));
   }
   std::erase_if(kept_, [&](const Kept& kept) { return kept.run >= run; });
-  std::ranges::stable_sort(all_, {}, [](const DeedPtr& deed) { return deed->run; });
+  const auto runOf = [](const DeedPtr& deed) { return deed->run; };
+  if (!std::ranges::is_sorted(all_, {}, runOf)) std::ranges::stable_sort(all_, {}, runOf);
 }
 
 DeedList Deeds::Take(Interpreter& in) {

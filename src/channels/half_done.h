@@ -186,7 +186,8 @@ class Deeds {
     int run = 0;
     int number = 0;
     uint64_t serial = 0;
-    std::vector<WayBack> back;  // more than one: see HasWayBack
+    WayBack back;
+    size_t ways = 0;  // that it consists of: see HasWayBack
     void Add(WayBack way);
   };
   Kept* FindKept(int run, uint64_t serial);
