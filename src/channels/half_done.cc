@@ -333,6 +333,7 @@ void Deeds::KeepValues(Interpreter& in) {
   const bool isOpen = request.statement == Token::Open;
   if (request.step != in.step || !in.errors.functions.empty() || !request.behind) return;
   if (!isOpen && (!request.channel || request.channel->number == 0)) return;
+  KeepIncrements(in);
   // What they were worked out from is dealt with. That of printed items is noted with them.
   const bool prints = in.errors.attempt.at.channel != 0;
   if (!prints) EndItem(in);

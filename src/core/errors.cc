@@ -78,6 +78,7 @@ void RememberForRetry(Interpreter& in) {
 }
 
 [[noreturn]] void RunOnceMore(Interpreter& in) {
+  in.errors.increments.clear();
   BeginAgain(in, in.step, TakeHalfDone(in));
   ResumeAt(in, in.step);
 }
@@ -156,10 +157,10 @@ void GoToHandler(Interpreter& in, bool isFinal) {
 // not lead back to the statement.
 void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
   if (in.errors.traps > 0) throw TrappedError{error};
-  in.errors.increments.clear();
 
   if (in.tracing.errors) LogError(in, static_cast<int>(error));
   RunAgain(in, error);
+  in.errors.increments.clear();
   SetNumber(in, error);
   const int number = static_cast<int>(error);
 

@@ -48,6 +48,7 @@ bool EndStatement(Interpreter& in, const Step* next) {
   Attempt& attempt = in.errors.attempt;
   if (next && std::exchange(attempt.next, nullptr) == next)
     return attempt.IsWaiting() && !IsInterrupted(in);
+  EndParts(in);  // also ++ in values from before an interruption counts now
   attempt = {};
   in.channels->EndStatement();
   in.pending &= ~kPendingAgain;

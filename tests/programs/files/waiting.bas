@@ -36,11 +36,11 @@ NEXT WAY
 ! =>  6: 3again 104 0 3
 ! =>  7: 3again 105 0 4
 PRINT RECORDS ! =>  1
-! What it has read for them is dealt with.
+! What it has read for them is dealt with, and each ++ counts.
 SERIAL "lines"; OPEN LOCK (4)"lines"; FOR I=1 TO 3; WRITE (4)STR(I); NEXT I; CLOSE (4); OPEN (4)"lines"
 OPEN (5)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(5); A$=A$(11); OPEN (6)"[tcp]127.0.0.1;"+A$(1,POS(";"=A$)-1)
 READ RECORD (5)A$; WRITE RECORD (6)"abc"; GOSUB HELD; SHELL "(sleep .3; kill -INT $PPID) &"
-WRITE (1,KEY="C1",RETRY=9)FNREADS$(1); READ (1,KEY="C1")A$; PRINT A$,FNREADS$(1),ASKED ! => 1a2b 5
+WRITE (1,KEY="C1",RETRY=9)FNREADS$(1),COUNT++; READ (1,KEY="C1")A$; PRINT A$,FNREADS$(1),ASKED,COUNT ! => 1a2b 5 1
 
 ! It ends: also when each of two wants what the other one holds.
 GOSUB HELD
