@@ -191,7 +191,8 @@ bool Session::LoadLibrary() {
     in_.lexicon = std::make_shared<Lexicon>(
         ReadLanguageFile(folder + "/_lextbl.", words.empty() ? language : words));
   } catch (const ValueError&) {
-    Complain({"The library folder is missing or damaged: " + folder});
+    Complain({"The library folder is missing or damaged: " +
+              (folder.empty() ? "there is none beside " + in_.start.interpreter : folder)});
     return false;
   }
   in_.fileNames.libraryFolder = folder;

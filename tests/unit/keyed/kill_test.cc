@@ -23,12 +23,12 @@ struct Case {
   bool sharesMemory = true;
 };
 
-class KillTest : public testing::TestWithParam<Case> {};
+class KillTest : public ScratchFolder, public testing::WithParamInterface<Case> {};
 
 TEST_P(KillTest, LosesNothingAndTearsNothing) {
   const Case& c = GetParam();
   constexpr unsigned kStatements = 200;
-  std::string name = std::string("killed_") + c.name;
+  const std::string name = "data";
   KeyedFiles files;
   int step = IsLongRun() ? 1 : 67;  // with no relation to the number of writes of a statement
   for (int kill = 1, status = -1; status != 0; kill += step) {
