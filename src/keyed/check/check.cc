@@ -54,9 +54,11 @@ class TreeCheck {
  public:
   TreeCheck(OpenKeyedFile& file, int key, Survey& survey)
       : store_(*file.store),
+        tree_(file.trees[static_cast<size_t>(key)]),
+        hasRecords_(file.definition.recordSize > 0),
         survey_(survey),
         name_("key " + std::to_string(key)),
-        keySize_(file.trees[static_cast<size_t>(key)].KeyLength() + 1) {
+        keySize_(tree_.KeyLength() + 1) {
     uint32_t root = store_.Root(key);
     if (root) Walk(root, 0, {});
     if (root && !endsInHighKey_) survey_.Fault(name_ + " doesn't end in its high key");
@@ -107,9 +109,21 @@ class TreeCheck {
     if (!endsInHighKey_) ++entries_;
     if (leafDepth_ == 0) leafDepth_ = depth + 1;
     if (leafDepth_ != depth + 1) survey_.Fault(block + " is not as deep as the other leaves");
+    if (!hasRecords_ && !endsInHighKey_ && !IsFound(key))
+      survey_.Fault(block + " has a key that is not found");
+  }
+
+  // For keys that have no records: all others are looked for with these (RecordCheck).
+  bool IsFound(std::string_view key) const {
+    KeyValue value;
+    key.copy(value.bytes, key.size());
+    KeyPath path;
+    return tree_.Find(value, path);
   }
 
   KeyedStore& store_;
+  const KeyTree& tree_;
+  bool hasRecords_;
   Survey& survey_;
   std::string name_;
   uint32_t keySize_;  // with its length byte

@@ -124,6 +124,40 @@ TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
   }
 }
 
+// In a file that has nothing but keys no record tells which of them should be there.
+TEST_P(DamageTest, IsSeenWhereKeysAreNotFound) {
+  constexpr int kFirst = 1000, kEnd = 1400;
+  KeyedDefinition d = GetParam().Define(20, 0);
+  d.blockSizeKb = 1;
+  KeyedFiles().Create("data", d);
+  {
+    KeyedFiles files;
+    auto file = files.Open(File::Open("data"));
+    for (int i = kFirst; i < kEnd; ++i) file->Write({.key = std::to_string(i)}, "");
+  }
+  const std::string whole = ReadWholeFile("data");
+  int damages = 0;
+  for (int i = kFirst; i < kEnd; ++i) {
+    const std::string key = std::to_string(i);
+    const size_t first = whole.find(key), second = whole.find(key, first + 1);
+    if (second == whole.npos) continue;  // it leads to no leaf
+    if (key[2] == '9') continue;         // it would become another one that may be there
+    for (const size_t at : {first, second}) {
+      std::string damaged = whole;
+      ++damaged[at + 2];
+      WriteWholeFile("data", damaged);
+      ++damages;
+      if (!CheckKeyedFile("data").faults.empty()) continue;
+      KeyedFiles files;
+      auto file = files.Open(File::Open("data"));
+      std::string_view data;
+      for (int n = kFirst; n < kEnd; ++n)
+        ASSERT_EQ(file->Read({.key = std::to_string(n)}, data), KeyedAnswer::kDone) << n;
+    }
+  }
+  EXPECT_GT(damages, 10);
+}
+
 INSTANTIATE_TEST_SUITE_P(Layouts, DamageTest, kAllLayouts, NameOf);
 
 }  // namespace
