@@ -83,15 +83,14 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
 
 bool KeyedFile::AwaitTurn(int milliseconds) {
   const uint32_t news = Store().News();
-  if (queue_.IsTurn(file_, news)) return true;
+  if (queue_.IsTurn(file_)) return true;
   Store().AwaitNews(news, std::min(milliseconds, queue_.Patience()), queue_.Sign());
   return false;
 }
 
 KeyedAnswer KeyedFile::TryToLock(uint32_t address, Lock lock) {
   if (lock == Lock::kNone) return KeyedAnswer::kDone;
-  if (Takes(lock) && queue_.IsInFor(address) && !queue_.IsTurn(file_, Store().News()))
-    return KeyedAnswer::kBusy;
+  if (Takes(lock) && queue_.IsInFor(address) && !queue_.IsTurn(file_)) return KeyedAnswer::kBusy;
   // Who has just given it back lets others pass once. They may have been stopped, and not come at all.
   if (Takes(lock) && !isAlone_ && !queue_.IsIn() && address == *shared_->givenBack &&
       RecordQueue::IsLongAwaited(file_, address)) {

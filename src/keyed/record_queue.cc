@@ -31,9 +31,18 @@ std::optional<uint64_t> FindBetween(const File& file, uint32_t address, uint64_t
   return found ? std::optional(*found - FrontOf(address)) : std::nullopt;
 }
 
-// Whether somebody waits who came before this moment: in the half of the round that lies behind.
-bool HasEarlier(const File& file, uint32_t address, uint64_t moment) {
-  return FindBetween(file, address, (moment + kHalf) % kRound, moment).has_value();
+// Somebody who waits and came before this moment: in the half of the round that lies behind.
+std::optional<uint64_t> FindEarlier(const File& file, uint32_t address, uint64_t moment) {
+  return FindBetween(file, address, (moment + kHalf) % kRound, moment);
+}
+
+std::optional<uint64_t> FindFirst(const File& file, uint32_t address, uint64_t moment) {
+  const uint64_t longAgo = (moment + kHalf) % kRound;
+  std::optional<uint64_t> first;
+  for (auto found = FindEarlier(file, address, moment); found;
+       found = FindBetween(file, address, longAgo, *found))
+    first = found;
+  return first;
 }
 
 }  // namespace
@@ -44,7 +53,7 @@ void RecordQueue::Join(File& file, uint32_t address) {
   while (!file.TryLock({place, 1, true}, LockKind::kExclusive)) ++place;
   place_ = place;
   address_ = address;
-  freeSince_ = 0;
+  first_.reset();
 }
 
 std::optional<uint32_t> RecordQueue::Leave(File& file) noexcept {
@@ -58,17 +67,15 @@ std::optional<uint32_t> RecordQueue::Leave(File& file) noexcept {
   return address_;
 }
 
-bool RecordQueue::IsTurn(const File& file, uint32_t news) {
+bool RecordQueue::IsTurn(const File& file) {
   const bool isHeld = file.IsLocked({address_}, LockKind::kExclusive);
-  if (isHeld || std::exchange(news_, news) != news) freeSince_ = 0;
-  if (isHeld) return false;
-  if (!HasEarlier(file, address_, *place_ - FrontOf(address_))) return true;
-  if (!freeSince_) freeSince_ = Ticks();
-  return Ticks() - freeSince_ >= kMoment;
+  const auto first = isHeld ? std::nullopt : FindFirst(file, address_, *place_ - FrontOf(address_));
+  if (std::exchange(first_, first) != first) freeSince_ = Ticks();
+  return !isHeld && (!first || Patience() <= 0);
 }
 
 int RecordQueue::Patience() const {
-  return freeSince_ ? static_cast<int>(freeSince_ + kMoment - Ticks()) : INT_MAX;
+  return first_ ? static_cast<int>(freeSince_ + kMoment - Ticks()) : INT_MAX;
 }
 
 // One bit is left to those who wait for the whole file.
@@ -81,12 +88,7 @@ uint32_t RecordQueue::SignOf(uint64_t place) {
 uint32_t RecordQueue::Next(const File& file, uint32_t address) {
   constexpr int kAhead = 1000;  // of the clock, where many came at once
   const uint64_t now = static_cast<uint64_t>(Ticks() + kAhead) % kRound;
-  const uint64_t longAgo = (now + kHalf) % kRound;
-  std::optional<uint64_t> first;
-  for (auto found = FindBetween(file, address, longAgo, now); found;
-       found = FindBetween(file, address, longAgo, *found))
-    first = found;
-  if (first) return SignOf(FrontOf(address) + *first);
+  if (const auto first = FindFirst(file, address, now)) return SignOf(FrontOf(address) + *first);
   const uint64_t begin = FrontOf(0);
   return file.IsLocked({begin, FrontOf(~uint32_t{0}) - begin, true}, LockKind::kExclusive)
              ? 0
@@ -96,7 +98,8 @@ uint32_t RecordQueue::Next(const File& file, uint32_t address) {
 // Handing a record over takes longer than most that is done with it: whoever has it goes on as long as nobody has waited
 // for long.
 bool RecordQueue::IsLongAwaited(const File& file, uint32_t address) {
-  return HasEarlier(file, address, static_cast<uint64_t>(Ticks() - kPatience) % kRound + 1);
+  return FindEarlier(file, address, static_cast<uint64_t>(Ticks() - kPatience) % kRound + 1)
+      .has_value();
 }
 
 }  // namespace vlt

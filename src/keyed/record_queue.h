@@ -18,8 +18,8 @@ class RecordQueue {
   std::optional<uint32_t> Leave(File& file) noexcept;  // whose record he has waited for
   bool IsIn() const { return place_.has_value(); }
   bool IsInFor(uint32_t address) const { return place_ && address == address_; }
-  // Whether it is worth to look at the record again. Other news (KeyedStore::News) say that somebody has had it since.
-  bool IsTurn(const File& file, uint32_t news);
+  // Whether it is worth to look at the record again.
+  bool IsTurn(const File& file);
   // For so many milliseconds it is not, unless he is called.
   int Patience() const;
 
@@ -34,8 +34,8 @@ class RecordQueue {
 
   std::optional<uint64_t> place_;
   uint32_t address_ = 0;
-  int64_t freeSince_ = 0;  // and others are to come first
-  uint32_t news_ = 0;
+  std::optional<uint64_t> first_;  // who is to have the record before him, and doesn't come for it
+  int64_t freeSince_ = 0;
 };
 
 }  // namespace vlt

@@ -48,6 +48,24 @@ TEST_F(RecordQueueTest, NobodyWaitsForARecordThatHasGone) {
   EXPECT_FALSE(other_->IsWaiting());
 }
 
+// He is passed after a moment, however much is done with other records of the file.
+TEST_F(RecordQueueTest, WhoDoesNotComeKeepsNobodyWaiting) {
+  const auto open = [&] { return files_.Open(File::Open("F")); };
+  const auto second = open(), waiting = open(), passing = open();
+  std::string_view data;
+  EXPECT_EQ(second->Extract({.key = "1"}, data), KeyedAnswer::kBusy);
+  EXPECT_EQ(waiting->Write({.key = "2"}, "stock"), KeyedAnswer::kDone);
+  const int64_t since = Ticks();
+  EXPECT_EQ(seller_->Extract({.key = "2"}, data), KeyedAnswer::kDone);
+  EXPECT_EQ(waiting->Extract({.key = "2"}, data), KeyedAnswer::kBusy);
+  while (second->Extract({.key = "1"}, data) == KeyedAnswer::kBusy && Ticks() - since < 5000) {
+    second->AwaitTurn(10);
+    EXPECT_EQ(passing->Extract({.key = "2"}, data), KeyedAnswer::kBusy);
+    passing->StopWaiting();
+  }
+  EXPECT_LT(Ticks() - since, 1000);
+}
+
 // Each of them was the only one who has been called.
 TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
   other_->StopWaiting();
