@@ -324,10 +324,8 @@ class Port : public ChannelPort {
   // The statement may have ended without another look at the record: others would wait for this program.
   void LeaveQueue() {
     if (!waitsAt_.channel || waitsAt_.run != in_.nestedRuns) return;
-    const uint64_t serial = std::exchange(waitsAt_, {}).channel;
-    const auto& open = StateOf(in_).open;
-    const auto found = std::ranges::find(open, serial, [](const auto& one) { return one->serial; });
-    if (found != open.end()) WaitForTurn(**found, 0);
+    if (Channel* channel = FindSerial(in_, std::exchange(waitsAt_, {}).channel))
+      WaitForTurn(*channel, 0);
   }
   bool WaitForTurn(Channel& channel, int milliseconds) {
     const auto& wait = StateOf(in_).waitForTurn;
@@ -430,6 +428,12 @@ Channel* FindChannel(Interpreter& in, int number) {
   const auto found = std::ranges::lower_bound(
       open, number, {}, [](const std::unique_ptr<Channel>& channel) { return channel->number; });
   return found != open.end() && (*found)->number == number ? found->get() : nullptr;
+}
+
+Channel* FindSerial(Interpreter& in, uint64_t serial) {
+  const auto& open = StateOf(in).open;
+  const auto found = std::ranges::find(open, serial, [](const auto& one) { return one->serial; });
+  return found != open.end() ? found->get() : nullptr;
 }
 
 Channel& NeedChannel(Interpreter& in, int number) {

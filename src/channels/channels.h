@@ -28,6 +28,8 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
 
 // Null when that number is not open.
 Channel* FindChannel(Interpreter& in, int number);
+// By its serial number, which no other one ever gets.
+Channel* FindSerial(Interpreter& in, uint64_t serial);
 // The same with Error::NotAllowed for none, and the terminal for another number of it.
 Channel& NeedChannel(Interpreter& in, int number);
 // In the order of their numbers; the next one open from that number on, null behind the last.

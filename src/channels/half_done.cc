@@ -279,11 +279,8 @@ Deed& Deeds::AddFor(Interpreter& in, Deed::Kind kind, const Request& request) {
 void Deeds::NotePrinted(Interpreter& in) {
   const Progress& at = in.errors.attempt.at;
   if (!at.HasBegun() || !at.channel) return;
-  const auto& open = StateOf(in).open;
-  const auto found =
-      std::ranges::find(open, at.channel, [](const auto& one) { return one->serial; });
-  if (found == open.end()) return;
-  Channel* const channel = found->get();
+  Channel* const channel = FindSerial(in, at.channel);
+  if (!channel) return;
   std::erase_if(all_, [&](const DeedPtr& deed) {  // of the time before
     return deed->kind == Deed::kPrinted && deed->step == in.step;
   });

@@ -38,10 +38,8 @@ std::optional<uint64_t> FindEarlier(const File& file, uint32_t address, uint64_t
 
 std::optional<uint64_t> FindFirst(const File& file, uint32_t address, uint64_t moment) {
   const uint64_t longAgo = (moment + kHalf) % kRound;
-  std::optional<uint64_t> first;
-  for (auto found = FindEarlier(file, address, moment); found;
-       found = FindBetween(file, address, longAgo, *found))
-    first = found;
+  std::optional<uint64_t> first, found = moment;
+  while ((found = FindBetween(file, address, longAgo, *found))) first = found;
   return first;
 }
 
