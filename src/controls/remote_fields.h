@@ -278,7 +278,12 @@ void Describe(Fields& f, GridRequest& r) {
         f.Text(text);
         r.text = text;
       }
-      return DescribeWhole(f, {&cells.column, &cells.row});
+      DescribeWhole(f, {&cells.column, &cells.row});
+      if (r.verb != Token::Write || f.level < kFirstOwnLevel) return;
+      bool isNumber = r.value.has_value();
+      DescribeKind(f, isNumber);
+      if (isNumber && !ParseNumber({}, *r.text, r.value.emplace())) Fail(Error::ValueKind);
+      return;
     }
     default:
       return;

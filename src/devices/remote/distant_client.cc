@@ -118,12 +118,10 @@ void ReadMember(RemoteCall& call) {
   const std::string_view path = call.fields.Text();
   CheckPath(call, handle, path);
   Helper(call.in, Kind::Number, "_H").number = handle;
-  RunStatement(call.in, std::string(isText ? "_V$=_H'" : "_V=_H'") + Statement(path));
-  if (isText) {
-    call.answer = Helper(call.in, Kind::Text, "_V").text;
-  } else {
-    call.answer = NumberText(call.in, Helper(call.in, Kind::Number, "_V").number);
-  }
+  // A number variable would round to the precision of this end.
+  RunStatement(call.in,
+               isText ? "_V$=_H'" + Statement(path) : "_V$=STR(_H'" + Statement(path) + ")");
+  call.answer = Helper(call.in, Kind::Text, "_V").text;
 }
 
 void WriteMember(RemoteCall& call) {

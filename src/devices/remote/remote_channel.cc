@@ -14,6 +14,7 @@
 #include "core/waiting.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
+#include "devices/remote/client_link.h"
 #include "devices/remote/distant_client.h"
 #include "devices/remote/link.h"
 #include "devices/remote/pictures.h"
@@ -469,17 +470,22 @@ void GiveBack(Interpreter& in, Argument& argument, SentValue value) {
   }
 }
 
+constexpr int kLevelWithParameters = 11;
+
+FieldWriter ParameterFields(Interpreter& in, const RemoteLink& client, std::string_view name) {
+  FieldWriter fields = client.Fields();
+  fields.Rest(name);
+  fields.Short(GetParameter(in, name[0], name[1]));
+  return fields;
+}
+
 // The few parameters that concern the client too.
 void TellParameter(Interpreter& in, std::string_view name) {
-  constexpr int kLevelWithParameters = 11;
   const std::shared_ptr<RemoteLink>& client = RemoteStateOf(in).client;
   const bool isShared = std::ranges::find(kSharedParameters, name) != std::end(kSharedParameters);
   if (client) client->packsFrom = in.parameters[param::kPackedFrom];
   if (!client || !isShared || client->level < kLevelWithParameters) return;
-  FieldWriter fields = client->Fields();
-  fields.Rest(name);
-  fields.Short(GetParameter(in, name[0], name[1]));
-  client->Tell(in, '$', 'P', fields);
+  client->Tell(in, '$', 'P', ParameterFields(in, *client, name));
 }
 
 // A program of the other end. What it has done to its arguments comes back as from any other.
@@ -542,6 +548,12 @@ void RunThere(RemoteLink& link, std::string_view statement) {
   FieldWriter fields = link.Fields();
   fields.Text(statement);
   link.Ask('$', 'E', fields);
+}
+
+void NoteNumberSigns(Interpreter& in, ClientLink& client) {
+  if (client.level < kLevelWithParameters) return;
+  for (const std::string_view name : {"DP", "TH", "CU", "!D"})
+    client.Note('$', 'P', ParameterFields(in, client, name));
 }
 
 void RegisterRemote(Interpreter& in) {

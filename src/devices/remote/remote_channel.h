@@ -11,6 +11,7 @@
 namespace vlt {
 
 class Channel;
+class ClientLink;
 class RemoteLink;
 
 void RunThere(RemoteLink& link, std::string_view statement);
@@ -23,6 +24,10 @@ Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_
 // DEFCTL for a file there; without a value the key loses its own.
 bool IsThere(const Channel& channel);
 void DefineKeyThere(Channel& channel, std::string_view key, std::optional<int> value);
+
+// Sends the characters that numbers are written with to a client that connects. Without them it would keep those of its
+// own settings, and read the program's 1234.56 as 123456. Later changes follow by themselves.
+void NoteNumberSigns(Interpreter& in, ClientLink& client);
 
 void RegisterRemote(Interpreter& in);
 
