@@ -97,6 +97,30 @@ bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x) {
   return ReadNumberField(signs, text, x);
 }
 
+namespace {
+
+// Whether the author's settings may have swapped point and separator: 12,50, 0,125 and 1234,567 would then be too large,
+// and 1.250,500 too small. Masks with zeros write 0,012.50 and 000,125, which are read.
+bool MayHaveOtherPoint(const Arithmetic& a, std::string_view text) {
+  const char point = a.localText ? a.point : '.', separator = a.localText ? a.thousands : ',';
+  const size_t last = text.rfind(separator);
+  if (last == text.npos || separator == point) return false;
+  const std::string_view behind = text.substr(last + 1);
+  const size_t digits = std::min(behind.find_first_not_of("0123456789"), behind.size());
+  if (digits == 0) return false;
+  if (digits != kThousand) return true;
+  if (const size_t at = text.find(point); at != text.npos) return at < last;
+  const std::string_view before = text.substr(0, text.find(separator));
+  const size_t first = CountDigits(before);
+  return first == 0 || first > kThousand || (first == 1 && before.ends_with('0'));
+}
+
+}  // namespace
+
+bool ReadStoredNumber(const Arithmetic& a, std::string_view text, Number& x) {
+  return !MayHaveOtherPoint(a, text) && ParseNumber(a, text, x);
+}
+
 TypingRoom::TypingRoom(const Arithmetic& a, std::string_view mask, std::string_view offered,
                        bool textKeepsZeros)
     : MaskRoom(RoomIn(mask)), keepsZeros(textKeepsZeros) {

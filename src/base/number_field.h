@@ -13,12 +13,22 @@
 
 namespace vlt {
 
-// What such a field means. False when the text is no number; x is then unchanged. A separator that cannot part
-// thousands is a point: 12,50 is not 1250. So what STR( writes is understood, too, where people have a comma.
-bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
+// The author of a text decides how it is read as a number:
+//
+//   written by                       read by                                   function
+//   a user                           INPUT at a terminal, fields, grid cells   ReadTypedNumber, with a mask ReadNumberField
+//   another program or a colleague   READ, INPUT from a file, READ_DATA,       ReadStoredNumber
+//                                    fields of records, columns of a database
+//   the program itself               NUM(                                      ParseNumber (number.h)
+//
+// They differ in a separator that can't separate thousands, as in 12,50. For users it is the decimal point,
+// ReadStoredNumber refuses it, and NUM( ignores it. Where the settings swap point and comma, the same holds for 12.50.
+// All return false, and leave x unchanged, if the text isn't a number. An empty text is 0.
 
-// The same where there is no mask: point and separator are those of NUM(.
+// Point and separator are those of masks, which may differ from those of NUM(. Also reads what STR( writes.
+bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
 bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x);
+bool ReadStoredNumber(const Arithmetic& a, std::string_view text, Number& x);
 
 // What people may type through a mask.
 struct TypingRoom : MaskRoom {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/bytes.h"
+#include "base/number_field.h"
 #include "base/number_text.h"
 #include "base/tagged_field.h"
 #include "base/text.h"
@@ -190,26 +191,10 @@ int ReadSeparator(Cursor& c) {
   return text.empty() ? -1 : static_cast<uint8_t>(text[0]);
 }
 
-namespace {
-
-// A thousands separator with other than three digits behind it: 0,25 was written by somebody whose settings make the
-// comma a point, and would be 25 here.
-bool HasOtherPoint(const Arithmetic& a, std::string_view text) {
-  const size_t last = text.rfind(a.localText ? a.thousands : ',');
-  if (last == text.npos) return false;
-  const std::string_view behind = text.substr(last + 1);
-  const size_t digits = std::min(behind.find_first_not_of("0123456789"), behind.size());
-  return digits != 0 && digits != 3;
-}
-
-}  // namespace
-
 vlt::Number NumberFromField(Interpreter& in, std::string_view text, const Variable* into) {
   constexpr size_t kMostShown = 40;
   vlt::Number number;
-  if (text.empty() ||
-      (ParseNumber(in.arithmetic, text, number) && !HasOtherPoint(in.arithmetic, text)))
-    return number;
+  if (ReadStoredNumber(in.arithmetic, text, number)) return number;
   if (!into || into->name.empty() || in.level->program->isProtected) RaiseNoNumber(in, text);
   RaiseErrorAdvising(in, Error::ValueKind,
                      '"' + std::string(text.substr(0, kMostShown)) +

@@ -127,12 +127,13 @@ class InputWalk {
     return true;
   }
 
-  // Files have numbers as NUM( takes them.
   bool ReadNumber(std::string_view text, vlt::Number& number) {
-    if (!request_.input.mask.empty()) return ReadNumberField(in_.arithmetic, text, number);
-    return LiveChannel(in_, request_).kind.isDevice
-               ? ReadTypedNumber(in_.arithmetic, text, number)
-               : text.empty() || ParseNumber(in_.arithmetic, text, number);
+    const bool hasMask = !request_.input.mask.empty();
+    if (LiveChannel(in_, request_).kind.isDevice)
+      return (hasMask ? ReadNumberField : ReadTypedNumber)(in_.arithmetic, text, number);
+    Arithmetic signs = in_.arithmetic;
+    signs.localText |= hasMask;  // PRINT through a mask writes its own point and separator
+    return ReadStoredNumber(signs, text, number);
   }
 
   bool Read(std::string_view& text) {

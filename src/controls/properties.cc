@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/number_field.h"
 #include "base/number_text.h"
 #include "base/text.h"
 #include "builtins/program/programs.h"
@@ -133,7 +134,8 @@ void Convert(PropertyCall& call, bool wantsText) {
   if (call.isText == wantsText) return;
   const Arithmetic& arithmetic = call.in.arithmetic;
   if (wantsText) return call.Give(NumberToText(arithmetic, {}, call.number));
-  if (!ParseNumber(arithmetic, call.text, call.number)) Fail(Error::ValueKind);
+  const auto readNumber = call.isTyped ? ReadTypedNumber : ParseNumber;
+  if (!readNumber(arithmetic, call.text, call.number)) Fail(Error::ValueKind);
   call.isText = false;
 }
 

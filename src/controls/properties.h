@@ -23,6 +23,7 @@ struct PropertyCall {
   bool isText = false;  // the value written is a text, or a text is wanted
   std::string text;     // what is written, and what a read gives
   Number number;
+  bool isTyped = false;  // a user may have typed the text that a read gives
 
   int32_t Integer() const;  // of what is written, rounded
   void Give(Number n) { number = n, isText = false; }

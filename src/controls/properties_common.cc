@@ -78,8 +78,10 @@ void Value(PropertyCall& c) {
       return list->Do(request);
     }
     request.wantsNumber = !c.isText;
-    if (auto* field = dynamic_cast<Field*>(list); field && request.wantsNumber)
+    if (auto* field = dynamic_cast<Field*>(list); field && request.wantsNumber) {
       if (const std::optional<Number> number = field->ReadNumber()) return c.Give(*number);
+      c.isTyped = true;
+    }
     list->Read(request);
     if (!request.foundNumber) return c.Give(request.found);
     if (request.foundNumber->IsZero()) Fail(Error::ValueKind);

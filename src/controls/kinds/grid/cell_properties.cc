@@ -219,6 +219,7 @@ void ValueAt(PropertyCall& c, const GridCells& cell) {
   if (!c.writes && !c.isText)
     if (const std::optional<Number> number = grid.ReadNumber(grid.One(cell)))
       return c.Give(*number);
+  c.isTyped = true;
   if (!c.writes) return c.Give(grid.Read(grid.One(cell)));
   if (!c.isText) return grid.Write(cell, c.number);
   if (c.text.size() > kLongestText) Fail(Error::Length);

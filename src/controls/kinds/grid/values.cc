@@ -112,8 +112,11 @@ void Grid::Write(const GridCells& cells, Number value) {
 
 std::optional<Number> Grid::ReadNumber(Spot at) const {
   if (!NumberMaskAt(at)) return std::nullopt;
+  const std::string& value = sheet_.ValueOf(at);
   Number x;
-  ReadNumberField(*owner_.arithmetic, sheet_.ValueOf(at), x);
+  const bool isNumber = ReadNumberField(*owner_.arithmetic, value, x);
+  // A program may have stored "free" there. The amount in "1.234,56" is not to be missing in a total.
+  if (!isNumber && value.find_first_of("0123456789") != value.npos) Fail(Error::ValueKind);
   return x;
 }
 
