@@ -36,7 +36,8 @@ std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Numb
 //          before, two behind) they always show
 //   +      as "-", but '+' for other numbers
 //   CR     shows for negative numbers; DR gives CR or DR
-//   B      a blank; everything else stands for itself
+//   B      a blank, also in "0.00 GBP", which shows "G P": print such a currency as a string of its own.
+//          Everything else stands for itself
 bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text);
 
 // What a mask has room for.

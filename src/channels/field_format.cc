@@ -221,8 +221,11 @@ std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {
 
 namespace {
 
-void AppendDigits(int64_t value, int width, std::string& record) {
-  std::string digits = std::to_string(value < 0 ? -static_cast<uint64_t>(value) : value);
+std::string DigitsOf(int64_t value) {
+  return std::to_string(value < 0 ? -static_cast<uint64_t>(value) : static_cast<uint64_t>(value));
+}
+
+void AppendDigits(const std::string& digits, int width, std::string& record) {
   const size_t length = static_cast<size_t>(width);
   if (digits.size() < length)
     record.append(length - digits.size(), '0').append(digits);
@@ -318,8 +321,7 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Reque
   auto whole = [&] {  // the value without its decimals, those that the field holds included
     vlt::Number number = isNumber ? value.number : NumberFromField(in, value.text);
     for (int i = 0; i < format.places; ++i) number = Multiply(in.arithmetic, number, 10);
-    number = TruncateForStore(number);
-    return number.mantissa;
+    return ToInt64(TruncateForStore(number));
   };
   int end = format.terminator;
   switch (format.code) {
@@ -330,18 +332,18 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Reque
       break;
     }
     case Code::kDigits: {
-      const int64_t number = whole();
-      if (format.length)
-        AppendDigits(number, *format.length, record);
-      else
-        record += std::to_string(number < 0 ? -static_cast<uint64_t>(number) : number);
+      const std::string digits = DigitsOf(whole());
+      AppendDigits(digits, format.length.value_or(static_cast<int>(digits.size())), record);
       if (format.separator >= 0) end = format.separator;
       break;
     }
     case Code::kSignedDigits: {
       const int length = needLength(2, kMostWidth);
       const int64_t number = whole();
-      AppendDigits(number, length - 1, record);
+      const std::string digits = DigitsOf(number);
+      if (digits.size() >= static_cast<size_t>(length))
+        RaiseNoRoom(in, item, isNumber ? value.number : NumberFromField(in, value.text), length);
+      AppendDigits(digits, length - 1, record);
       record += number < 0 ? '-' : '+';
       if (format.separator >= 0) end = format.separator;
       break;

@@ -1,0 +1,18 @@
+! Random amounts come back from a record to the cent, or storing them is error 43.
+SETERR *PROCEED; OPEN (1)"*MEMORY*"
+FOR I=1 TO 3000
+CENTS=MOD(RND(100000)*100000+RND(100000),10^(RND(10)+1)); X=CENTS/100; IF RND(2) THEN X=-X
+WIDTH=RND(9)+4; Y=1/0; N=0; WRITE (1,IND=0)X:[SGN(WIDTH,2)]
+IF LEN(STR(CENTS))>=WIDTH THEN {
+  IF ERR<>43 THEN PRINT X," is stored in",WIDTH," characters"
+} ELSE {
+  READ (1,IND=0)N:[SGN(WIDTH,2)]; REMOVE (1,IND=0); IF N<>X THEN PRINT X," in",WIDTH," characters is",N
+}
+! Masks with zeros write 0,012.50 and 000,125.
+X=MOD(CENTS,1000000)/100; M$="0,000.00"; GOSUB MASKED; M$="#,##0.00"; GOSUB MASKED
+X=MOD(CENTS,1000000); M$="000,000"; GOSUB MASKED
+NEXT I
+PRINT I ! =>  3001
+END
+MASKED: WRITE (1,IND=0)X:M$; READ (1,IND=0)N; REMOVE (1,IND=0); IF N<>X THEN PRINT X:M$," is",N
+RETURN
