@@ -156,7 +156,7 @@ DROP_BOX LOAD ORDERS,LIST$
 RETURN
 
 ! In the file amounts have a point, also where people write a comma.
-DEF FNPLAIN$(LOCAL AMOUNT)=STR(INT(AMOUNT))+"."+STR((AMOUNT-INT(AMOUNT))*100:"00")
+DEF FNPLAIN$(LOCAL AMOUNT)=REPLACE(STR(AMOUNT),MID(STR(1.5),2,1),".")
 
 READ_ORDER:
 ENTER WANTED$
@@ -180,7 +180,7 @@ RETURN
 MAKE_FILE:
 KEYED "order_lines",4,0,-8000
 OPEN (1)"order_lines"
-WRITE (1,KEY="1001")"1001","Adams & Sons","02/11/2026","Bolt M8,100,0.25,25.00,1;Nut M8,100,0.12,12.00,0;"
+WRITE (1,KEY="1001")"1001","Adams & Sons","02/11/2026","Bolt M8,100,0.25,25,1;Nut M8,100,0.12,12,0;"
 GOTO FORM
 
 NO_GRID:

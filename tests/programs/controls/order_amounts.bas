@@ -51,8 +51,8 @@ CALL ENV("VLT_ROOT")+"/examples/order_lines.bas"
 ! =>             Order 1002 is saved.
 READ (1,KEY="1001")A$,B$,C$,D$; PRINT D$
 READ (1,KEY=KEL(1))A$,B$,C$,D$; PRINT D$
-! => Bolt M8,100,0.25,25.00,1;Nut M8,100,0.12,12.00,0;
-! => Bolt M8,10,0.25,2.50,;
+! => Bolt M8,100,0.25,25,1;Nut M8,100,0.12,12,0;
+! => Bolt M8,10,0.25,2.5,;
 CLOSE (1); SET_PARAM 'DP'=44,'TH'=46
 NEXT
 ! =>   Order
@@ -65,5 +65,5 @@ NEXT
 ! =>                                                                 2,50
 ! =>                                                                 2,50
 ! =>             Order 1003 is saved.
-! => Bolt M8,100,0.25,25.00,1;Nut M8,100,0.12,12.00,0;
-! => Bolt M8,10,0.25,2.50,;
+! => Bolt M8,100,0.25,25,1;Nut M8,100,0.12,12,0;
+! => Bolt M8,10,0.25,2.5,;

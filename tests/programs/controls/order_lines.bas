@@ -103,4 +103,4 @@ READ (1,KEY="1002")N$,A$,D$,L$; PRINT A$               ! => Miller
 FOR I=1 TO 10; P=POS(";"=L$); IF I=1 OR I=10 THEN PRINT L$(1,P)
 L$=L$(P+1); NEXT
 ! => Bolt M8,1,0.25,0.25,;
-! => Nut M8,10,0.12,1.20,;
+! => Nut M8,10,0.12,1.2,;
