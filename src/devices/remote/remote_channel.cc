@@ -550,7 +550,7 @@ void RunThere(RemoteLink& link, std::string_view statement) {
   link.Ask('$', 'E', fields);
 }
 
-void NoteNumberSigns(Interpreter& in, ClientLink& client) {
+void NoteNumberFormat(Interpreter& in, ClientLink& client) {
   if (client.level < kLevelWithParameters) return;
   for (const std::string_view name : {"DP", "TH", "CU", "!D"})
     client.Note('$', 'P', ParameterFields(in, client, name));

@@ -27,7 +27,7 @@ void DefineKeyThere(Channel& channel, std::string_view key, std::optional<int> v
 
 // Sends the characters that numbers are written with to a client that connects. Without them it would keep those of its
 // own settings, and read the program's 1234.56 as 123456. Later changes follow by themselves.
-void NoteNumberSigns(Interpreter& in, ClientLink& client);
+void NoteNumberFormat(Interpreter& in, ClientLink& client);
 
 void RegisterRemote(Interpreter& in);
 

@@ -151,7 +151,7 @@ void NoteClient(Interpreter& in) {
   auto* view = dynamic_cast<RemoteView*>(&TerminalOf(in).view());
   const std::shared_ptr<RemoteLink> before =
       std::exchange(RemoteStateOf(in).client, view ? view->link() : nullptr);
-  if (view && view->link() != before) NoteNumberSigns(in, *view->link());
+  if (view && view->link() != before) NoteNumberFormat(in, *view->link());
   if (view) {
     view->link()->packsFrom = in.parameters[param::kPackedFrom];
     view->link()->most = static_cast<size_t>(in.memory.limit);

@@ -216,11 +216,12 @@ void Font(PropertyCall& c) {
 
 void ValueAt(PropertyCall& c, const GridCells& cell) {
   Grid& grid = GridOf(c);
-  if (!c.writes && !c.isText)
-    if (const std::optional<Number> number = grid.ReadNumber(grid.One(cell)))
-      return c.Give(*number);
-  c.isTyped = true;
-  if (!c.writes) return c.Give(grid.Read(grid.One(cell)));
+  if (!c.writes) {
+    const Spot at = grid.One(cell);
+    const std::optional<Number> number = c.isText ? std::nullopt : grid.ReadNumber(at);
+    c.isTyped = true;
+    return number ? c.Give(*number) : c.Give(grid.Read(at));
+  }
   if (!c.isText) return grid.Write(cell, c.number);
   if (c.text.size() > kLongestText) Fail(Error::Length);
   grid.Write(cell, c.text);

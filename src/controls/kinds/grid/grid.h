@@ -74,8 +74,8 @@ class Grid : public Control, private ui::Cells {
   std::string Read(Spot at) const;  // as programs have it
   void Write(const GridCells& cells, std::string_view value);
   void Write(const GridCells& cells, Number value);
-  std::optional<Number> ReadNumber(
-      Spot at) const;  // of a cell with a mask for numbers; 0 without a digit
+  // Of a cell with a mask for numbers. Text without a digit is 0, and other text that isn't a number Error::ValueKind.
+  std::optional<Number> ReadNumber(Spot at) const;
   void Load(int column, int row, std::string_view text);
   void LoadRow(int row, std::string_view text);
   std::string RowText(int row) const;
