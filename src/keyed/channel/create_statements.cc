@@ -89,6 +89,7 @@ void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition&
         break;
       case 'X':
         d.longRecords = true;
+        d.anyLength |= d.recordSize > 0;  // only records in blocks continue elsewhere
         break;
       default:
         if (letter < '0' || letter > '2')

@@ -14,12 +14,13 @@ uint32_t SlotRecords::Add(const RecordView& record, uint32_t) {
 }
 
 uint32_t SlotRecords::Replace(uint32_t address, const RecordView& record) {
+  // The file's options may allow longer ones, but a slot has no place elsewhere.
+  if (record.data.size() > shape_.recordSize) Fail(Error::Refused);
   image_.assign(1, static_cast<char>(record.externalKey.size()));
   image_ += record.externalKey;
   image_.resize(shape_.externalKeyLength + 1);
   AppendBig<uint16_t>(image_, static_cast<uint16_t>(record.data.size()));
   image_ += record.data;
-  if (image_.size() > store_.SlotSize()) Fail(kRecordTooLong);
   image_.resize(store_.SlotSize());
   store_.WriteSlot(address, image_);
   return address;
