@@ -12,6 +12,23 @@ FileKey WholeExternalKey(uint32_t length) {
   return key;
 }
 
+namespace {
+
+// In files of earlier versions, records move when they grow. That ends when a program opens such a file for writing
+// and nobody else has it open. OPEN must not fail because of this: on a full disk, the file stays as it is.
+void KeepPlaces(File& file, KeyedStore& store) {
+  if (!store.CanKeepPlaces() || file.ReadOnly() || !file.IsAlone()) return;
+  try {
+    store.Update(file, [&store] {
+      store.KeepPlaces();
+      return true;
+    });
+  } catch (const ValueError&) {
+  }
+}
+
+}  // namespace
+
 KeyedFiles::KeyedFiles() {
   host.visit = [this](File& file, const std::function<void()>& whileWaiting) {
     KeyedHost visitor = host;
@@ -42,6 +59,7 @@ std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& 
   if (shared) return shared;
   shared = OpenByFormat(file, host, cache_);
   Unlock(file, *shared, ask, path);
+  KeepPlaces(file, *shared->store);
   shared->givenBack = &known.givenBack;
   known.open = shared;
   return shared;

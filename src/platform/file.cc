@@ -304,6 +304,11 @@ bool File::IsShared() const {
   return WouldCollide(descriptor_, LockRange(F_WRLCK, kPresence, 1));
 }
 
+bool File::IsAlone() const {
+  struct flock range = LockRange(F_WRLCK, kPresence, 1);
+  return fcntl(descriptor_, F_OFD_GETLK, &range) == 0 && range.l_type == F_UNLCK;
+}
+
 void File::GiveRightsTo(int descriptor) const {
   struct stat own;
   if (fstat(descriptor_, &own) != 0) FailOs();

@@ -78,6 +78,8 @@ class File {
 
   // Somebody else has it open too.
   bool IsShared() const;
+  // Nobody else has it open. Always false on a file system without locks, where nobody can tell.
+  bool IsAlone() const;
 
   // A further file that belongs to this one: of the same name with a suffix, beside it, with the
   // same rights. Not open when there is none, or when it may not be made.

@@ -259,7 +259,10 @@ FileFacts KeyedChannel::Facts() {
   if (SystemFile()) {
     // The header's own bytes: what this engine doesn't know of may stand there too.
     facts.flags = keyed_->HeaderByte(isOlder ? 241 : 49);
-    if (isOlder) facts.options = keyed_->HeaderByte(255);
+    if (isOlder) facts.options = keyed_->HeaderByte(Key1Header::kOptions);
+    // Programs see the option X, not how the file keeps records that have grown.
+    if (isOlder && !d.longRecords)
+      facts.options &= ~(Key1Header::kContinued | Key1Header::kLimited);
   } else {
     facts.flags = d.separator >= 0 ? Key1Header::kSeparated : Key1Header::kDescribed;
   }

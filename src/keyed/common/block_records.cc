@@ -55,6 +55,12 @@ BlockRecords::Image BlockRecords::At(uint32_t address) const {
   return Parse(from);
 }
 
+BlockRecords::Image BlockRecords::PieceAt(uint32_t address) const {
+  Image piece = At(address);
+  if (!piece.isPiece) Fail(kSlotOutside);
+  return piece;
+}
+
 BlockRecords::SlotUse BlockRecords::UseOf(uint32_t address) const {
   Image image = At(address);
   return {static_cast<uint32_t>(image.all.size()), image.isPiece, image.rest};
@@ -104,29 +110,48 @@ uint32_t BlockRecords::Add(const RecordView& record, uint32_t number) {
 }
 
 uint32_t BlockRecords::Replace(uint32_t address, const RecordView& record) {
-  Image old = At(address);
+  const Image old = At(address);
   if (!old.all.data()) Fail(kSlotOutside);
-  uint32_t number = old.number, oldSize = static_cast<uint32_t>(old.all.size());
-  if (old.rest) RemovePieces(old.rest);
-  uint32_t rest = PutPieces(record, number);
-  std::string_view image =
-      Build({record.externalKey, record.data.substr(0, shape_.recordSize)}, number, rest, false);
+  const uint32_t number = old.number;
+  uint32_t piece = store_.KeepsPlaces() ? old.rest : 0;  // the piece that may take the data again
+  RemovePieces(piece ? PieceAt(piece).rest : old.rest);
 
-  Block& block = store_.Get(store_.BlockOf(address), BlockKind::kData);
-  store_.Change(block);
-  SlotPage page(block);
-  uint32_t size = static_cast<uint32_t>(image.size());
-  if (size > oldSize + page.FreeBytes()) {
-    RemoveOne(address, oldSize);
-    return Put(image);
+  const uint32_t rest = PutPieces(record, number);
+  const RecordView first = {record.externalKey, record.data.substr(0, shape_.recordSize)};
+  const std::string_view image = Build(first, number, rest, false);
+  if (Rewrite(address, image)) {
+    if (piece) RemoveOne(piece);
+    return address;
   }
-  char* to = page.Resize(BlockStore::SlotOf(address), oldSize, size);
-  std::copy(image.begin(), image.end(), to);
-  if (size != oldSize) store_.RoomChanged(block);
-  return address;
+  if (store_.KeepsPlaces()) {
+    image_[0] |= static_cast<char>(kPiece);  // the same image, as a piece
+    if (!piece || !Rewrite(piece, image)) {
+      if (piece) RemoveOne(piece);
+      piece = Put(image);
+    }
+    const std::string_view head = Build({record.externalKey, {}}, number, piece, false);
+    if (At(address).all == head || Rewrite(address, head)) return address;
+    RemoveOne(piece);  // a very short record in a full block: not even the address has room
+  }
+  RemoveOne(address);
+  return Put(Build(first, number, rest, false));
 }
 
-void BlockRecords::RemoveOne(uint32_t address, uint32_t size) {
+// Returns false if the slot's block has no room for the image.
+bool BlockRecords::Rewrite(uint32_t address, std::string_view image) {
+  const uint32_t oldSize = static_cast<uint32_t>(At(address).all.size());
+  const uint32_t size = static_cast<uint32_t>(image.size());
+  Block& block = store_.Get(store_.BlockOf(address), BlockKind::kData);
+  SlotPage page(block);
+  if (size > oldSize + page.FreeBytes()) return false;
+  store_.Change(block);
+  std::copy(image.begin(), image.end(), page.Resize(BlockStore::SlotOf(address), oldSize, size));
+  if (size != oldSize) store_.RoomChanged(block);
+  return true;
+}
+
+void BlockRecords::RemoveOne(uint32_t address) {
+  const uint32_t size = static_cast<uint32_t>(At(address).all.size());
   Block& block = store_.Get(store_.BlockOf(address), BlockKind::kData);
   store_.Change(block);
   SlotPage page(block);
@@ -140,10 +165,9 @@ void BlockRecords::RemoveOne(uint32_t address, uint32_t size) {
 
 void BlockRecords::RemovePieces(uint32_t address) {
   for (int passed = 0; address != 0; ++passed) {
-    Image piece = At(address);
-    if (!piece.isPiece || passed > kMostPieces) Fail(kSlotOutside);
-    uint32_t next = piece.rest;
-    RemoveOne(address, static_cast<uint32_t>(piece.all.size()));
+    if (passed > kMostPieces) Fail(kSlotOutside);
+    uint32_t next = PieceAt(address).rest;
+    RemoveOne(address);
     address = next;
   }
 }
@@ -152,26 +176,27 @@ void BlockRecords::Remove(uint32_t address) {
   Image image = At(address);
   if (!image.all.data()) Fail(kSlotOutside);
   uint32_t rest = image.rest;
-  RemoveOne(address, static_cast<uint32_t>(image.all.size()));
+  RemoveOne(address);
   RemovePieces(rest);
 }
 
 bool BlockRecords::Read(uint32_t address, StoredRecord& record) {
   Image image = At(address);
-  if (!image.all.data()) return false;
+  if (!image.all.data() || image.isPiece) return false;
   record.number = shape_.isNumbered ? image.number : address;
   record.view.externalKey = image.externalKey;
   record.view.data = Unpack(shape_.packing, image.data, shape_.recordSize, unpacked_);
   if (record.view.data.size() > shape_.recordSize) Fail(kRecordTooLong);
   if (!image.rest) return true;
 
-  joined_ = record.view.data;
+  joined_.clear();  // the data of all parts but the last, which usually has all of it
   for (int passed = 0; image.rest != 0; ++passed) {
+    joined_ += record.view.data;
     image = At(image.rest);
     if (!image.isPiece || passed > kMostPieces) Fail(kRecordTooLong);
-    joined_ += Unpack(shape_.packing, image.data, shape_.recordSize, unpacked_);
+    record.view.data = Unpack(shape_.packing, image.data, shape_.recordSize, unpacked_);
   }
-  record.view.data = joined_;
+  if (!joined_.empty()) record.view.data = joined_ += record.view.data;
   return true;
 }
 

@@ -5,8 +5,11 @@
 //   number (4), in files that number their records
 //   address of the piece that continues it (4), when the top bit of the data length is set
 //
-// Only files with long records have that bit. A piece looks like a record; the top bit of its first
-// byte is set, and no key leads to it.
+// A piece looks like a record; the top bit of its first byte is set, and no key leads to it.
+//
+// Where records keep their places (BlockStore::KeepsPlaces), one that no longer fits into its block leaves
+// its head there: the external key, no data, and the address of a piece that has all of the data. Records
+// longer than the file's record size continue in further pieces.
 #pragma once
 
 #include <string>
@@ -50,11 +53,13 @@ class BlockRecords : public RecordStore {
 
   Image Parse(std::string_view from) const;
   Image At(uint32_t address) const;
+  Image PieceAt(uint32_t address) const;
   std::string_view Build(const RecordView& record, uint32_t number, uint32_t rest, bool isPiece);
   uint32_t Put(std::string_view image);
   uint32_t PutPieces(const RecordView& record, uint32_t number);
   void RemovePieces(uint32_t address);
-  void RemoveOne(uint32_t address, uint32_t size);
+  bool Rewrite(uint32_t address, std::string_view image);
+  void RemoveOne(uint32_t address);
 
   BlockStore& store_;
   const RecordShape shape_;

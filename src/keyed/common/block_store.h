@@ -73,6 +73,9 @@ class BlockStore {
   virtual void RoomChanged(Block& block) = 0;
   virtual uint32_t NextDataBlock(uint32_t number) = 0;
 
+  // A record that no longer fits into its block may continue elsewhere, and so keeps its address.
+  virtual bool KeepsPlaces() const { return false; }
+
   // The first block of a key's tree; 0: the key has no entries.
   virtual uint32_t Root(int key) const = 0;
   virtual void SetRoot(int key, uint32_t number) = 0;

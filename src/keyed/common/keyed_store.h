@@ -36,6 +36,11 @@ class KeyedStore : public BlockStore {
   virtual void SetEnciphered(bool on) = 0;
   virtual void SetJournaled(bool on) = 0;
 
+  // Returns true if records still move when they grow (KeepsPlaces), and KeepPlaces could end that.
+  virtual bool CanKeepPlaces() const { return false; }
+  // Inside an update. Does nothing if somebody else has the file open.
+  virtual void KeepPlaces() {}
+
   // From now on blocks of keys and records are enciphered on disk; without a key they no longer are.
   virtual void SetBlockKey(std::string_view key) = 0;
 

@@ -13,7 +13,7 @@ struct RecordShape {
   uint32_t recordSize = 0;         // 0: the file holds nothing but keys
   uint32_t externalKeyLength = 0;  // of a key that is no part of the record
   Packing packing = Packing::kNone;
-  bool isLong = false;      // records longer than recordSize go on in pieces
+  bool isLong = false;      // a record may continue in pieces
   bool isNumbered = false;  // each has a number of its own, which stays when it moves
 };
 
@@ -42,7 +42,8 @@ class RecordStore {
 
   virtual uint32_t Add(const RecordView& record, uint32_t number) = 0;
 
-  // Gives the record's new address: it moves when it no longer fits where it was.
+  // Returns the record's new address: unless records keep their places, it moves when it no longer fits
+  // where it was.
   virtual uint32_t Replace(uint32_t address, const RecordView& record) = 0;
   virtual void Remove(uint32_t address) = 0;
 

@@ -10,6 +10,9 @@
 namespace vlt {
 namespace {
 
+constexpr uint32_t kPageHead = 10;  // of a data block with one record
+// A longer external key leaves no bit in its length byte that marks a piece.
+constexpr uint32_t kLongestKeyOfPiece = 127;
 constexpr uint32_t kUsualBlock = 4096;
 constexpr uint32_t kLargestBlock = 32768;  // of records, whose places count in 15 bits
 constexpr uint32_t kBlockUnit = 1024;
@@ -30,12 +33,19 @@ uint32_t SlotSizeOf(const KeyedDefinition& d) {
   return d.externalKeyLength + 3 + d.recordSize + spare;
 }
 
+// The least size of a block with room for a full record; isContinued: and for the address of a piece.
+uint32_t LeastBlock(const KeyedDefinition& d, bool isContinued) {
+  RecordShape shape = ShapeOf(d);
+  shape.isLong |= isContinued;
+  return BlockRecords::LargestSize(shape) + kPageHead;
+}
+
 // A full record must fit into a block. Beyond that the blocks are no larger than their 255 entries
 // take in the key that needs the least.
 uint32_t BlockSizeFor(const KeyedDefinition& d) {
   uint32_t needed = 0;
   if (d.anyLength && d.recordSize > 0)
-    needed = RoundUp(BlockRecords::LargestSize(ShapeOf(d)) + 10, kBlockUnit);
+    needed = RoundUp(LeastBlock(d, LeastBlock(d, true) <= kLargestBlock), kBlockUnit);
   uint32_t size = std::max(d.blockSizeKb * kBlockUnit, needed);
   if (d.blockSizeKb == 0) {
     size = std::max(kUsualBlock, needed);
@@ -61,7 +71,10 @@ std::shared_ptr<OpenKeyedFile> WithStore(const Key1Header& header, const KeyedHo
   const KeyedDefinition& d = open->definition = header.Definition();
   if (d.anyLength) {
     auto store = std::make_unique<Key1MappedStore>(host, cache, header);
-    open->records = std::make_unique<BlockRecords>(*store, ShapeOf(d));
+    RecordShape shape = ShapeOf(d);
+    // Another program may begin to continue records while this one has the file open.
+    shape.isLong |= CanKeepPlaces(d, header.BlockSize());
+    open->records = std::make_unique<BlockRecords>(*store, shape);
     open->store = std::move(store);
   } else {
     auto store = std::make_unique<Key1SlotStore>(host, cache, header, SlotSizeOf(d));
@@ -72,6 +85,11 @@ std::shared_ptr<OpenKeyedFile> WithStore(const Key1Header& header, const KeyedHo
 }
 
 }  // namespace
+
+bool CanKeepPlaces(const KeyedDefinition& d, uint32_t blockSize) {
+  return d.anyLength && d.recordSize > 0 && d.externalKeyLength <= kLongestKeyOfPiece &&
+         LeastBlock(d, true) <= blockSize;
+}
 
 // One for each key, and those that the expected records will fill.
 uint64_t ExpectedSize(const KeyedDefinition& d, uint32_t blockSize) {
@@ -92,6 +110,7 @@ void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp) {
   uint32_t blockSize = BlockSizeFor(definition);
   Key1Header header;
   header.SetDefinition(definition, blockSize);
+  if (CanKeepPlaces(definition, blockSize)) header.KeepPlaces();
   header.Set(Key1Header::kStamp, stamp);
 
   uint64_t size = ExpectedSize(definition, blockSize);
@@ -135,9 +154,8 @@ std::shared_ptr<OpenKeyedFile> OpenKey1(File& file, const KeyedHost& host, Block
   header.Check();
   std::shared_ptr<OpenKeyedFile> open = WithStore(header, host, cache);
   KeyedDefinition& d = open->definition;
-  if (d.anyLength &&
-      (header.BlockSize() > kLargestBlock ||
-       (d.recordSize > 0 && BlockRecords::LargestSize(ShapeOf(d)) + 10 > header.BlockSize())))
+  if (d.anyLength && (header.BlockSize() > kLargestBlock ||
+                      (d.recordSize > 0 && LeastBlock(d, false) > header.BlockSize())))
     Fail(Error::FileType);
   open->store->Read(file, false, [&] {
     // What the file itself says may be a moment old.

@@ -5,6 +5,9 @@
 
 namespace vlt {
 
+// Records in blocks of this size can keep their places when they grow (Key1Header::KeepPlaces).
+bool CanKeepPlaces(const KeyedDefinition& definition, uint32_t blockSize);
+
 // Of a new file, with the room for the records that are expected.
 uint64_t ExpectedSize(const KeyedDefinition& definition, uint32_t blockSize);
 

@@ -18,8 +18,6 @@ constexpr uint32_t kLongestSegment = 127;
 constexpr uint32_t kHighestOffset = 3839;
 constexpr uint32_t kHighestField = 254;
 
-enum Flags255 : uint8_t { kRuns = 0x01, kEnciphered = 0x04, kLong = 0x08, kZlib = 0x40 };
-
 }  // namespace
 
 void Key1Header::CountUpdate() {
@@ -43,7 +41,8 @@ void Key1Header::Clear() {
 }
 
 void Key1Header::SetEnciphered(bool on) {
-  bytes[255] = static_cast<char>(on ? bytes[255] | kEnciphered : bytes[255] & ~kEnciphered);
+  bytes[kOptions] =
+      static_cast<char>(on ? bytes[kOptions] | kEnciphered : bytes[kOptions] & ~kEnciphered);
 }
 
 void Key1Header::SetKeys(const FileKeys& keys) {
@@ -87,9 +86,9 @@ void Key1Header::SetFlags(const KeyedDefinition& d) {
   SetFlag(kDescribed, d.separator == kNoSeparator);
   SetFlag(kJournaled, d.journaled);
   if (d.separator >= 0) bytes[247] = static_cast<char>(d.separator);
-  bytes[255] =
-      static_cast<char>((d.packing == Packing::kRuns ? kRuns : 0) |
-                        (d.packing == Packing::kZlib ? kZlib : 0) | (d.longRecords ? kLong : 0));
+  bytes[kOptions] = static_cast<char>((d.packing == Packing::kRuns ? kRuns : 0) |
+                                      (d.packing == Packing::kZlib ? kZlib : 0) |
+                                      (d.longRecords ? kContinued : 0));
 }
 
 KeyedDefinition Key1Header::Definition() const {
@@ -112,10 +111,10 @@ KeyedDefinition Key1Header::Definition() const {
   d.separator = Has(kSeparated)   ? static_cast<uint8_t>(bytes[247])
                 : Has(kDescribed) ? kNoSeparator
                                   : kUsualSeparator;
-  if (bytes[255] & kZlib) d.packing = Packing::kZlib;
-  if (bytes[255] & kRuns) d.packing = Packing::kRuns;
-  d.longRecords = bytes[255] & kLong;
-  d.enciphered = bytes[255] & kEnciphered;
+  if (bytes[kOptions] & kZlib) d.packing = Packing::kZlib;
+  if (bytes[kOptions] & kRuns) d.packing = Packing::kRuns;
+  d.longRecords = KeepsPlaces() && !(bytes[kOptions] & kLimited);
+  d.enciphered = bytes[kOptions] & kEnciphered;
   return d;
 }
 

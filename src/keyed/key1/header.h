@@ -25,8 +25,9 @@
 //   248    number of further files in which this one goes on (segments.h)
 //   249-252 highest number given to a record
 //   253    update counter: byte 0 xor byte 2; 254 byte 1 xor byte 3
-//   255    0x01 records packed in short runs; 0x04 blocks enciphered; 0x08 long records;
-//          0x40 records packed by zlib
+//   255    0x01 records packed in short runs; 0x04 blocks enciphered; 0x08 records may continue in
+//          pieces (common/block_records.h), those that have grown and longer ones than the record
+//          size; 0x20 beside it: longer ones are refused; 0x40 records packed by zlib
 //   256-   the other 256 bytes of the key table
 #pragma once
 
@@ -72,6 +73,14 @@ class Key1Header {
     kGuarded = 0x40,
     kJournaled = 0x80,
   };
+  static constexpr uint32_t kOptions = 255;  // the byte of the next ones
+  enum Options : uint8_t {
+    kRuns = 0x01,
+    kEnciphered = 0x04,
+    kContinued = 0x08,
+    kLimited = 0x20,
+    kZlib = 0x40,
+  };
 
   char bytes[kSize] = {};
 
@@ -93,6 +102,12 @@ class Key1Header {
   void CountUpdate();
   void Clear();  // of a file without records, blocks and updates
   void SetEnciphered(bool on);
+
+  // Records that grow keep their addresses.
+  bool KeepsPlaces() const { return bytes[kOptions] & kContinued; }
+  void KeepPlaces() {
+    if (!KeepsPlaces()) bytes[kOptions] |= static_cast<char>(kContinued | kLimited);
+  }
 
   // What a definition says of the file, and the way back. Counters and addresses are left alone.
   void SetDefinition(const KeyedDefinition& definition, uint32_t blockSize);

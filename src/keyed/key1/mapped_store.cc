@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "keyed/common/slot_page.h"
+#include "keyed/key1/file.h"
 #include "platform/native_mark.h"
 #include "platform/new_beside.h"
 
@@ -98,6 +99,29 @@ uint8_t Key1MappedStore::TypeOf(uint32_t number) {
   } catch (const ValueError&) {
     return static_cast<uint8_t>(GetAny(number).Kind());
   }
+}
+
+// --- Records that grow
+
+bool Key1MappedStore::CanKeepPlaces() const {
+  return !KeepsPlaces() && vlt::CanKeepPlaces(header_.Definition(), BlockSize());
+}
+
+// Earlier versions read the flags only when they open a file, from the file itself, whatever newer header waits in
+// memory. So the flags are written to the file first: a program that opens it later finds them, and one that has
+// opened it before is seen by IsAlone.
+void Key1MappedStore::KeepPlaces() {
+  constexpr uint32_t kOptions = Key1Header::kOptions;
+  File& file = CurrentFile();
+  const char before = header_.bytes[kOptions];
+  header_.KeepPlaces();
+  file.Write(kOptions, &header_.bytes[kOptions], 1);
+  if (!file.IsLocal()) file.Sync();
+  if (file.IsAlone()) return;
+  header_.bytes[kOptions] = before;
+  file.Write(kOptions, &before, 1);
+  header_
+      .CountUpdate();  // so that programs that have read the flags meanwhile read the header again
 }
 
 // --- Free blocks

@@ -37,6 +37,10 @@ class Key1MappedStore : public Key1Store {
   uint32_t AddressAt(uint32_t index) override;
   uint32_t MissingPart(File& file) override;
 
+  bool KeepsPlaces() const override { return header_.KeepsPlaces(); }
+  bool CanKeepPlaces() const override;
+  void KeepPlaces() override;
+
   // All blocks, as they lie in the file, and what their maps say of them. 0 behind the last.
   uint32_t BlockAfter(uint32_t number);
   uint8_t TypeOf(uint32_t number);
