@@ -40,6 +40,10 @@ void ExpectBytes(const std::string& name, std::initializer_list<Expected> places
   }
 }
 
+void Patch(const std::string& name, uint64_t offset, std::string_view bytes) {
+  File::Open(name).Write(offset, bytes);
+}
+
 class Key1Test : public ScratchFolder {
  protected:
   std::unique_ptr<KeyedFile> Open() { return files_.Open(File::Open(name_)); }
@@ -88,15 +92,60 @@ TEST_F(Key1Test, RecordsInBlocks) {
                       {40, "00 00 12 00"}});
 }
 
+// Earlier versions made such files: their option allows long records, for which a slot has no place.
+TEST_F(Key1Test, SlotsRefuseWhatTheyCannotReturn) {
+  KeyedDefinition definition = WithExternalKey(4, 20);
+  definition.longRecords = true;
+  definition.packing = Packing::kZlib;
+  files_.Create(name_, definition);
+  EXPECT_EQ(Open()->Write({.key = "A"}, std::string(20, 'x')), KeyedAnswer::kDone);
+  EXPECT_THROW(Open()->Write({.key = "A"}, std::string(21, 'x')), ValueError);
+  std::string_view data;
+  auto file = Open();
+  EXPECT_EQ(file->Read({.key = "A"}, data), KeyedAnswer::kDone);
+  EXPECT_EQ(data.size(), 20u);
+}
+
+// Files of earlier versions change when a channel that may write has them alone.
+TEST_F(Key1Test, RecordsKeepTheirPlaces) {
+  constexpr Expected kMoves = {255, "00"}, kStays = {255, "28"};
+  KeyedDefinition definition = WithExternalKey(4, 20);
+  definition.anyLength = true;
+  files_.Create(name_, definition);
+  ExpectBytes(name_, {kStays});
+  Patch(name_, 255, std::string_view("\0", 1));
+  files_.Open(File::Open(name_, Access::kRead));
+  ExpectBytes(name_, {kMoves});
+  {
+    File user = File::Open(name_);
+    EXPECT_EQ(Open()->Write({.key = "AB"}, "xy"), KeyedAnswer::kDone);
+    ExpectBytes(name_, {kMoves});
+  }
+  RefuseRoom(true);
+  std::string_view data;
+  EXPECT_EQ(Open()->Read({.key = "AB"}, data), KeyedAnswer::kDone) << "reading needs no room";
+  RefuseRoom(false);
+  auto writer = Open();
+  ExpectBytes(name_, {kStays});
+  EXPECT_FALSE(writer->Definition().longRecords);
+  EXPECT_THROW(writer->Write({.key = "AB"}, std::string(21, 'x')), ValueError);
+
+  // No block has room for this record and the address of a piece.
+  name_ = "large";
+  definition = WithExternalKey(4, 32768 - 10 - 3 - 4);
+  definition.anyLength = true;
+  files_.Create(name_, definition);
+  for (const char* key : {"A", "B", "A"})
+    EXPECT_EQ(Open()->Write({.key = key}, std::string(definition.recordSize, 'x')),
+              KeyedAnswer::kDone);
+  ExpectBytes(name_, {kMoves});
+}
+
 TEST_F(Key1Test, OwnSeparator) {
   KeyedDefinition definition = WithExternalKey(4, 50);
   definition.separator = 0x7C;
   files_.Create(name_, definition);
   ExpectBytes(name_, {{241, "48"}, {247, "7C"}});
-}
-
-void Patch(const std::string& name, uint64_t offset, std::string_view bytes) {
-  File::Open(name).Write(offset, bytes);
 }
 
 // No program of ours makes such files.

@@ -74,6 +74,59 @@ TEST_P(KeyedFileTest, AgreesWithASortedMap) {
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
 }
 
+// By a key that many of them share, while another channel, and another program, make records longer and shorter.
+TEST_P(KeyedFileTest, ALoopReadsEachRecordOnce) {
+  constexpr int kRecords = 600, kLoops = 10, kMostChanges = 4;
+  constexpr size_t kShortest = 12;  // packed it still has room for an address
+  std::mt19937 random(2);
+  for (const Packing packing : {Packing::kNone, Packing::kRuns, Packing::kZlib}) {
+    KeyedFiles files, elsewhere;
+    KeyedDefinition definition = GetParam().Define(9, 200);
+    definition.packing = packing;
+    definition.keys.push_back({"", {{0, 0, 1, 0, 0}}});
+    const std::string name = "data" + std::to_string(static_cast<int>(packing));
+    files.Create(name, definition);
+    auto reader = files.Open(File::Open(name)), writer = files.Open(File::Open(name)),
+         other = elsewhere.Open(File::Open(name));
+
+    std::map<std::string, std::string> model;
+    std::map<std::string, uint32_t> index;
+    auto write = [&](KeyedFile& file, int record) {
+      std::string text(kShortest + random() % (200 - kShortest), 'A');
+      for (char& c : text) c = static_cast<char>(c + random() % 26);
+      text[0] = static_cast<char>('a' + record % 3);
+      const std::string key = std::to_string(record);
+      ASSERT_EQ(file.Write({.key = key}, text), KeyedAnswer::kDone);
+      model[key] = text;
+    };
+    for (int i = 0; i < kRecords; ++i) write(*writer, i);
+    for (const auto& [key, text] : model)
+      ASSERT_EQ(reader->Index({.key = key}, index[key]), KeyedAnswer::kDone);
+
+    std::string_view data;
+    std::string key;
+    for (int loop = 0; loop < kLoops; ++loop) {
+      std::map<std::string, int> seen;
+      ASSERT_EQ(reader->Read({.key = "", .keyNumber = 1}, data), KeyedAnswer::kMissing);
+      while (reader->Read({.keyNumber = 1}, data) == KeyedAnswer::kDone) {
+        ASSERT_EQ(reader->CurrentKey(0, key), KeyedAnswer::kDone);
+        ASSERT_EQ(data, model[key]);
+        ASSERT_EQ(++seen[key], 1) << key;
+        for (unsigned i = random() % kMostChanges; i > 0; --i)
+          write(random() % 3 ? *writer : *other, static_cast<int>(random() % kRecords));
+      }
+      ASSERT_EQ(seen.size(), model.size());
+    }
+    if (GetParam().format == KeyedFormat::kKey2)
+      index.clear();  // there it says where a record lies
+    for (const auto& [wanted, at] : index) {
+      ASSERT_EQ(reader->Read({.index = at}, data), KeyedAnswer::kDone);
+      ASSERT_EQ(data, model[wanted]) << "IND= names the same record";
+    }
+    EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Layouts, KeyedFileTest, kAllLayouts, NameOf);
 
 }  // namespace

@@ -44,8 +44,16 @@ class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<La
 };
 
 constexpr unsigned kStatements = 150;
-constexpr int64_t kStatementTakes = 30;    // milliseconds: the file is saved behind some of them
-constexpr uint64_t kMostBytes = 16 << 20;  // whatever cuts leave behind the data
+constexpr int64_t kStatementTakes = 30;   // milliseconds: the file is saved behind some of them
+constexpr int64_t kMostBytes = 16 << 20;  // whatever cuts leave after the data
+
+// The space that a file takes on the disk, without its holes.
+int64_t SpaceOf(const char* name) {
+  constexpr int64_t kUnit = 512;
+  struct stat status = {};
+  stat(name, &status);
+  return status.st_blocks * kUnit;
+}
 
 Work PowerCutTest::Run(TicksOfTest& ticks, const Model& start, unsigned first, unsigned last,
                        bool rebuilds) {
@@ -107,7 +115,7 @@ Model PowerCutTest::Check(const Work& work, size_t count, const FileOnDisk& disk
   EXPECT_EQ(file->Write({.key = "next"}, "x"), KeyedAnswer::kDone);
   EXPECT_EQ(file->Remove({.key = "next"}), KeyedAnswer::kDone);
   file->Close();
-  EXPECT_LT(FindFile("data")->size, kMostBytes);
+  EXPECT_LT(SpaceOf("data"), kMostBytes);
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
   size_t safe = work.moments[last > 0 ? last - 1 : 0].safe;
   bool isKnown = std::find(work.states.begin() + static_cast<ptrdiff_t>(safe), work.states.end(),

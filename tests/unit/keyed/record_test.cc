@@ -20,6 +20,17 @@ std::string RandomText(std::mt19937& random, size_t longest) {
 struct NamedShape {
   const char* name;
   RecordShape shape;
+  bool keepsPlaces = false;
+};
+
+class Store : public MemoryStore {
+ public:
+  Store(BlockCache& cache, bool keepsPlaces)
+      : MemoryStore(cache, 4096, 0), keepsPlaces_(keepsPlaces) {}
+  bool KeepsPlaces() const override { return keepsPlaces_; }
+
+ private:
+  const bool keepsPlaces_;
 };
 
 class BlockRecordsTest : public testing::TestWithParam<NamedShape> {};
@@ -27,7 +38,7 @@ class BlockRecordsTest : public testing::TestWithParam<NamedShape> {};
 TEST_P(BlockRecordsTest, KeepWhatWasStored) {
   RecordShape shape = GetParam().shape;
   BlockCache cache;
-  MemoryStore store(cache, 4096, 0);
+  Store store(cache, GetParam().keepsPlaces);
   BlockRecords records(store, shape);
   std::mt19937 random(7);
   struct Kept {
@@ -47,6 +58,10 @@ TEST_P(BlockRecordsTest, KeepWhatWasStored) {
     } else if (choice < 8) {
       auto any = pick();
       uint32_t address = records.Replace(any->first, {key, data});
+      // An address of 4 bytes has to find room in the record's place.
+      if (GetParam().keepsPlaces && any->second.data.size() >= 4) {
+        ASSERT_EQ(address, any->first);
+      }
       uint32_t number = any->second.number;
       model.erase(any);
       ASSERT_TRUE(model.emplace(address, Kept{key, data, number}).second);
@@ -76,14 +91,15 @@ TEST_P(BlockRecordsTest, KeepWhatWasStored) {
   EXPECT_EQ(store.BlocksInUse(), 0u);
 }
 
-INSTANTIATE_TEST_SUITE_P(Shapes, BlockRecordsTest,
-                         testing::Values(NamedShape{"plain", {300, 5}},
-                                         NamedShape{"numbered",
-                                                    {1000, 0, Packing::kNone, false, true}},
-                                         NamedShape{"runs", {300, 5, Packing::kRuns}},
-                                         NamedShape{"zlib", {300, 5, Packing::kZlib}},
-                                         NamedShape{"long", {500, 3, Packing::kRuns, true, true}}),
-                         [](const auto& info) { return info.param.name; });
+INSTANTIATE_TEST_SUITE_P(
+    Shapes, BlockRecordsTest,
+    testing::Values(NamedShape{"plain", {300, 5}},
+                    NamedShape{"numbered", {1000, 0, Packing::kNone, false, true}},
+                    NamedShape{"runs", {300, 5, Packing::kRuns}},
+                    NamedShape{"zlib", {300, 5, Packing::kZlib}},
+                    NamedShape{"long", {500, 3, Packing::kRuns, true, true}},
+                    NamedShape{"inPlace", {300, 5, Packing::kNone, true}, true}),
+    [](const auto& info) { return info.param.name; });
 
 TEST(RecordPacking, GivesBackEveryByte) {
   std::string cases[] = {"",
