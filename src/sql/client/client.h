@@ -77,6 +77,8 @@ struct ColumnFacts {
   bool isBits = false;    // a number that MariaDB has as its bytes
   bool isMoment = false;  // a day with its time, where the driver tells
   bool isListed = false;  // one of some words, which stand in their own order: see Database::types
+  bool storesUnicode = false;  // a string: it may have any character
+  bool countsBlanks = false;   // a string: "A " is another value than "A"
 
   // Of a file, where each value has a type of its own
   bool hasNoType = false;     // as it was declared, or since it is calculated

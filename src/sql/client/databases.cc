@@ -133,7 +133,7 @@ constexpr Database kMariaDb = {
     .givesBits = true,
     .hasCatalogs = true,
     .schemasAreCatalogs = true,
-    .types = "SHOW COLUMNS FROM ",
+    .types = "SHOW FULL COLUMNS FROM ",
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = kMariaSettings,
     // Its driver keeps SET NAMES to itself.
@@ -172,6 +172,8 @@ constexpr Database kDatabases[] = {
      .lastNumber = "last_insert_rowid()",
      .literalBegin = "NULLIF(QUOTE(",
      .literalEnd = "),'NULL')",
+     .storesUnicode = true,
+     .countsBlanks = true,
      .hasRowLocks = false,
      .knowsConflicts = true,
      .isFile = true,
@@ -191,6 +193,8 @@ constexpr Database kDatabases[] = {
      .returning = " RETURNING ",
      .wholeDay = "::varchar(30) AS \"as text\"",  // else ORDER BY would mean the text
      .wholeMoment = "::timestamp::varchar(40) AS \"as text\"",
+     .countsBlanks = true,
+     .trimEnd = "||'')",  // a UUID is no string
      .sortsNullLast = true,
      .knowsConflicts = true,
      .unknownSize = 255,
@@ -198,7 +202,8 @@ constexpr Database kDatabases[] = {
      .givesBlocks = true,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      // Amounts of money come with the signs of the server's country, else.
-     .settings = "SELECT set_config('lock_timeout','1',false),set_config('lc_monetary','C',false)",
+     .settings = "SELECT current_setting('server_encoding'),set_config('lock_timeout','1',false),"
+                 "set_config('lc_monetary','C',false)",
      .isolation = kReadCommitted,
      .writeUtf8 = WriteForPostgres,
      .troubleOf = PostgresTrouble},
@@ -220,6 +225,7 @@ constexpr Database kDatabases[] = {
      .bytesEnd = "'",
      .extract = " FOR UPDATE NOWAIT",
      .begin = "SET TRANSACTION READ WRITE",
+     .countsBlanks = true,
      .sortsNullLast = true,
      .settings = "ALTER SESSION SET NLS_NUMERIC_CHARACTERS='.,'",
      .troubleOf = OracleTrouble},

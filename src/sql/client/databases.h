@@ -54,6 +54,10 @@ struct Database {
   std::string_view wholeSingle, wholeDay, wholeMoment;
   std::string_view literalBegin, literalEnd;  // around what is to come as SQL writes it
 
+  // See ColumnFacts. Both hold for all columns of a database, except where `types` or the answer to `settings` differ.
+  bool storesUnicode = false, countsBlanks = false;
+  std::string_view trimBegin = "RTRIM(", trimEnd = ")";  // around a column
+
   bool sortsNullLast = false;
   bool hasRowLocks = true;
   bool knowsConflicts = false;    // ON CONFLICT, which names columns that are unique together
@@ -69,9 +73,12 @@ struct Database {
   // type in columns 1 and 2, and in 3 and 5 whether they take no NULL, by themselves or in the primary key.
   std::string_view declaredTypes;
   // The same in its own form, where enumerations stand in the order of their declaration, but are compared as texts.
+  // The collation of a string is in column 3.
   std::string_view types;
   std::string_view place;  // asks for what makes the database another one than all others: column 2
-  std::string_view settings;   // a statement for each new connection: nobody waits for a lock
+  // A statement for each new connection: nobody waits for a lock. Column 1 of its answer, if any, is the encoding of all
+  // strings in the database.
+  std::string_view settings;
   std::string_view speakUtf8;  // the same, where the driver does
   int isolation = 0;  // of transactions, by the numbers of ODBC, whatever the server's default is
   std::string_view connectWith;  // options that the engine counts on, unless the user has set them

@@ -62,15 +62,18 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
   }
 }
 
-// Which columns have words of their own, in an order of their own.
-void FindListed(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
+// Where each column has a collation of its own, and enumerations have their words in an order of their own.
+void TakeCollations(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
   Rows answer;
   session.Run(Statement(std::string(session.Kind().types) + table), answer);
   for (size_t row = 0; row < answer.Count(); ++row) {
-    const std::string type = answer.Text(row, 1);
     auto column = std::ranges::find(facts, answer.Text(row, 0), &ColumnFacts::name);
-    if (column != facts.end())
-      column->isListed = type.starts_with("enum(") || type.starts_with("set(");
+    if (column == facts.end()) continue;
+    const std::string type = answer.Text(row, 1), collation = answer.Text(row, 2);
+    column->isListed = type.starts_with("enum(") || type.starts_with("set(");
+    column->storesUnicode = collation.starts_with("utf") || collation.starts_with("ucs");
+    column->countsBlanks =
+        collation.find("_nopad_") != collation.npos || collation.find("_0900_") != collation.npos;
   }
 }
 
@@ -114,7 +117,12 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     }
     std::vector<ColumnFacts> facts = answer.Columns();
     if (!session.Kind().declaredTypes.empty()) TakeDeclaredTypes(session, table, facts);
-    if (!session.Kind().types.empty() && !options.keys.empty()) FindListed(session, table, facts);
+    for (ColumnFacts& column : facts) {
+      column.storesUnicode = session.StoresUnicode();
+      column.countsBlanks = session.Kind().countsBlanks;
+    }
+    if (!session.Kind().types.empty() && !options.keys.empty())
+      TakeCollations(session, table, facts);
     return facts;
   }
 }

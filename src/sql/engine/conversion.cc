@@ -92,10 +92,6 @@ bool IsNumber(const Column& column, std::string_view value) {
          (column.facts.isLiteral && ReadLiteral(value).kind == Literal::Kind::kNumber);
 }
 
-Value EmptyText(const Column& column) {
-  return column.facts.isLiteral ? InQuotes("") : "";
-}
-
 }  // namespace
 
 void HideSeparators(std::string& record, size_t begin, char separator) {
@@ -227,7 +223,7 @@ Value Conversion::ToValue(const Column& column, std::string_view text, Bound bou
   if (text.empty()) {
     if (column.IsNumber() && !column.takesNull) return "0";
     const bool isEmpty = options_.writesEmptyTexts || !column.takesNull;
-    return column.facts.type == Type::kText && isEmpty ? EmptyText(column) : std::nullopt;
+    return column.facts.type == Type::kText && isEmpty ? EmptyString(column) : std::nullopt;
   }
   if (column.form == Form::kYear) {
     if (text.size() != kYearLength) Fail(Error::ValueKind);
@@ -259,8 +255,7 @@ Value Conversion::Changed(const Column& column, std::string_view text,
 }
 
 Value Conversion::ToKeyValue(const Column& column, std::string_view text, Bound bound) const {
-  const bool isText = column.facts.type == Type::kText && column.form == Form::kUsual;
-  const Value value = ToValue(column, isText ? TrimRight(text) : text, bound);
+  const Value value = ToValue(column, column.IsPlainText() ? TrimRight(text) : text, bound);
   return value ? value : BlankPart(column);
 }
 
@@ -278,7 +273,23 @@ Value Conversion::FromKey(const Column& column, std::string_view part, Bound bou
 // Where a column always has a value, or nobody can tell, that is an empty text.
 Value Conversion::BlankPart(const Column& column) const {
   const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
-  return column.facts.type == Type::kText && isEmpty ? EmptyText(column) : std::nullopt;
+  return column.facts.type == Type::kText && isEmpty ? EmptyString(column) : std::nullopt;
+}
+
+Value Conversion::EmptyString(const Column& column) {
+  return column.facts.isLiteral ? InQuotes("") : "";
+}
+
+Value Conversion::WithBlanks(const Column& column, const Value& value) const {
+  if (!value || value->form != Content::Form::kBytes || !column.IsPlainText() ||
+      !column.facts.countsBlanks)
+    return value;
+  const auto fill = [&column](std::string_view text) {
+    return PadRight(text, std::max(text.size(), static_cast<size_t>(column.length)));
+  };
+  if (!column.facts.isLiteral) return fill(value->text);
+  const Literal literal = ReadLiteral(value->text);
+  return literal.kind == Literal::Kind::kText ? InQuotes(fill(literal.text)) : value;
 }
 
 std::string Conversion::Excess(const Column& column, const Value& value) const {

@@ -17,9 +17,9 @@ namespace vlt::sql {
 struct Column {
   enum class Form : uint8_t { kUsual, kHex, kPacked, kYear };
 
-  std::string name;    // as the database writes it
-  std::string quoted;  // and as statements need it
-  std::string sorted;  // the same where rows are looked for and put in order
+  std::string name;       // as the database writes it
+  std::string quoted;     // and as statements need it
+  std::string sorted;     // the same where rows are looked for and put in order
   bool takesNull = true;  // in the table, whatever stands for it where rows are looked for
   ColumnFacts facts;
   int length = 0;  // in a key, and where columns share a field
@@ -31,6 +31,9 @@ struct Column {
   // Ends with its length, since its bytes may be anything.
   bool IsBinary() const {
     return form != Form::kUsual || (hasLength && facts.type == ColumnFacts::Type::kBytes);
+  }
+  bool IsPlainText() const {
+    return facts.type == ColumnFacts::Type::kText && form == Form::kUsual;
   }
   // There bytes are filled up that are fewer.
   bool IsFilledUp() const { return IsBinary() && form == Form::kUsual; }
@@ -79,6 +82,9 @@ class Conversion {
   // The same for a part of a key that a program has made, or KEY( has given.
   Value FromKey(const Column& column, std::string_view part, Bound bound) const;
   Value BlankPart(const Column& column) const;
+  static Value EmptyString(const Column& column);
+  // The last of the strings that differ from this one only in trailing blanks. Other values stay as they are.
+  Value WithBlanks(const Column& column, const Value& value) const;
   // Why a column has no room for a text: SQLite would take any. Empty when it has, and where a server says so.
   std::string Excess(const Column& column, const Value& value) const;
   ValueKind KindOf(const Column& column) const;

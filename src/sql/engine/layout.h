@@ -92,6 +92,8 @@ class Layout {
   }
   std::string JoinKey(const Key& key, std::vector<std::string> parts) const;
   using Bound = Conversion::Bound;
+  // The values that a key matches. With kFirst or kLast it is a place in the order instead: a part that ends in $FF$
+  // stands after all strings that begin with the rest of it, and kLast after all that differ only in trailing blanks.
   std::vector<Value> KeyValues(const Key& key, std::string_view text,
                                Bound bound = Bound::kNone) const;
   int KeyLength(const Key& key) const;
@@ -123,6 +125,7 @@ class Layout {
   int FindType(std::string_view text) const;
   std::string_view TakeField(const Field& field, std::string_view& record, char separator) const;
   std::string KeyText(const Key& key, const std::vector<Value>& values, char sign) const;
+  Value KeyValue(const Key::Segment& segment, std::string_view part, Bound bound) const;
 
   const Options options_;
   const Conversion conversion_;

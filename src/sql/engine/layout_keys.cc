@@ -1,8 +1,10 @@
 // Keys, as programs write them and as the values of their columns.
 #include <algorithm>
 
+#include "base/encoding.h"
 #include "base/error.h"
 #include "base/text.h"
+#include "sql/client/literal.h"
 #include "sql/engine/layout.h"
 
 namespace vlt::sql {
@@ -56,9 +58,28 @@ std::string Layout::JoinKey(const Key& key, std::vector<std::string> parts) cons
   return text;
 }
 
+Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound bound) const {
+  // Collations sort this character after the letters of all alphabets. The letter of the byte $FF$ stands next to y.
+  constexpr std::string_view kBehindLetters = "\u9FA5";
+  const Column& column = columns_[segment.column];
+  const auto inCase = [&segment](std::string_view string) {
+    return MapBytes(string, segment.letters == 'C' ? kUpperCase : kLowerCase);
+  };
+  const std::string_view given = TrimRight(part), beginning = TrimRight(given, '\xFF');
+  if (bound != Bound::kNone && beginning.size() < given.size() && column.IsPlainText() &&
+      column.facts.storesUnicode) {
+    const std::string place =
+        ToUtf8(segment.letters ? inCase(beginning) : std::string(beginning)).append(kBehindLetters);
+    return Content(column.facts.isLiteral ? InQuotes(place) : place, Content::Form::kUtf8);
+  }
+  const Value value = conversion_.FromKey(column, part, bound);
+  return segment.letters && value ? inCase(value->text) : value;
+}
+
 std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Bound bound) const {
   if (text.size() > static_cast<size_t>(KeyLength(key))) Fail(Error::Length);
   std::vector<Value> values;
+  const Key::Segment* last = nullptr;  // that has a value
   for (const Key::Segment& segment : key.segments) {
     if (text.empty()) break;
     const Column& column = columns_[segment.column];
@@ -70,10 +91,12 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Boun
       values.push_back(Content("\xFF", Content::Form::kBehindAll));
       break;
     }
-    Value value = conversion_.FromKey(column, part, bound);
-    if (segment.letters && value)
-      value = MapBytes(value->text, segment.letters == 'C' ? kUpperCase : kLowerCase);
-    values.push_back(std::move(value));
+    values.push_back(KeyValue(segment, part, bound));
+    last = &segment;
+  }
+  if (bound == Bound::kLast && last && !last->isDescending) {
+    Value& value = values[static_cast<size_t>(last - key.segments.data())];
+    value = conversion_.WithBlanks(columns_[last->column], value);
   }
   return values;
 }

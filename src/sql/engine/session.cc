@@ -51,6 +51,7 @@ Session::Session(Interpreter& in, const Connect& connect)
     : in_(in), connect_(connect), client_(ConnectAside(in, connect)), place_(client_->Place()) {
   Rows answer;
   if (!Kind().settings.empty()) Run(Statement(Kind().settings), answer);
+  storesUnicode_ = Kind().storesUnicode || (answer.Count() && answer.Text(0, 0) == "UTF8");
   if (Kind().place.empty()) return;
   try {
     Run(Statement(Kind().place), answer);

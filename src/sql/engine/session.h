@@ -32,6 +32,7 @@ class Session {
   const Database& Kind() const { return client_->Kind(); }
   const std::string& Place() const { return place_; }
   Client& TheClient() { return *client_; }
+  bool StoresUnicode() const { return storesUnicode_; }  // in all columns
 
   void Run(const Statement& statement, Rows& rows) {
     Call([&] { client_->Run(statement, rows); });
@@ -86,6 +87,7 @@ class Session {
   const Connect connect_;
   std::unique_ptr<Client> client_;
   std::string place_;
+  bool storesUnicode_ = false;
   std::vector<IdleSession> spare_;  // connections that hold nothing
   std::atomic<bool> isRunning_ = false;
   bool hasChanges_ = false;

@@ -295,12 +295,41 @@ bool Table::IsBlankText(const Key::Segment& segment, const Value& value) const {
   return !value && facts.takesNull && facts.type == ColumnFacts::Type::kText;
 }
 
-bool Table::HasBlank(size_t key, const Place& given) const {
+bool Table::MayLookAlike(const Key::Segment& segment, const Value& value) const {
+  const Column& column = ColumnOf(segment);
+  return IsBlankText(segment, value) ||
+         (value && layout_.Values().WithBlanks(column, value) != value);
+}
+
+bool Table::MayLookAlike(size_t key, const Place& given) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
   for (size_t i = 0; i < segments.size(); ++i)
-    if (IsBlankText(segments[i], values[i])) return true;
+    if (MayLookAlike(segments[i], values[i])) return true;
   return false;
+}
+
+void Table::AddLookAlike(Statement& s, const Key::Segment& segment, const Value& value) const {
+  const Column& column = ColumnOf(segment);
+  const std::string& name = column.sorted;
+  const Value least = value ? value : layout_.Values().EmptyString(column);
+  const Value most = layout_.Values().WithBlanks(column, least);
+  if (!value) (s += "(" + name) += " IS NULL OR ";
+  if (most == least) {
+    AddValue((s += name) += " = ", segment, least);
+  } else {
+    const std::string trimmed =
+        std::string(database_.trimBegin) + name + std::string(database_.trimEnd);
+    if (segment.letters) {
+      s += (segment.letters == 'C' ? "UPPER(" : "LOWER(") + trimmed + ")";
+    } else {  // an index finds the range
+      AddValue((s += name) += " >= ", segment, least);
+      AddValue((s += " AND " + name) += " <= ", segment, most);
+      s += " AND " + trimmed;
+    }
+    AddValue(s += " = ", segment, least);
+  }
+  if (!value) s += ")";
 }
 
 bool Table::HasLetters(size_t key) const {
@@ -308,25 +337,25 @@ bool Table::HasLetters(size_t key) const {
 }
 
 // Of several rows with that key the first one in their order.
-Statement Table::WithKey(size_t key, const Place& given, Blank blank) const {
+Statement Table::WithKey(size_t key, const Place& given, Match match) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
-  const bool maySeveral = key || blank == Blank::kAny;
+  const bool isExact = match == Match::kExact, maySeveral = key || !isExact;
   Statement s = Select(maySeveral ? 2 : 0, static_cast<int>(key));
   for (size_t i = 0; i < segments.size(); ++i) {
     const std::string& name = ColumnOf(segments[i]).sorted;
     s += i ? " AND " : " WHERE ";
-    if (segments[i].letters && values[i]) {
+    if (!isExact && MayLookAlike(segments[i], values[i])) {
+      AddLookAlike(s, segments[i], values[i]);
+    } else if (segments[i].letters && values[i]) {
       ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += name) += ") = ";
       AddValue(s, segments[i], values[i]);
-    } else if (blank == Blank::kAny && IsBlankText(segments[i], values[i])) {
-      s += "(" + name + " IS NULL OR " + name + " = '')";
     } else {
       AddEqual(s, segments[i], values[i]);
     }
   }
   if (maySeveral) {
-    AddOrder(s, key, false, blank == Blank::kAny ? 0 : segments.size());
+    AddOrder(s, key, false, isExact ? segments.size() : 0);
     Limit(s, 2);  // the second one may stand at the same place
   }
   return s;

@@ -46,12 +46,13 @@ class Table {
     return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
-  // What a program asks for by a key. A blank part of it means no value, or an empty text as well.
-  enum class Blank : uint8_t { kNoValue, kAny };
-  Statement WithKey(size_t key, const Place& values, Blank blank) const;
-  bool HasBlank(size_t key, const Place& values) const;  // so that both may be meant
-  Place Complete(size_t key, Place values) const;        // with what is left out at the end
-  bool HasLetters(size_t key) const;                     // upper or lower case only
+  // The rows that a program means by a key: those with exactly these values, or also those that look the same in a key.
+  // There NULL looks like an empty string, and trailing blanks don't show.
+  enum class Match : uint8_t { kExact, kLookAlike };
+  Statement WithKey(size_t key, const Place& values, Match match) const;
+  bool MayLookAlike(size_t key, const Place& values) const;  // other values
+  Place Complete(size_t key, Place values) const;            // with what is left out at the end
+  bool HasLetters(size_t key) const;                         // upper or lower case only
   // A row that is known; `isHeld`: and is to be kept from others.
   Statement WithFirstKey(const Place& values, bool isHeld = false) const;
   // What a column has that looks like this number; and what comes first in it.
@@ -102,6 +103,8 @@ class Table {
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
   bool IsBlankText(const Key::Segment& segment, const Value& value) const;
+  bool MayLookAlike(const Key::Segment& segment, const Value& value) const;
+  void AddLookAlike(Statement& s, const Key::Segment& segment, const Value& value) const;
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

@@ -53,6 +53,12 @@ std::shared_ptr<const Rows::ColumnList> ColumnsOf(const Layout& layout) {
   return columns;
 }
 
+// A key that ends in $FF$ is a place in the order: programs go to the end of a group by it.
+Layout::Bound BoundOf(std::string_view key) {
+  return TrimRight(TrimRight(key, '\0')).ends_with('\xFF') ? Layout::Bound::kFirst
+                                                           : Layout::Bound::kNone;
+}
+
 int64_t ToNumber(const std::string& text) {
   return std::atoll(text.c_str());
 }
@@ -251,12 +257,11 @@ Answer TableChannel::FoundAgain(std::string_view& record) {
   return Found(record);
 }
 
-// Of several rows with these values the first one in their order. Where a column may have no value, that is what a
-// blank part of a key looks for; an empty text is the next best.
+// Of several rows with these values the first one in their order. If there is none, a row that looks the same in a key.
 void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
   Count(Counter::kSelects);
-  const auto find = [&](Table::Blank blank) {
-    const Statement& sent = Note(table_.WithKey(key, values, blank));
+  const auto find = [&](Table::Match match) {
+    const Statement& sent = Note(table_.WithKey(key, values, match));
     Guarded(in, [&] {
       try {
         session_->Run(sent, row);
@@ -266,8 +271,23 @@ void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
       }
     });
   };
-  find(Table::Blank::kNoValue);
-  if (row.Count() == 0 && table_.HasBlank(key, values)) find(Table::Blank::kAny);
+  find(Table::Match::kExact);
+  if (row.Count() == 0 && table_.MayLookAlike(key, values)) find(Table::Match::kLookAlike);
+  if (row.Count() && !HasHighLetters(key, values, row)) row.Clear();
+}
+
+// Some collations take "ÿ" for "y". By "Mar"+$FF$, which is a place after all names that begin so, they find "Mary".
+bool TableChannel::HasHighLetters(size_t key, const Place& values, const sql::Rows& row) const {
+  const auto endsHigh = [](std::string_view text) {
+    return text.ends_with('\xFF') || text.ends_with('\x9F');
+  };
+  for (size_t i = 0; i < values.size(); ++i) {
+    if (!values[i] || values[i]->form != Content::Form::kBytes || !endsHigh(values[i]->text))
+      continue;
+    const Value found = table_.PlaceOf(key, row, 0)[i];
+    if (found && !endsHigh(TrimRight(found->Bytes()))) return false;
+  }
+  return true;
 }
 
 // The first row that is not in front of a key.
@@ -327,6 +347,8 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     if (key_ == 0) position_.SetAskedBy(table_.Complete(0, wanted));
     return Answer::kDone;
   }
+  if (BoundOf(request.key) != Bound::kNone)
+    wanted = KeyValues(key_, request.key, BoundOf(request.key));
   if (request.statement != Token::Find) position_.Miss(key_, wanted);
   return isIndexed_ ? Missing(wanted, record) : Answer::kNoRecord;
 }
@@ -435,7 +457,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   // What a program holds, and is to write, it goes on having in hand.
   std::optional<Position::Undo> undo;
   if (driver_.prefix.isUnmoved || position_.ComesAgain()) undo.emplace(position_);
-  if (isGiven) GoBefore(KeyValues(key_, request.key));
+  if (isGiven) GoBefore(KeyValues(key_, request.key, BoundOf(request.key)));
   bool isThere = false;
   if (which == KeyOf::kNext) {
     isThere = Advance(request.lastKey, !isGiven && position_.ComesAgain());

@@ -96,6 +96,7 @@ class TableChannel : public SqlChannel {
   Answer Found(std::string_view& record);
   Answer FoundAgain(std::string_view& record);
   void FindByKey(size_t key, const Place& values, sql::Rows& row);
+  bool HasHighLetters(size_t key, const Place& values, const sql::Rows& row) const;
   bool IsInHand(const Request& request);
   Answer ReadRow(const Request& request, std::string_view& record);
   Answer ReadFrom(const Request& request, std::string_view& record);

@@ -1,0 +1,42 @@
+! The same names in a keyed file and in a table, some with trailing blanks: both give the same records for the beginning
+! of a name, for a whole one and behind a group.
+! databases: sqlite postgresql mariadb mysql ado
+D$=ENV("TEST_TABLES"); X=INT(NUM(ENV("SEED"),ERR=*NEXT)); IF X=0 THEN X=3
+OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$
+COLLATE$=""; IF POS("Maria"=V$) THEN COLLATE$=" collate utf8mb4_general_ci"
+GOSUB COMPARE; IF COLLATE$<>"" THEN COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
+PRINT "same"  ! => same
+QUIT
+
+COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
+KEYED "names",[1:1:6],[1:1:6]+[2:1:3],0,-40; OPEN (1)"names"
+WRITE RECORD (9)"create table names(name varchar(6)"+COLLATE$+" primary key, nr varchar(3))"; OPEN (2)D$+"names;KEY=name;KEY=name,nr"
+FOR I=1 TO 40
+GOSUB NAME; GOSUB RANDOM; READ (1,KEY=N$,DOM=*NEXT); GOTO KNOWN
+WRITE (1)N$,STR(I); WRITE RECORD (9)"insert into names values('"+N$+MID("  ",1,MOD(R,3))+"','"+STR(I)+"')"
+KNOWN: NEXT I
+FOR I=1 TO 300
+GOSUB NAME; A$=N$; GOSUB NAME; B$=N$; GOSUB RANDOM; K=MOD(R,2); GOSUB RANDOM; OP=MOD(R,7)
+FOR C=1 TO 2; R$[C]=""; GOSUB DO; NEXT C
+IF REPLACE(REPLACE(R$[1],$00$,"")," ","")<>REPLACE(R$[2]," ","") THEN PRINT "step ",I," ",OP," key ",K," ",A$," ",B$,": file ",R$[1],", table ",R$[2],COLLATE$; PRINT KEN(2); QUIT
+NEXT I
+CLOSE (1); CLOSE (2); RETURN
+
+DO: ON OP GOTO GROUP,WHOLE,BEHIND,BETWEEN,EXACT,AFTER,BEFORE
+GROUP: S$=A$; E$=A$+$FF$; GOTO RANGE
+WHOLE: S$=A$; E$=A$; GOTO RANGE
+BEHIND: S$=A$+$FF$; E$=B$+$FF$; GOTO RANGE
+BETWEEN: S$=A$; E$=B$
+RANGE: SELECT N$,NR$ FROM C,KNO=K BEGIN S$ END E$
+R$[C]=R$[C]+NR$+"/"
+NEXT RECORD
+RETURN
+EXACT: NR$="none"; READ (C,KEY=A$,KNO=0,DOM=*NEXT)N$,NR$
+R$[C]=NR$; RETURN
+AFTER: READ (C,KEY=A$+$FF$,KNO=K,DOM=*NEXT)
+R$[C]=KEY(C,END=*NEXT); NR$="end"; READ (C,END=*NEXT)N$,NR$
+R$[C]=R$[C]+"/"+NR$; RETURN
+BEFORE: READ (C,KEY=A$+$FF$,KNO=K,DOM=*NEXT)
+R$[C]=KEP(C,END=*NEXT); RETURN
+NAME: N$=""; GOSUB RANDOM; FOR L=0 TO MOD(R,3); GOSUB RANDOM; N$=N$+MID("AMYZ",MOD(R,4)+1,1); NEXT L; RETURN
+RANDOM: X=MOD(X*7621+1,32768); R=INT(X/7); RETURN
