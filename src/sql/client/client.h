@@ -62,6 +62,9 @@ enum class Filling : uint8_t {
   kZero = 2,        // the same where it has 0
   kAnyNumber = 3,   // the same, and it takes none from outside
   kCalculated = 4,  // whatever the row has
+  kDefault = 5,     // its default where the field is empty, which the column couldn't store
+  kKeyDefault =
+      6,  // the same where the field is 0: a column of the primary key, if its default calls a function
 };
 
 struct ColumnFacts {

@@ -106,6 +106,19 @@ constexpr std::string_view kMariaSettings =
     "completion_type=0,sql_auto_is_null=0,sql_select_limit=DEFAULT,sql_safe_updates=0,"
     "sql_mode=CONCAT(@@sql_mode,',STRICT_ALL_TABLES')";
 
+// MySQL writes a constant default without its quotes. JSON is a text with a condition to MariaDB.
+constexpr std::string_view kFilledByMaria =
+    "SELECT column_name,CASE WHEN extra LIKE '%auto_increment%' THEN 2 "
+    "WHEN generation_expression<>'' THEN 4 WHEN column_key='PRI' THEN 6 ELSE 5 END,"
+    "IF(@@version LIKE '%MariaDB%' OR extra LIKE '%DEFAULT_GENERATED%',"
+    "column_default,QUOTE(column_default)) "
+    "FROM information_schema.columns c WHERE (extra LIKE '%auto_increment%' "
+    "OR generation_expression<>'' OR (column_default IS NOT NULL AND is_nullable='NO' "
+    "AND (column_key='PRI' OR data_type REGEXP 'date|time|enum|uuid|json|inet|binary|blob' "
+    "/*M!100400 OR EXISTS(SELECT 1 FROM information_schema.check_constraints k "
+    "WHERE constraint_schema=c.table_schema AND k.table_name=c.table_name "
+    "AND check_clause LIKE CONCAT('json_valid(_',c.column_name,'_)')) */))) AND table_name=?";
+
 constexpr Database kMariaDb = {
     .name = "MariaDB",
     .paging = {.last = " LIMIT "},
@@ -119,10 +132,7 @@ constexpr Database kMariaDb = {
         "SELECT column_name,IF(data_type REGEXP 'char|text|blob|binary','''''',"
         "data_type='enum') FROM information_schema.columns WHERE is_nullable='NO' "
         "AND column_default IS NULL AND extra='' AND table_name=?",
-    .filled =
-        "SELECT column_name,IF(extra LIKE '%auto_increment%',2,4) "
-        "FROM information_schema.columns WHERE (extra LIKE '%auto_increment%' "
-        "OR generation_expression<>'') AND table_name=?",
+    .filled = kFilledByMaria,
     .lastNumber = "LAST_INSERT_ID()",
     .keepsZero =
         "SET @varlenta_mode=@@sql_mode,sql_mode=CONCAT(@@sql_mode,',NO_AUTO_VALUE_ON_ZERO')",
@@ -152,15 +162,28 @@ constexpr Database MySql() {
 
 // A number of its own is that of the row, where its key has no index beside the table.
 constexpr std::string_view kFilledBySqlite =
-    "SELECT c.name,CASE WHEN c.hidden THEN 4 WHEN t.sql LIKE '%autoincrement%' THEN 2 ELSE 1 END "
-    "FROM sqlite_master t JOIN pragma_table_xinfo(t.name) c WHERE t.type='table' AND "
-    "(c.hidden IN (2,3) OR (c.pk AND NOT EXISTS "
-    "(SELECT 1 FROM pragma_index_list(t.name) WHERE origin='pk'))) AND t.name=? COLLATE NOCASE";
+    "SELECT c.name,CASE WHEN c.hidden THEN 4 WHEN c.pk AND t.isNumbered THEN 1+t.isCounted "
+    "WHEN c.pk THEN 6 ELSE 5 END,c.dflt_value "
+    "FROM (SELECT name,sql LIKE '%autoincrement%' AS isCounted,NOT EXISTS "
+    "(SELECT 1 FROM pragma_index_list(m.name) WHERE origin='pk') AS isNumbered "
+    "FROM sqlite_master m WHERE type='table' AND name=? COLLATE NOCASE) t "
+    "JOIN pragma_table_xinfo(t.name) c WHERE c.hidden IN (2,3) OR (c.pk AND t.isNumbered) "
+    "OR (c.dflt_value IS NOT NULL AND (c.pk OR (c.\"notnull\" AND (c.type LIKE '%date%' "
+    "OR c.type LIKE '%time%' OR c.type LIKE '%blob%' OR c.type LIKE '%binary%'))))";
+// A view has the columns of the tables behind it, under the same names. Of all types only strings and numbers store
+// what an empty field has.
 constexpr std::string_view kFilledByPostgres =
-    "SELECT attname,CASE WHEN attgenerated<>'' THEN 4 WHEN attidentity='a' THEN 3 ELSE 2 END "
-    "FROM pg_attribute LEFT JOIN pg_attrdef ON adrelid=attrelid AND adnum=attnum "
-    "WHERE (attgenerated<>'' OR attidentity<>'' OR pg_get_expr(adbin,adrelid) LIKE 'nextval(%') "
-    "AND attrelid=CAST(? AS regclass)";
+    "SELECT attname,CASE WHEN attgenerated<>'' THEN 4 WHEN attidentity='a' THEN 3 "
+    "WHEN attidentity<>'' OR initial LIKE 'nextval(%' THEN 2 WHEN isKey THEN 6 ELSE 5 END,initial "
+    "FROM (SELECT a.*,typcategory,pg_get_expr(adbin,adrelid) AS initial,EXISTS(SELECT 1 "
+    "FROM pg_index WHERE indrelid=attrelid AND indisprimary AND attnum=ANY(indkey)) AS isKey "
+    "FROM pg_attribute a JOIN pg_type t ON t.oid=atttypid "
+    "LEFT JOIN pg_attrdef ON adrelid=attrelid AND adnum=attnum WHERE attnum>0) c "
+    "WHERE (attgenerated<>'' OR attidentity<>'' OR initial LIKE 'nextval(%' OR (initial<>'' "
+    "AND (isKey OR (attnotnull AND typcategory NOT IN ('S','N'))))) AND attrelid IN "
+    "(WITH RECURSIVE behind(id) AS (SELECT CAST(CAST(? AS regclass) AS oid) UNION "
+    "SELECT refobjid FROM behind JOIN pg_rewrite r ON ev_class=id JOIN pg_depend ON objid=r.oid "
+    "AND refclassid=CAST('pg_class' AS regclass)) SELECT id FROM behind)";
 
 constexpr Database kDatabases[] = {
     {.name = "SQLite",
@@ -203,7 +226,8 @@ constexpr Database kDatabases[] = {
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      // Amounts of money come with the signs of the server's country, else.
      .settings = "SELECT current_setting('server_encoding'),set_config('lock_timeout','1',false),"
-                 "set_config('lc_monetary','C',false)",
+                 "set_config('lc_monetary','C',false),"
+                 "set_config('quote_all_identifiers','off',false)",
      .isolation = kReadCommitted,
      .writeUtf8 = WriteForPostgres,
      .troubleOf = PostgresTrouble},
@@ -299,6 +323,20 @@ std::optional<ColumnFacts::Type> TypeDeclaredAs(std::string_view words) {
   for (const auto& [word, meaning] : kWords)
     if (type.find(word) != type.npos) return meaning;
   return std::nullopt;
+}
+
+bool CallsFunction(std::string_view expression) {
+  if (BeginsIgnoringCase(expression, "current_")) return true;
+  for (size_t i = 0; i < expression.size(); ++i) {
+    if (expression[i] == '\'') i = std::min(expression.find('\'', i + 1), expression.size());
+    // A type may have its length behind it.
+    if (expression.substr(i, 2) == "::")
+      i = std::min(expression.find_first_of(")|,+-*/", i), expression.size());
+    if (i > 0 && i < expression.size() && expression[i] == '(' &&
+        (IsPlain(expression[i - 1]) || expression[i - 1] == '"'))
+      return true;
+  }
+  return false;
 }
 
 std::string FoldName(std::string_view name, const Database& database) {

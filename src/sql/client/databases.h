@@ -40,7 +40,7 @@ struct Database {
   // Questions about the columns of the table that "?" stands for. Those that must have a value and have no default, each
   // with what older servers would give it:
   std::string_view implied;
-  // and those that the database fills, each with its Filling.
+  // and those that the database fills, each with its Filling and the expression of its default.
   std::string_view filled;
   std::string_view returning;   // behind an INSERT: it gives the columns that are named then
   std::string_view lastNumber;  // that a new row has got, where it doesn't
@@ -94,6 +94,9 @@ struct Database {
 
 // Of a column in a file, by the words that it was declared with. Some are invented, and mean no more than none.
 std::optional<ColumnFacts::Type> TypeDeclaredAs(std::string_view words);
+
+// Whether the expression of a default may give each row another value.
+bool CallsFunction(std::string_view expression);
 
 // As the database keeps a name that stands in a statement without quotes.
 std::string FoldName(std::string_view name, const Database& database);

@@ -13,6 +13,7 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   now_.asOf = asOf;
   now_.hasRecord = true;
   now_.comesAgain = false;
+  now_.unread.clear();
   for (std::optional<Place>& place : now_.asked) place.reset();
 }
 

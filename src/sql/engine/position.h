@@ -41,6 +41,9 @@ class Position {
   // By which values of the first key it was read: a database may take others for the same.
   void SetAskedBy(Place values) { now_.askedBy = std::move(values); }
   bool WasAskedBy(const Place& values) const { return now_.hasRecord && now_.askedBy == values; }
+  // Columns of the record in hand that the database has filled: the program hasn't read their values.
+  void SetUnread(std::vector<size_t> columns) { now_.unread = std::move(columns); }
+  const std::vector<size_t>& Unread() const { return now_.unread; }
   Place Of(size_t key) const { return table_.PlaceOf(key, *now_.rows, now_.row); }  // the record's
   Place From(size_t key) const;  // where the key goes on
 
@@ -55,6 +58,7 @@ class Position {
     bool hasRecord = false;
     bool comesAgain = false;  // the record in hand, as if it were held
     std::optional<Place> askedBy;
+    std::vector<size_t> unread;
     // By key, where one stands elsewhere than at that record.
     std::vector<std::optional<Place>> asked;
   };

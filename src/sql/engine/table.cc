@@ -386,6 +386,12 @@ Statement Table::First(const Column& column) const {
   return s;
 }
 
+Statement Table::Default(const Column& column, const std::string& expression) const {
+  Column calculated = column;
+  calculated.quoted = "(" + expression + ")";
+  return Statement("SELECT " + WholeForm(calculated, database_));
+}
+
 Statement Table::WithPlace(size_t key, const Place& place) const {
   Statement s = Select(0, static_cast<int>(key));
   AddAllEqual(s, orders_[key], place);

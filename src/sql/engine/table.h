@@ -58,6 +58,8 @@ class Table {
   // What a column has that looks like this number; and what comes first in it.
   Statement LikeNumber(const Column& column, const std::string& number, bool isLast) const;
   Statement First(const Column& column) const;
+  // The value that a new row would get.
+  Statement Default(const Column& column, const std::string& expression) const;
   Statement ToHold(const Place& values) const { return WithFirstKey(values, true); }
   Statement WithPlace(size_t key, const Place& place) const;  // all rows that stand there
   Statement Numbered(size_t key, int64_t number) const;

@@ -115,14 +115,21 @@ sql::Rows TableChannel::AskOfColumns(std::string_view question) {
 void TableChannel::FindFilled() {
   if (!filled_.empty()) return;
   std::vector<Filling> filled(columns_->size());
+  defaults_.assign(columns_->size(), "");
   Guarded(in, [&] {
     if (session_->Kind().filled.empty()) return;
     try {
       const sql::Rows answer = AskOfColumns(session_->Kind().filled);
       for (size_t row = 0; row < answer.Count(); ++row) {
         const auto column = std::ranges::find(*columns_, answer.Text(row, 0), &ColumnFacts::name);
-        if (column != columns_->end())
-          filled[column - columns_->begin()] = static_cast<Filling>(ToInt(answer.Text(row, 1)));
+        const auto filling = static_cast<Filling>(ToInt(answer.Text(row, 1)));
+        const std::string expression = answer.Text(row, 2);
+        if (column == columns_->end() ||
+            (filling == Filling::kKeyDefault && !CallsFunction(expression)))
+          continue;
+        const auto i = static_cast<size_t>(column - columns_->begin());
+        filled[i] = filling;
+        if (filling >= Filling::kDefault) defaults_[i] = expression;
       }
     } catch (const Failure& failure) {
       // Not everybody may ask that, and that the server is lost shows by the change.
@@ -138,15 +145,46 @@ bool TableChannel::IsFilled(const Layout::Found& field) const {
   if (filling == Filling::kNone || filling == Filling::kCalculated)
     return filling != Filling::kNone;
   const sql::Column& column = Rows().Columns()[field.column];
-  const bool isMissing = !column.IsBinary() && TrimRight(field.text).empty();
-  return isMissing || (filling != Filling::kMissing && Rows().Values().IsZero(column, field.text));
+  const std::string_view text = TrimRight(field.text);
+  if (!column.IsBinary() && text.empty()) return true;
+  if (filling == Filling::kMissing || filling == Filling::kDefault) return false;
+  return (filling == Filling::kKeyDefault && text == "0") || Rows().Values().IsZero(column, text);
 }
 
-// Adds what the record has of the first key. Nothing stands for a number that the database is to give.
-void TableChannel::CompleteKey(const Fields& fields, Place& key) {
-  if (!HasKeys()) return;
+// The program has read a value there, and writes an empty field. That must fail, and not leave the value as it is.
+bool TableChannel::IsCleared(const Layout::Found& field, const Place& key) const {
+  return filled_[field.column] == Filling::kDefault && position_.HasRecord() &&
+         InHand().At(field.column) && !std::ranges::count(position_.Unread(), field.column) &&
+         position_.Of(0) == key;
+}
+
+// Nothing where only the new row tells.
+Value TableChannel::NewKeyPart(size_t column) {
+  if (defaults_[column].empty()) return {};
+  sql::Rows made;
+  try {
+    session_->Run(table_.Default(Rows().Columns()[column], defaults_[column]), made);
+  } catch (const Failure& failure) {  // it may need other columns of the row
+    if (IsOver(failure)) throw;
+  }
+  return made.Count() ? made.Whole(0, 0) : Value();
+}
+
+// Adds what the record has of the first key, and values from the database where the record has none. Returns true if
+// there are any: the row is a new one then.
+bool TableChannel::CompleteKey(const Fields& fields, Place& key) {
+  if (!HasKeys()) return false;
+  bool isNew = false;
+  const auto makePart = [&](size_t column) {
+    isNew = true;
+    return NewKeyPart(column);
+  };
   const Row hand = InHand();
   const auto& segments = table_.Order(0);
+  for (size_t i = 0; i < key.size(); ++i)  // beside the record
+    if (!defaults_[segments[i].column].empty() &&
+        key[i] == Rows().Values().BlankPart(Rows().Columns()[segments[i].column]))
+      key[i] = makePart(segments[i].column);
   for (size_t i = key.size(); i < segments.size(); ++i) {
     const sql::Column& column = Rows().Columns()[segments[i].column];
     auto field = std::ranges::find(fields, segments[i].column, &Layout::Found::column);
@@ -155,10 +193,11 @@ void TableChannel::CompleteKey(const Fields& fields, Place& key) {
     else if (hand.rows && (hand.At(field->column) || column.IsNumber()) && IsAsGiven(*field, hand))
       key.push_back(hand.Whole(field->column));
     else if (IsFilled(*field) && filled_[field->column] != Filling::kCalculated)
-      key.emplace_back();
+      key.push_back(makePart(field->column));
     else
       key.push_back(AsStored(column, Rows().Values().ToKeyValue(column, field->text)));
   }
+  return isNew;
 }
 
 void TableChannel::NeedRoom(size_t column, const Value& value) const {
@@ -228,7 +267,7 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
       addKey(static_cast<size_t>(segment - segments.begin()));
       continue;
     }
-    if (IsFilled(field)) continue;
+    if (IsFilled(field) && !IsCleared(field, key)) continue;
     const sql::Column& column = Rows().Columns()[field.column];
     const auto before = row.rows ? row.At(field.column) : std::nullopt;
     const bool isAsGiven = row.rows && IsAsGiven(field, row) &&
@@ -283,9 +322,10 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   const Fields fields = Rows().Fields(record, SeparatorOf(separator));
   if (fields.empty() && !keyIsApart) Refuse(Error::Length);
   FindFilled();
-  CompleteKey(fields, key);
+  bool isNew = false;
+  Guarded(in, [&] { isNew = CompleteKey(fields, key); });
   Answer answer{};
-  const auto store = [&] { Guarded(in, [&] { answer = Store(fields, key, request); }); };
+  const auto store = [&] { Guarded(in, [&] { answer = Store(fields, key, request, isNew); }); };
   if (!HasKeys()) {
     store();
     return answer;
@@ -294,13 +334,17 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   if (answer != Answer::kDone || !request.keepLock) return answer;
   // What is written is final, as in a file, and the record is held from now on. Nothing is written once more when
   // somebody else was faster.
+  std::vector<size_t> unread = position_.Unread();
   Insist(
       in, [this] { Hold(); }, WhenInterrupted::kGiveUp);
+  position_.SetUnread(std::move(unread));
   return answer;
 }
 
-Answer TableChannel::Store(const Fields& fields, const Place& key, const Request& request) {
-  const bool mustBeNew = request.branch.missing || request.statement == Token::Insert;
+// `isNew`: the key comes from the database.
+Answer TableChannel::Store(const Fields& fields, const Place& key, const Request& request,
+                           bool isNew) {
+  const bool mustBeNew = isNew || request.branch.missing || request.statement == Token::Insert;
   const bool mustExist = request.statement == Token::Update;
   const Row hand = HasKeys() ? InHand() : Row();  // else none can be changed
   const Row row = hand.rows && position_.Of(0) == key ? hand : Row();
@@ -400,7 +444,8 @@ bool TableChannel::Update(const Parts& parts, const Place& key) {
   // The row must still be there, whatever is written.
   const size_t first = table_.Order(0)[0].column;
   if (std::ranges::all_of(changed, &Layout::Part::isKept)) {
-    if (filled_[first] >= Filling::kAnyNumber) return IsThere(key);
+    if (filled_[first] == Filling::kAnyNumber || filled_[first] == Filling::kCalculated)
+      return IsThere(key);
     changed.push_back({first, key[0]});
   }
   sql::Rows done;
@@ -463,8 +508,13 @@ bool TableChannel::FindImplied() {
 
 // The channel stands at the record that was written. `before`: what the row had; `now`: has, if the database was asked.
 void TableChannel::Written(const Parts& parts, const Row& before, const sql::Rows& now) {
+  std::vector<size_t> unread;
+  for (size_t i = 0; i < filled_.size(); ++i)
+    if (filled_[i] == Filling::kDefault && !std::ranges::count(parts, i, &Layout::Part::column))
+      unread.push_back(i);
   if (now.Count() == 1) {
     position_.Take(now, 0, state_->changes);
+    position_.SetUnread(std::move(unread));
     NewPage();
     return;
   }
@@ -481,6 +531,7 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
   const bool isKnown = before.rows ? before.isNow : parts.size() == columns_->size();
   const Place place = position_.From(key_);
   position_.Take(row, 0, isKnown ? state_->changes : before.asOf);
+  position_.SetUnread(std::move(unread));
   // The rows read ahead are good as long as this one stays where it was.
   if (before.isNow && changesThen_ + 1 == state_->changes && position_.From(key_) == place) {
     position_.LeavePage();

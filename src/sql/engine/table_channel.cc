@@ -252,6 +252,7 @@ Answer TableChannel::Found(std::string_view& record) {
 
 // The record in hand.
 Answer TableChannel::FoundAgain(std::string_view& record) {
+  position_.SetUnread({});
   record_.clear();
   Rows().AddRecord(record_, position_.InHand(), position_.Row(), SeparatorOf(separator));
   return Found(record);

@@ -132,9 +132,11 @@ class TableChannel : public SqlChannel {
   sql::Rows AskOfColumns(std::string_view question);
   void FindFilled();
   bool IsFilled(const Layout::Found& field) const;
+  bool IsCleared(const Layout::Found& field, const Place& key) const;
+  Value NewKeyPart(size_t column);
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);
-  void CompleteKey(const Fields& fields, Place& key);
+  bool CompleteKey(const Fields& fields, Place& key);
   void NeedRoom(size_t column, const Value& value) const;
   void NeedWhole(const Layout::Found& field, const Row& row, bool isSame) const;
   Parts PartsOf(const Fields& fields, const Place& key, const Row& row) const;
@@ -147,7 +149,7 @@ class TableChannel : public SqlChannel {
   void Insert(const Parts& parts, const Place& key, sql::Rows& row);
   bool FindImplied();
   bool Replace(const Fields& fields, const Place& key, Row row);
-  Answer Store(const Fields& fields, const Place& key, const Request& request);
+  Answer Store(const Fields& fields, const Place& key, const Request& request, bool isNew);
   void Written(const Parts& parts, const Row& before, const sql::Rows& now);
 
   const Table table_;
@@ -190,6 +192,7 @@ class TableChannel : public SqlChannel {
   } told_;                               // by a function such as KEY(
   std::vector<Table::Implied> implied_;  // for new rows, once the server has asked for them
   std::vector<Filling> filled_;          // by column, from the first WRITE on
+  std::vector<std::string> defaults_;    // the same: expressions for new keys
   bool isZeroNothing_ = false;           // in the record of this WRITE
   bool hasPrimaryKey_ = false;
   int looks_ = 0;        // for a second row with the key of one that is to be changed

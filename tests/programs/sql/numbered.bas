@@ -32,5 +32,19 @@ READ (1,KEY="A",KNO=0)N,C$,P,G; WRITE (1)N,C$,P+1,G; WRITE (1)N,C$,P+1,G; READ (
 CLOSE (1); OPEN (1)D$+"parts;KEY=nr"; WRITE (1)2,"B",3; WRITE (1)2,"B",3; READ (1,KEY="2")N,C$,P,G; PRINT N,C$,P,G,; WRITE (1,DOM=THERE)2,"C",1  ! =>  2B 3 6 11
 THERE: PRINT ERR
 WRITE RECORD (9)"create table numbers(nr "+NR$+")"; OPEN (2)D$+"numbers;KEY=nr"; WRITE (2)0; WRITE (2)""; PRINT NUM(KEC(2))  ! =>  2
+
+! A function gives the keys. An empty date gets its default in a new row, and stays when the row is written again, but a
+! program that has read it can't clear it.
+K$="varchar(16) not null primary key default (hex(randomblob(8)))"; IF POSTGRES THEN K$="uuid primary key default gen_random_uuid()"
+IF MARIA THEN WRITE RECORD (9)"create sequence ticket_numbers"; K$="bigint primary key default nextval(ticket_numbers)"
+WRITE RECORD (9)"create table tickets(id "+K$+", guest varchar(20), sold date not null default '2020-01-02')"
+OPEN (3)D$+"tickets;KEY=id"; WRITE (3)0,"Miller",""; WRITE (3)"","Smith",""; A$=KEC(3); WRITE (3)A$,"Smythe",""
+READ (3,KEY=A$)A$,G$,S$; PRINT FIN(3,"NUMREC"),G$,S$(1,4),; WRITE (3,ERR=*NEXT)A$,"lost",""
+READ (3,KEY=A$)A$,G$; PRINT G$  ! => 2Smythe2020Smythe
+CLOSE (3); OPEN (3)D$+"tickets;KEYDATA=id;REC=guest"; WRITE (3,KEY="")"Jones"; WRITE (3,KEY="")"Baker"; PRINT FIN(3,"NUMREC")  ! => 4
+
+! PostgreSQL's views tell nothing of the numbers behind them.
+IF POSTGRES THEN WRITE RECORD (9)"alter table orders rename to all_orders"; WRITE RECORD (9)"create view orders as select * from all_orders"
+OPEN (4)D$+"orders;KEY=id"; WRITE (4)0,"Young",1; N=NUM(KEC(4)); WRITE (4)0,"Old",2; PRINT NUM(KEC(4))-N  ! =>  1
 QUIT
 FAILED: PRINT "error ",ERR," ",MSG(-1)

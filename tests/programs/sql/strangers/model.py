@@ -3,6 +3,7 @@ import sys
 from decimal import Decimal
 
 ROW = b"row "
+SINCE = b"2020-02-29"  # the column's default
 columns, rows, step = [], None, b""
 
 
@@ -30,12 +31,12 @@ def wanted(step, before):
     elif word == b"copy":
         assert key > max(before), "its number was there already"
         copied = (b"name", b"note", b"photo", b"at")
-        after[key] = [None if field == b"-" or column not in copied else text(field)
+        after[key] = [SINCE if column == b"since" else None if field == b"-" or column not in copied else text(field)
                       for column, field in zip(columns, before[int(rest[1])])]
     elif word == b"new":
         assert key > max(before, default=0), "its number was there already"
         after[key] = [None] * len(columns)
-        after[key][:3] = rest[1], Decimal(rest[2].decode()), Decimal(1)
+        after[key][:4] = rest[1], Decimal(rest[2].decode()), Decimal(1), SINCE
     else:
         at = columns.index(rest[1])
         old, value = before[key][at], b" ".join(rest[2:])
