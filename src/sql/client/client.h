@@ -70,6 +70,8 @@ enum class Filling : uint8_t {
 struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
+  bool isNameLossy =
+      false;  // it has characters that no byte stands for: no statement can name the column
   Type type = Type::kText;
   int64_t size = 0;      // 0: without a limit
   int signAndPoint = 0;  // so much of it

@@ -155,7 +155,9 @@ std::shared_ptr<const Rows::ColumnList> Describe(const MYSQL_FIELD* fields, unsi
   auto columns = std::make_shared<Rows::ColumnList>();
   for (const MYSQL_FIELD* field = fields; field != fields + count; ++field) {
     ColumnFacts facts;
-    facts.name = FromUtf8({field->name, field->name_length});
+    const std::string_view name(field->name, field->name_length);
+    facts.isNameLossy = !FromUtf8Exactly(name, facts.name);
+    if (facts.isNameLossy) facts.name = FromUtf8(name);
     facts.type = TypeOf(*field);
     facts.size = static_cast<int64_t>(field->length);
     if (facts.type == Type::kText) facts.size /= kBytesOfCharacter;

@@ -27,15 +27,19 @@ std::string TypeInCopy(Session& session, const std::string& table, const std::st
   return BeginsWithDay(value) ? "DATE" : kCopied;
 }
 
-// Where the answer to a SELECT doesn't tell the types that a table was declared with.
+// Where the answer to a SELECT doesn't tell the types that a table was declared with. Nor does it tell whole names: the
+// driver drops what stands in front of a point.
 void TakeDeclaredTypes(Session& session, const std::string& table,
                        std::vector<ColumnFacts>& facts) {
   using Type = ColumnFacts::Type;
   Rows answer;
   session.Run(Statement(std::string(session.Kind().declaredTypes) + table + ')'), answer);
-  for (size_t row = 0; row < answer.Count(); ++row) {
-    auto column = std::ranges::find(facts, answer.Text(row, 1), &ColumnFacts::name);
-    if (column == facts.end()) continue;
+  auto column = facts.begin();
+  for (size_t row = 0; row < answer.Count() && column != facts.end(); ++row) {
+    constexpr size_t kHidden = 6;
+    if (answer.Text(row, kHidden) == "1") continue;  // SELECT * leaves it out
+    column->name = answer.Text(row, 1);
+    column->isNameLossy = answer.IsLossy(row, 1);
     std::string type = MapBytes(answer.Text(row, 2), kUpperCase);
     if (type == kCopied) type = TypeInCopy(session, table, column->name);
     const std::optional<Type> declared = TypeDeclaredAs(type);
@@ -59,6 +63,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
     if (column->type == Type::kTime)
       column->decimals = size == type.npos ? kMillionths : static_cast<int>(column->size);
     if (column->type == Type::kTime) column->size = 0;
+    ++column;
   }
 }
 
@@ -123,6 +128,7 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     }
     if (!session.Kind().types.empty() && !options.keys.empty())
       TakeCollations(session, table, facts);
+    std::erase_if(facts, [](const ColumnFacts& column) { return column.isNameLossy; });
     return facts;
   }
 }

@@ -59,7 +59,8 @@ class Layout {
   int Types() const { return std::max<int>(static_cast<int>(patterns_.size()), 1); }
   int TypeOf(const Rows& rows, size_t row, char separator) const;
   // Source text of an IOLIST with a variable for each column. `isWord`: a number's variable can't be called so.
-  std::string FieldList(int type, const std::function<bool(const std::string&)>& isWord) const;
+  using IsWord = std::function<bool(const std::string&)>;
+  std::string FieldList(int type, const IsWord& isWord) const;
   int RecordSize() const;
 
   void AddRecord(std::string& record, const Rows& rows, size_t row, char separator) const;
@@ -115,6 +116,7 @@ class Layout {
 
   // `next`: of the start of a record, the field behind it, where that is known.
   std::vector<Found> Fields(std::string_view record, char separator, const Field** next) const;
+  std::vector<std::string> VariableNames(int type, const IsWord& isWord) const;
   size_t Find(std::string_view name, Error otherwise) const;
   void AddLayout(std::string_view text, const std::vector<ColumnFacts>& facts, bool isApart);
   size_t AddColumn(const ColumnFacts& facts, std::string_view form);

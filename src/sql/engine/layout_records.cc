@@ -45,13 +45,14 @@ bool FitsStart(std::string_view text, std::string_view pattern) {
   return true;
 }
 
-std::string VariableName(const Column& column) {
+std::string VariableName(const Column& column, const Layout::IsWord& isWord) {
   std::string name = MapBytes(column.name, kUpperCase);
   for (char& c : name)
     if (!IsPlain(c)) c = '_';
   if (IsDigit(name[0])) name.insert(0, 1, '_');
   const bool isBytes = column.form == Form::kPacked && column.decimals > 0;
-  return column.IsNumber() && !isBytes ? name : name + '$';
+  if (!column.IsNumber() || isBytes) return name + '$';
+  return isWord(name) ? name + '_' : name;
 }
 
 // How a column shares its field with others, as the lists of channels have it.
@@ -71,8 +72,33 @@ std::string FormatOf(const Column& column, bool isLast) {
 
 }  // namespace
 
-std::string Layout::FieldList(int type,
-                              const std::function<bool(const std::string&)>& isWord) const {
+// By column, for those in records of that type. If the names of several columns make the same variable, the last column
+// has it, and each one before gets a name of its own.
+std::vector<std::string> Layout::VariableNames(int type, const IsWord& isWord) const {
+  std::vector<std::string> names(columns_.size());
+  std::vector<size_t> others;
+  for (size_t i = fields_.size(); i-- > 0;) {
+    const size_t column = fields_[i].column;
+    const bool isThere = fields_[i].type < 0 || fields_[i].type == type;
+    if (!isThere || column == kLiteral || !names[column].empty() ||
+        std::ranges::count(others, column))
+      continue;
+    std::string name = VariableName(columns_[column], isWord);
+    if (std::ranges::count(names, name))
+      others.push_back(column);
+    else
+      names[column] = std::move(name);
+  }
+  for (const size_t column : others) {
+    std::string name = VariableName(columns_[column], isWord);
+    while (std::ranges::count(names, name)) name.insert(name.size() - name.ends_with('$'), 1, '_');
+    names[column] = std::move(name);
+  }
+  return names;
+}
+
+std::string Layout::FieldList(int type, const IsWord& isWord) const {
+  const std::vector<std::string> names = VariableNames(type, isWord);
   std::string list;
   bool isShared = false;
   for (const Field& field : fields_) {
@@ -83,9 +109,7 @@ std::string Layout::FieldList(int type,
       continue;
     }
     const Column& column = columns_[field.column];
-    const std::string name = VariableName(column);
-    list += name;
-    if (!name.ends_with('$') && isWord(name)) list += '_';
+    list += names[field.column];
     if (field.isFixed || isShared || column.IsBinary()) list += FormatOf(column, !field.isFixed);
     isShared = field.isFixed;
   }

@@ -126,7 +126,7 @@ bool TableChannel::AdvanceWithoutKey() {
   return page_.Count() > 0;
 }
 
-// False also where rows have no numbers, as those of views.
+// Returns false at the end, and where rows have no numbers: those of views have none, or NULL.
 bool TableChannel::AdvanceByRow() {
   constexpr size_t kRows = 500;
   try {
@@ -136,8 +136,9 @@ bool TableChannel::AdvanceByRow() {
     return false;
   }
   if (page_.Count() == 0) return false;
-  lastRow_ = page_.Text(page_.Count() - 1, Rows().Columns().size());
-  return true;
+  const auto last = page_.At(page_.Count() - 1, Rows().Columns().size());
+  if (last) lastRow_ = *last;
+  return last.has_value();
 }
 
 // The row in front of the place of the key is then the page.

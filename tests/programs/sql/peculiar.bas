@@ -54,6 +54,29 @@ OPEN (13)D$+"blanks;KEY=t"; READ (13); READ (13); EXTRACT (13,KEY=KEC(13)); PRIN
 ! What only one of them has
 IF Q$="`" THEN GOSUB BITS ELSE IF V$="" THEN GOSUB INVENTED ELSE GOSUB KEYS
 IF FOUND$=WANTED$ THEN PRINT "found" ELSE PRINT FOUND$  ! => found
+
+! Names that make the same variable: the last column has it, and the others get names of their own. A point is a part of
+! a name, also beside a column that is called like the rest.
+WRITE RECORD (9)REPLACE("create table sums(id integer primary key, `Sales %` integer, `Sales €` integer, `to` integer, to_ integer, `Art.Nr` varchar(5), `Nr` varchar(5))","`",Q$)
+WRITE RECORD (9)"insert into sums values(1,10,20,30,40,'A','B')"; OPEN (20)D$+"sums;KEY=id;REC=Sales %,Sales €,id,id,to,to_,Art.Nr,Nr"; PRINT REPLACE(FIELD_LIST(20:*,""),SEP," ")  ! => SALES___ SALES__ ID ID TO__ TO_ ART_NR NR
+CLOSE (20); OPEN (20)D$+"sums;KEY=id"; READ (20,KEY="1"); TO_=41; WRITE (20); READ RECORD (20,KEY="1")R$; PRINT REPLACE(R$,SEP," ")  ! => 1 10 20 30 41 A B
+
+! A column whose name has letters without a byte is no part of the record. MariaDB's driver can't make one here.
+A$=HEX("create table stock(id integer primary key, Ilo"+$C59BC487$+" integer default 7, name varchar(5))")
+IF V$="" THEN SHELL WAIT "python3 -c ""import sqlite3; sqlite3.connect('test.db').execute(bytes.fromhex('"+A$+"').decode())"""
+IF POS("PostgreSQL"=V$) THEN WRITE RECORD (9)"do $$ begin execute convert_from(decode('"+A$+"','hex'),'UTF8'); end $$"
+IF POS("[mysql]"=D$) THEN WRITE RECORD (9)"execute immediate convert(x'"+A$+"' using utf8mb4)"
+IF POS("[mysql]"=D$)=0 AND Q$="`" THEN WRITE RECORD (9)"create table stock(id integer primary key, name varchar(5))"
+OPEN (21)D$+"stock;KEY=id"; WRITE (21)1,"nut"; READ RECORD (21,KEY="1")R$; PRINT REPLACE(R$,SEP," "),REPLACE(FIELD_LIST(21:*,""),SEP," ")  ! => 1 nut ID NAME
+
+! All rows of a view
+WRITE RECORD (9)"create table many(qty integer)"; WRITE RECORD (9)"insert into many values(1)"
+FOR I=1 TO 11; WRITE RECORD (9)"insert into many select qty from many"; NEXT I
+WRITE RECORD (9)"create view all_of_them as select qty from many"; OPEN (22)D$+"all_of_them"; N=0
+SELECT * FROM 22
+N=N+1
+NEXT RECORD
+PRINT N  ! =>  2048
 QUIT
 
 ! A key that no row can have, also in the midst of a transaction, and texts that are longer than the driver says

@@ -205,7 +205,7 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
                                     std::size(name), &length, &type, &size, &decimals, &takesNull));
   ColumnFacts facts;
   // The length may be that of a narrow name, which has more bytes than letters.
-  AppendNarrow(facts.name, name, std::find(name, std::end(name) - 1, 0) - name);
+  facts.isNameLossy = AppendNarrow(facts.name, name, std::find(name, std::end(name) - 1, 0) - name);
   facts.type = TypeOf(type);
   facts.size = static_cast<int64_t>(std::min<SQLULEN>(size, INT32_MAX));
   // Drivers have a size for those without a limit too.
