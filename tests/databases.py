@@ -26,10 +26,12 @@ count = 0
 # As firms' servers have them for other software. No program may notice.
 DEFAULTS = {
     "postgresql": ["--TimeZone=Asia/Kolkata", "--DateStyle=German,DMY", "--bytea_output=escape",
-                   "--standard_conforming_strings=off", "--default_transaction_isolation=serializable"],
+                   "--standard_conforming_strings=off", "--default_transaction_isolation=serializable",
+                   "--quote_all_identifiers=on", "--idle_in_transaction_session_timeout=1s"],
     "mariadb": ["--sql-mode=ANSI_QUOTES", "--autocommit=0", "--completion-type=CHAIN", "--default-time-zone=+05:30",
                 "--character-set-server=latin1", "--skip-character-set-client-handshake",
-                "--transaction-isolation=READ-UNCOMMITTED"]}
+                "--transaction-isolation=READ-UNCOMMITTED", "--idle-transaction-timeout=1",
+                "--idle-readonly-transaction-timeout=1"]}
 SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
 
 

@@ -99,12 +99,15 @@ std::string WriteForPostgres(std::string_view text) {
 constexpr int kReadCommitted = 2, kRepeatableRead = 4;
 
 // Nobody waits for a lock; MySQL knows no 0 there. And whatever the server's own defaults are: each change is final by
-// itself, no value is bent until it fits, an answer is whole, and "IS NULL" finds what has no value.
+// itself, no value is bent until it fits, an answer is whole, "IS NULL" finds what has no value, and a transaction may be
+// idle while somebody thinks.
 constexpr std::string_view kMariaSettings =
     "SET innodb_lock_wait_timeout=@@version NOT LIKE '%MariaDB%',"
     "lock_wait_timeout=@@version NOT LIKE '%MariaDB%',wait_timeout=31536000,autocommit=1,"
     "completion_type=0,sql_auto_is_null=0,sql_select_limit=DEFAULT,sql_safe_updates=0,"
-    "sql_mode=CONCAT(@@sql_mode,',STRICT_ALL_TABLES')";
+    "sql_mode=CONCAT(@@sql_mode,',STRICT_ALL_TABLES')"
+    "/*M!100300 ,idle_transaction_timeout=0,idle_readonly_transaction_timeout=0,"
+    "idle_write_transaction_timeout=0 */";
 
 // MySQL writes a constant default without its quotes. JSON is a text with a condition to MariaDB.
 constexpr std::string_view kFilledByMaria =
@@ -185,6 +188,16 @@ constexpr std::string_view kFilledByPostgres =
     "SELECT refobjid FROM behind JOIN pg_rewrite r ON ev_class=id JOIN pg_depend ON objid=r.oid "
     "AND refclassid=CAST('pg_class' AS regclass)) SELECT id FROM behind)";
 
+// Nobody waits for a lock, amounts of money come without the signs of the server's country, names in the expressions of
+// defaults have quotes only where they need them, and a transaction may be idle while somebody thinks. Older servers
+// lack some of these settings.
+constexpr std::string_view kPostgresSettings =
+    "SELECT current_setting('server_encoding'),set_config(name,CASE name "
+    "WHEN 'lock_timeout' THEN '1' WHEN 'lc_monetary' THEN 'C' "
+    "WHEN 'quote_all_identifiers' THEN 'off' ELSE '0' END,false) FROM pg_settings "
+    "WHERE name IN ('lock_timeout','lc_monetary','quote_all_identifiers','idle_session_timeout',"
+    "'idle_in_transaction_session_timeout','transaction_timeout')";
+
 constexpr Database kDatabases[] = {
     {.name = "SQLite",
      .paging = {.last = " LIMIT "},
@@ -224,10 +237,7 @@ constexpr Database kDatabases[] = {
      .hasExactIntegers = true,
      .givesBlocks = true,
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
-     // Amounts of money come with the signs of the server's country, else.
-     .settings = "SELECT current_setting('server_encoding'),set_config('lock_timeout','1',false),"
-                 "set_config('lc_monetary','C',false),"
-                 "set_config('quote_all_identifiers','off',false)",
+     .settings = kPostgresSettings,
      .isolation = kReadCommitted,
      .writeUtf8 = WriteForPostgres,
      .troubleOf = PostgresTrouble},

@@ -1,0 +1,6 @@
+! A record is held longer than the server lets transactions idle, and is then written.
+! databases: postgresql mariadb mysql ado
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"
+OPEN (1)D$+"cust;KEY=id"; WRITE (1)"A1",1
+EXTRACT (1,KEY="A1")I$,N; WAIT 1.5; WRITE (1)I$,N+1; READ (1,KEY="A1")I$,N; PRINT N,  ! =>  2 3
+TRANSACTION BEGIN; WRITE (1)I$,N+1; WAIT 1.5; TRANSACTION SAVE; READ (1,KEY="A1")I$,N; PRINT N
