@@ -18,8 +18,9 @@ using sql::Options;
 using sql::PrefixName;
 
 std::unique_ptr<Client> ByOdbc(const Options& o) {
+  const bool isForTable = !o.table.empty() && o.statement.empty();
   return sql::ConnectOdbc({o.source, o.connection, o.user, o.password, o.catalog, o.isolation,
-                           o.readsOnly, o.timeLimit});
+                           o.readsOnly, o.timeLimit, isForTable});
 }
 
 // Without a name it is the database that the user's environment names.

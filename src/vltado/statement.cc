@@ -128,13 +128,15 @@ int Put(std::string_view text, char* buffer, int size) {
 void Statement::Execute(std::string_view text) {
   text_ = text;
   const sql::Statement statement(text);
+  const auto most = static_cast<size_t>(std::exchange(mostRows_, 0));
   try {
     Try([&] {
-      if (mostRows_ > 0)
-        connection_.Client().Begin(statement, rows_, static_cast<size_t>(mostRows_));
+      if (most > 0)
+        connection_.Client().Begin(statement, rows_, most);
       else
         connection_.Client().Run(statement, rows_);
     });
+    while (most > 0 && rows_.Count() > most) rows_.DropLastRow();  // a file is read to its end
   } catch (const Trouble&) {
     Close();
     throw;
@@ -172,7 +174,7 @@ bool Statement::SetAttribute(int attribute, intptr_t value) {
       connection_.Client().SetTimeLimit(static_cast<int>(value));
       return true;
     case 1:  // it counts for the next answer
-      mostRows_ = value;
+      mostRows_ = std::max<intptr_t>(value, 0);
       return true;
     case 6:
       cursor_ = static_cast<int>(value);

@@ -78,7 +78,7 @@ class Statement {
   int row_ = 0;  // from 1; 0: none
   int rowCount_ = 0, affected_ = 0;
   int cursor_ = 3, lock_ = 1;  // static, read only
-  int64_t mostRows_ = 0;       // 0: all
+  int64_t mostRows_ = 0;       // of the next answer; 0: all
   bool isExtracting_ = false;
   std::vector<Bound> bound_;
 };

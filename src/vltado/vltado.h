@@ -45,7 +45,7 @@ int16_t VltAdoAllocStatment(VltAdoHandle connection, VltAdoHandle* statement);
 int16_t VltAdoFreeHandle(int16_t type, VltAdoHandle handle);  // 2 connection, 3 statement
 // 0 close, 1 drop, 2 unbind, 3 -
 int16_t VltAdoFreeStatement(VltAdoHandle statement, int16_t option);
-// 0 time limit, 1 most rows, 6 cursor, 7 concurrency, 110 where the rows are kept
+// 0 time limit, 1 most rows of the next answer, 6 cursor, 7 concurrency, 110 where the rows are kept
 int16_t VltAdoSetStatementAttr(VltAdoHandle statement, int32_t attribute, intptr_t value,
                                int32_t unused);
 int16_t VltAdoGetLockMode(VltAdoHandle statement, int32_t* concurrency);

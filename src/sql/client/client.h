@@ -198,6 +198,7 @@ enum class Trouble : uint8_t {
   kNoValue,      // a new row lacks one that must be there
   kOutdated,     // somebody has changed the table since the statement was prepared
   kNoSuchValue,  // no row can have that
+  kNoFile,       // the file that holds the database doesn't exist
 };
 
 struct Failure {

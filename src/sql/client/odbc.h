@@ -15,7 +15,8 @@ struct Login {
   std::string catalog;  // another than the one that the source names
   int isolation = 0;    // of transactions, by the numbers of ODBC; 0: the database's usual one
   bool readsOnly = false;
-  int timeLimit = 0;  // seconds for a statement; 0: none
+  int timeLimit = 0;       // seconds for a statement; 0: none
+  bool mustExist = false;  // the file of the database: SQLite makes an empty one otherwise
 };
 
 // A value with a semicolon or a brace in it could add options of its own.

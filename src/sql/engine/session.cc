@@ -318,6 +318,7 @@ void LeaveSession(Interpreter& in, SessionPtr session) {
 void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);  // that is why it has failed
   if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
+  if (failure.trouble == Trouble::kNoFile) error = Error::NoFile;
   RaiseErrorQuoting(in, error, failure.text);
 }
 

@@ -13,3 +13,6 @@ WRITE (2)5000,1; READ (2,KEY="5000")I; PRINT I                         ! =>  500
 N=1
 MORE: READ (9,END=ALL)I,Q; N=N+1; GOTO MORE
 ALL: PRINT N                                                           ! =>  3000
+
+! A wrong path makes no empty database, and the message names it.
+OPEN (3)"[odb];t;KEY=id;CONNECT={Driver=SQLite3;Database=shpo.db}"; PRINT ERR,POS("shpo.db"=MSG(-1))>0,; OPEN (4)"shpo.db"; PRINT ERR  ! =>  12 1 12

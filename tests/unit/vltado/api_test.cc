@@ -92,6 +92,14 @@ TEST_F(Ado, RowsComeOneAfterTheOther) {
   EXPECT_EQ(Rows(), 1);
   for (int16_t expected : {0, 0, 0, 100, 100}) EXPECT_EQ(VltAdoFetch(statement, 0), expected);
   EXPECT_EQ(Rows(), 3);
+  // The limit counts for one answer.
+  constexpr int32_t kMostRows = 1;
+  VltAdoSetStatementAttr(statement, kMostRows, 2, 0);
+  for (const int16_t third : {100, 0}) {
+    ASSERT_EQ(Run("select a from t"), 0);
+    for (int16_t expected : {int16_t{0}, int16_t{0}, third})
+      EXPECT_EQ(VltAdoFetch(statement, 0), expected);
+  }
   // What has columns has rows, whatever it begins with.
   ASSERT_EQ(Run("WITH w(a) AS (SELECT 1) SELECT a FROM w"), 0);
   ASSERT_EQ(VltAdoFetch(statement, 0), 0);

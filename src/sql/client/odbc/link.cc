@@ -6,7 +6,10 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "platform/folder.h"
+#include "platform/ini_file.h"
 #include "platform/path.h"
+#include "platform/process.h"
 #include "sql/client/odbc/wide_text.h"
 
 namespace vlt::sql::odbc {
@@ -24,7 +27,21 @@ std::string ConnectionText(const Login& login) {
     text += (text.empty() ? "" : ";") + NameToNative(TakePart(rest, ";"));
   if (!login.user.empty()) text += ";UID=" + ToUtf8(QuoteForOdbc(login.user));
   if (!login.password.empty()) text += ";PWD=" + ToUtf8(QuoteForOdbc(login.password));
+  if (login.mustExist) text += ";NoCreat=1";  // other drivers ignore it
   return text;
+}
+
+// Of SQLite, as the connection or the data source names it.
+std::string DatabaseFile(const Login& login) {
+  constexpr std::string_view kDatabase = "Database=";
+  for (std::string_view rest = login.connection; !rest.empty();)
+    if (const std::string_view part = TrimLeft(TakePart(rest, ";"));
+        BeginsIgnoringCase(part, kDatabase))
+      return std::string(part.substr(kDatabase.size()));
+  const IniFile own(
+      EnvironmentValue("ODBCINI").value_or(EnvironmentValue("HOME").value_or("") + "/.odbc.ini"));
+  return own.Text(login.source, "Database",
+                  IniFile("/etc/odbc.ini").Text(login.source, "Database"));
 }
 
 }  // namespace
@@ -74,6 +91,11 @@ void Link::Connect(const std::string& text, const Login& login) {
     Failure failure = FailureOf(SQL_HANDLE_DBC, connection_);
     if (failure.state == "IM002" || failure.text.find("open lib") != std::string::npos)
       failure.text += ". " + DriversThere();
+    if (failure.text.find("[SQLite]") != std::string::npos) {
+      const std::string file = DatabaseFile(login);
+      if (!FindFile(file)) failure.trouble = Trouble::kNoFile;
+      failure.text += ": " + file;
+    }
     throw failure;
   }
   isConnected_ = true;
