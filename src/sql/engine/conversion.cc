@@ -285,7 +285,8 @@ Value Conversion::WithBlanks(const Column& column, const Value& value) const {
       !column.facts.countsBlanks)
     return value;
   const auto fill = [&column](std::string_view text) {
-    return PadRight(text, std::max(text.size(), static_cast<size_t>(column.length)));
+    const auto room = static_cast<size_t>(std::max<int64_t>(column.length, column.facts.size));
+    return PadRight(text, std::max(text.size(), room));
   };
   if (!column.facts.isLiteral) return fill(value->text);
   const Literal literal = ReadLiteral(value->text);

@@ -77,7 +77,9 @@ Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound
 }
 
 std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Bound bound) const {
-  if (text.size() > static_cast<size_t>(KeyLength(key))) Fail(Error::Length);
+  const size_t most = static_cast<size_t>(KeyLength(key));
+  if (bound == Bound::kLast) text = text.substr(0, most);  // no key that begins so is longer
+  if (text.size() > most) Fail(Error::Length);
   std::vector<Value> values;
   const Key::Segment* last = nullptr;  // that has a value
   for (const Key::Segment& segment : key.segments) {

@@ -9,8 +9,8 @@ PRINT "same"  ! => same
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
-KEYED "names",[1:1:6],[1:1:6]+[2:1:3],0,-40; OPEN (1)"names"
-WRITE RECORD (9)"create table names(name varchar(6)"+COLLATE$+" primary key, nr varchar(3))"; OPEN (2)D$+"names;KEY=name;KEY=name,nr"
+KEYED "names",[1:1:3],[1:1:3]+[2:1:3],0,-40; OPEN (1)"names"
+WRITE RECORD (9)"create table names(name varchar(5)"+COLLATE$+" primary key, nr varchar(3))"; OPEN (2)D$+"names;KEY=name;KEY=name,nr;REC=name:3,nr"
 FOR I=1 TO 40
 GOSUB NAME; GOSUB RANDOM; READ (1,KEY=N$,DOM=*NEXT); GOTO KNOWN
 WRITE (1)N$,STR(I); WRITE RECORD (9)"insert into names values('"+N$+MID("  ",1,MOD(R,3))+"','"+STR(I)+"')"
@@ -25,7 +25,7 @@ CLOSE (1); CLOSE (2); RETURN
 DO: ON OP GOTO GROUP,WHOLE,BEHIND,BETWEEN,EXACT,AFTER,BEFORE
 GROUP: S$=A$; E$=A$+$FF$; GOTO RANGE
 WHOLE: S$=A$; E$=A$; GOTO RANGE
-BEHIND: S$=A$+$FF$; E$=B$+$FF$; GOTO RANGE
+BEHIND: S$=MID(A$,1,2)+$FF$; E$=B$+$FF$; GOTO RANGE
 BETWEEN: S$=A$; E$=B$
 RANGE: SELECT N$,NR$ FROM C,KNO=K BEGIN S$ END E$
 R$[C]=R$[C]+NR$+"/"
@@ -33,10 +33,10 @@ NEXT RECORD
 RETURN
 EXACT: NR$="none"; READ (C,KEY=A$,KNO=0,DOM=*NEXT)N$,NR$
 R$[C]=NR$; RETURN
-AFTER: READ (C,KEY=A$+$FF$,KNO=K,DOM=*NEXT)
+AFTER: READ (C,KEY=MID(A$,1,2)+$FF$,KNO=K,DOM=*NEXT)
 R$[C]=KEY(C,END=*NEXT); NR$="end"; READ (C,END=*NEXT)N$,NR$
 R$[C]=R$[C]+"/"+NR$; RETURN
-BEFORE: READ (C,KEY=A$+$FF$,KNO=K,DOM=*NEXT)
+BEFORE: READ (C,KEY=MID(A$,1,2)+$FF$,KNO=K,DOM=*NEXT)
 R$[C]=KEP(C,END=*NEXT); RETURN
 NAME: N$=""; GOSUB RANDOM; FOR L=0 TO MOD(R,3); GOSUB RANDOM; N$=N$+MID("AMYZ",MOD(R,4)+1,1); NEXT L; RETURN
 RANDOM: X=MOD(X*7621+1,32768); R=INT(X/7); RETURN
