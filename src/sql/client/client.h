@@ -63,15 +63,13 @@ enum class Filling : uint8_t {
   kAnyNumber = 3,   // the same, and it takes none from outside
   kCalculated = 4,  // whatever the row has
   kDefault = 5,     // its default where the field is empty, which the column couldn't store
-  kKeyDefault =
-      6,  // the same where the field is 0: a column of the primary key, if its default calls a function
+  kKeyDefault = 6,  // the same, also for 0: in the primary key, if the default calls a function
 };
 
 struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
-  bool isNameLossy =
-      false;  // it has characters that no byte stands for: no statement can name the column
+  bool isNameLossy = false;  // it has characters without a byte: no statement can name the column
   Type type = Type::kText;
   int64_t size = 0;      // 0: without a limit
   int signAndPoint = 0;  // so much of it

@@ -499,6 +499,7 @@ bool TableChannel::FindImplied() {
   if (!implied_.empty() || kind.implied.empty()) return false;
   const sql::Rows answer = AskOfColumns(kind.implied);
   for (size_t row = 0; row < answer.Count(); ++row) {
+    if (answer.IsLossy(row, 0)) continue;  // no statement can name it
     const std::string name = answer.Text(row, 0);
     implied_.push_back(
         {name, ExactName(name, kind, driver_.prefix.quotesAll), answer.Text(row, 1)});
