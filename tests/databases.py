@@ -80,7 +80,9 @@ def start(database):
         command = [postgresql[0] + "/postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off",
                    "-c", "jit=off"]
     else:
-        command = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket"]
+        # Each server that starts removes the temporary tables of all others from their common folder.
+        command = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket",
+                   f"--tmpdir={folder}"]
     command += DEFAULTS[database]
     servers = []
     # The kernel ends a server with the thread that has started it: that one lives as long as the tests.
