@@ -109,6 +109,7 @@ std::optional<FontWish> ReadFont(DrawingData& data) {
 TextDrawing ReadText(DrawingData& data, uint8_t kind) {
   TextDrawing text{.from = data.Place()};
   if (kind != kTextAtPoint) text.to = data.Place();
+  if (text.to == Point()) text.to = text.from;  // a point left of the page has no box either
   text.text = kind == kLongText ? data.LongText() : data.CountedText();
   if (data.left() > 0) {
     FontWish letters;

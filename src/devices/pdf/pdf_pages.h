@@ -57,12 +57,13 @@ class PdfPages : public PageTarget {
 
  private:
   struct PlacedText {
-    Box box;  // its size may be 0
+    Box box;  // its size may be 0, and only aligns the lines
     std::string text;
     TextLook look;
     TextFlags flags;
-    double across = 1;               // so much wider are its letters than the font has them
-    size_t hot = std::string::npos;  // the letter that is underlined
+    double fineWidth = 0, fineHeight = 0;  // limits for its lines, see FineRoom
+    double across = 1;                     // so much wider are its letters than the font has them
+    size_t hot = std::string::npos;        // the letter that is underlined
   };
   struct KnownFont {
     Font asked;  // its face and look
@@ -80,7 +81,7 @@ class PdfPages : public PageTarget {
 
   // Texts (pdf_text.cc)
   const PdfFont& FontFor(const Font& font) const;
-  std::vector<std::string> LinesOf(std::string_view text, const Font& font, int width,
+  std::vector<std::string> LinesOf(std::string_view text, const Font& font, double fineWidth,
                                    bool wraps) const;
   void DrawText(PlacedText text);
   void DrawTextLines(const PlacedText& text, const std::vector<std::string>& lines, int x, int y);

@@ -34,6 +34,13 @@ std::string Printable(std::string_view text) {
   return shown;
 }
 
+// Decides what fits into one side of a text box: whatever is smaller than the result, in thousandths of a point.
+// Measuring rounds down to units, so a text that measures as many units as the side is up to one unit longer.
+// Returns 0, for no limit, if the box has no such side.
+double FineRoom(int units, const PageState& state) {
+  return units > 0 ? (units + 1.0) * state.fineCellWidth / 16 : 0;
+}
+
 }  // namespace
 
 const PdfFont& PdfPages::FontFor(const Font& font) const {
@@ -49,17 +56,17 @@ const PdfFont& PdfPages::FontFor(const Font& font) const {
   return *found;
 }
 
-std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& font, int width,
-                                           bool wraps) const {
+std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& font,
+                                           double fineWidth, bool wraps) const {
   const PdfFont& letters = FontFor(font);
   const auto fits = [&](std::string_view part) {
-    return FineWidth(part, letters) * font.height < width * 1000;
+    return FineWidth(part, letters) * font.height < fineWidth;
   };
   std::vector<std::string> lines;
   while (!text.empty()) {
-    size_t end = width > 0 ? std::min(text.find('\n'), text.size()) : text.size();
+    size_t end = fineWidth > 0 ? std::min(text.find('\n'), text.size()) : text.size();
     size_t next = std::min(end + 1, text.size());
-    if (width > 0 && !fits(text.substr(0, end))) {
+    if (fineWidth > 0 && !fits(text.substr(0, end))) {
       size_t count = 1;
       while (count < end && fits(text.substr(0, count + 1))) ++count;
       const size_t blank = wraps ? text.rfind(' ', count) : text.npos;
@@ -95,14 +102,13 @@ Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
   const FontPlace place = {.lineHeight = static_cast<int>(state.textSize), .usual = drawnFont_};
   const std::optional<FontWish> wish = ParseFontText(name);
   const Font font = wish ? InPoints(MakeFont(*wish, place, drawnFont_)) : drawnFont_;
-  const int64_t room = int64_t{width} * state.fineCellWidth / 16000;
-  const std::vector<std::string> lines = LinesOf(text, font, static_cast<int>(room), true);
-  double widest = 0;
-  for (const std::string& line : lines) widest = std::max(widest, Width(line, font));
-  const auto units = [&](double points) {
-    return static_cast<int>(points * 16000 / state.fineCellWidth);
-  };
-  return {units(widest), units(static_cast<double>(lines.size()) * font.height)};
+  const std::vector<std::string> lines = LinesOf(text, font, FineRoom(width, state), true);
+  int widest = 0;
+  for (const std::string& line : lines) widest = std::max(widest, FineWidth(line, FontFor(font)));
+  // Thousandths of points are exact, so this agrees with FineRoom.
+  const auto units = [&](double fine) { return static_cast<int>(fine * 16 / state.fineCellWidth); };
+  return {units(widest * font.height),
+          units(static_cast<double>(lines.size()) * font.height * 1000)};
 }
 
 std::string PdfPages::Fonts(std::string_view query) const {
@@ -142,14 +148,18 @@ void PdfPages::DrawTextBox(const TextDrawing& text, const PageState& state) {
                      .colour = state.palette.At(ShownForeground(state.look)),
                      .filled = flags.filled,
                      .behind = state.palette.At(ShownBackground(state.look))},
-            .flags = flags});
+            .flags = flags,
+            .fineWidth = FineRoom(text.to.x - text.from.x, state),
+            .fineHeight = FineRoom(text.to.y - text.from.y, state)});
 }
 
 void PdfPages::DrawText(PlacedText text) {
   const int size = LineOf(text.look.font);
-  if (text.box.height > 0 && text.box.height < size) {
-    if (text.flags.wrapped) return;
-    text.box.height = size;
+  size_t most = 1;  // also without a height
+  if (text.fineHeight > 0) {
+    const double fitting = std::ceil(text.fineHeight / (size * 1000.0)) - 1;
+    if (fitting < 1 && text.flags.wrapped) return;
+    most = static_cast<size_t>(std::max(fitting, 1.0));
   }
   if (text.flags.hotLetters) {
     size_t mark = text.text.find('&');
@@ -159,8 +169,7 @@ void PdfPages::DrawText(PlacedText text) {
     text.text = WithoutHotMarks(text.text);
   }
   std::vector<std::string> lines =
-      LinesOf(text.text, text.look.font, text.box.width, text.flags.wrapped);
-  const size_t most = text.box.height > 0 ? static_cast<size_t>(text.box.height / size) : 1;
+      LinesOf(text.text, text.look.font, text.fineWidth, text.flags.wrapped);
   if (lines.size() > most) lines.resize(most);
   const int height = static_cast<int>(lines.size()) * size;
   if (text.flags.centred && text.box.height > height) text.box.y += (text.box.height - height) / 2;
