@@ -223,6 +223,8 @@ class KeyedFile {
   // wait for it.
   void BeginTransaction() { Store().BeginTransaction(file_); }
   void EndTransaction(bool isValid) { Store().EndTransaction(isValid); }
+  bool IsInTransaction() const { return Store().IsInTransaction(); }
+  void EndUnchangedTransaction() { Store().EndUnchangedTransaction(); }
   // The changes of several transactions become valid together. After an error all of them go on as before.
   // commitOthers: changes elsewhere, as in databases, that belong to them (DiskStore::CommitTogether).
   static void CommitTogether(const std::vector<KeyedFile*>& files,

@@ -171,6 +171,7 @@ Answer KeyedChannel::Changed(KeyedAnswer answer) {
     heldBack_ = 0;
     Flush();
   }
+  if (answer == KeyedAnswer::kBusy) state_->transaction.LeaveIfUnchanged(*this);
   return AnswerFor(answer);
 }
 

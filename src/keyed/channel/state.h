@@ -20,6 +20,9 @@ class KeyedTransaction {
   void RollBack();
 
   void Join(KeyedChannel& channel);  // before a change; nothing while no transaction is open
+  // After a change that another user's record keeps waiting. That user may need the file to finish, so it leaves the
+  // transaction, unless that has changed something in it.
+  void LeaveIfUnchanged(KeyedChannel& channel);
   bool Has(const KeyedChannel& channel) const;
   bool HasChanges() const { return !channels_.empty(); }
 

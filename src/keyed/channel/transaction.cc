@@ -18,6 +18,13 @@ void KeyedTransaction::Join(KeyedChannel& channel) {
   channels_.push_back(&channel);
 }
 
+void KeyedTransaction::LeaveIfUnchanged(KeyedChannel& channel) {
+  if (!isOpen_) return;
+  channel.Keyed().EndUnchangedTransaction();
+  // Other channels of this program may have the same file.
+  std::erase_if(channels_, [](KeyedChannel* c) { return !c->Keyed().IsInTransaction(); });
+}
+
 bool KeyedTransaction::Has(const KeyedChannel& channel) const {
   return std::find(channels_.begin(), channels_.end(), &channel) != channels_.end();
 }

@@ -68,6 +68,8 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool Flush(File& file) override;
   void BeginTransaction(File& file) override;
   void EndTransaction(bool isValid) override;
+  bool IsInTransaction() const override { return use_ >= Use::kTransaction; }
+  void EndUnchangedTransaction() override;
   // All changes of the running transactions are valid together or, after an error, wait as before. What fails later is
   // no error of theirs: the log tells, and the next save or Close reports it.
   // commitOthers is called when they have reached the disk and don't count yet; its error is one of theirs.
@@ -136,7 +138,6 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void Load(uint32_t number, Block& block) override;
 
   File& CurrentFile() const { return *file_; }
-  bool IsInTransaction() const { return use_ >= Use::kTransaction; }
   void WriteBytes(uint64_t address, const char* from, size_t size);
 
   // A block as it stands on disk, good until the next call; and back.
@@ -197,6 +198,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void WriteLive(const std::function<void()>& finish);
   void WriteApart();
   void WriteHeld();
+  void FreeFile(bool staysAlone);
   void ForGood(const std::function<void()>& change);
   void Confirm();
   void Commit();

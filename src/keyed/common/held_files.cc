@@ -85,11 +85,6 @@ void DiskStore::EndTransaction(bool isValid) {
   const bool isEmptied = std::exchange(isEmptied_, false);
   hasBooked_ = true;
   use_ = Use::kStatement;
-  auto end = [&] {
-    Unlock();
-    TellNews(LivePages::kFileIsFree);
-    if (isAlone) use_ = Use::kAlone;
-  };
   try {
     if (isValid) {
       MakeDoneSafe(isEmptied && isAlone);
@@ -99,10 +94,24 @@ void DiskStore::EndTransaction(bool isValid) {
       isUnsafe_ |= live_ && !live_->IsEmpty();  // who has left meanwhile relies on it
     }
   } catch (...) {
-    end();
+    FreeFile(isAlone);
     throw;
   }
-  end();
+  FreeFile(isAlone);
+}
+
+void DiskStore::EndUnchangedTransaction() {
+  if (!IsInTransaction() || isEmptied_ || !Dirty().empty() || HeaderChanged()) return;
+  file_ = holder_;
+  const bool isAlone = std::exchange(use_, Use::kStatement) == Use::kTransactionAlone;
+  FreeFile(isAlone);
+}
+
+// After a transaction. A channel that had the file alone before keeps it.
+void DiskStore::FreeFile(bool staysAlone) {
+  Unlock();
+  TellNews(LivePages::kFileIsFree);
+  if (staysAlone) use_ = Use::kAlone;
 }
 
 void DiskStore::Empty(File& file) {

@@ -85,6 +85,9 @@ class KeyedStore : public BlockStore {
   // All that follows becomes valid together, or never. Others wait for the end.
   virtual void BeginTransaction(File& file) = 0;
   virtual void EndTransaction(bool isValid) = 0;
+  virtual bool IsInTransaction() const { return false; }
+  // Ends a transaction that has changed nothing here, whatever channel began it. Otherwise does nothing.
+  virtual void EndUnchangedTransaction() {}
 
   // Takes everything but items out of a file that this channel has alone.
   virtual void Empty(File& file) = 0;

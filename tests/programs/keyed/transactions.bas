@@ -47,8 +47,28 @@ TRANSACTION READ N; PRINT ERR,N         ! =>  5 1
 CALL "fails",ERR=*NEXT
 PRINT KEL(70); TRANSACTION RESTORE      ! => C
 
+! A transaction that waits for a record lets the record's owner use the file, unless it has changed that before. Then it
+! keeps the file, and its changes, by whatever channel the program waits.
+KEYED "stock",[1:1:4],0,-60,OPT="1"; OPEN (1)"stock"; OPEN (2)"stock"; WRITE (1)"A001",7; WRITE (1)"B001",1
+GOSUB OWNER; TRANSACTION BEGIN; WRITE (1)"A001",50; TRANSACTION SAVE; GOSUB OWNER_ENDS
+READ (1,KEY="A001")K$,N; PRINT N       ! =>  50
+FOR I=1 TO 2; GOSUB OWNER; TRANSACTION BEGIN; WRITE (1)"B001",2
+WRITE (2,RETRY=1,ERR=*NEXT)"A001",0
+PRINT ERR,; IF I=1 THEN TRANSACTION RESTORE ELSE TRANSACTION SAVE
+GOSUB OWNER_ENDS; READ (1,KEY="A001")K$,N; READ (1,KEY="B001")K$,M; PRINT N,M; NEXT I
+                                       ! =>  0 51 1
+                                       ! =>  0 52 2
+! One that has waited in vain has changed nothing, and its channel may be closed.
+GOSUB OWNER; TRANSACTION BEGIN; WRITE (1,RETRY=0,ERR=*NEXT)"A001",0
+CLOSE (1); CLOSE (2); TRANSACTION SAVE; GOSUB OWNER_ENDS
+
 ! What databases do with their changes is no matter of these files.
 TRANSACTION AUTO OFF
 WRITE (70,KEY="C")"at once"
 CLOSE (70)
 OPEN (1)"K"; PRINT KEL(1)            ! => C
+END
+OWNER: SHELL """$VLT_BUILD/vltwin"" owner"
+NOT_YET: WAIT .02; OPEN (9,ERR=NOT_YET)"held"; CLOSE (9); RETURN
+OWNER_ENDS: WAIT .02; OPEN (9,ERR=ENDED)"held"; CLOSE (9); GOTO OWNER_ENDS
+ENDED: RETURN
