@@ -121,7 +121,7 @@ TOP$=TOP$+"td{padding:.2em 1em .2em 0}</style>"
 KEYED "articles",[1:1:6],0,-200,ERR=*NEXT
 KEYED "shop_orders",[1:1:6:"+"],0,-400,ERR=*NEXT
 OPEN (1)"articles",(2)"shop_orders"
-OPEN (3)"password"; READ (3)PASSWORD$; CLOSE (3)
+OPEN (3)"password"; READ RECORD (3)PASSWORD$; CLOSE (3); PASSWORD$=FNPLAIN$(PASSWORD$)
 OPEN (3)"/dev/urandom"
 WHILE LEN(SECRET$)<32
   READ RECORD (3,SIZ=16)PIECE$; SECRET$=SECRET$+HEX(PIECE$)

@@ -18,7 +18,7 @@ READ (1,KEY="SAW")*,*,PRICE; PRINT PRICE                               ! =>  12.
 WRITE (1)"NUT","Wing nut",.13,500; EXTRACT (1,KEY="NUT")*
 ASK$="curl -s -m 20 http://localhost:"+ENV("PORT")
 SHELL WAIT ASK$+"/ | grep -c 'Wing nut, 0.13'"                         ! => 1
-SHELL WAIT ASK$+"/login -d 'password=nuts%26bolts' -c cookies -o /dev/null"
+SHELL WAIT ASK$+"/login -d 'password=%8Arouby%26bolts' -c cookies -o /dev/null"
 UPLOAD$="printf 'code;name;price\nNUT;Nut;0,14\nSAW;Saw;13\n' | "+ASK$+"/prices -b cookies -F list=@- | sed 's/.*<p>\(.*\)<p>.*/\1/'; echo"
 SHELL WAIT UPLOAD$                     ! => 1 articles are taken in.<br>Not taken: NUT Nut 0,14
 READ (1,KEY="SAW")*; SHELL WAIT UPLOAD$ ! => 2 articles are taken in.

@@ -3,9 +3,14 @@
 ! beside: "$VLT_BUILD/vltwin" "$VLT_ROOT/examples/take_orders.bas" -ARG $PORT
 ASK$="curl -s --retry 50 --retry-connrefused --retry-delay 1 -w ' %{http_code}\n' http://localhost:"+ENV("PORT")+"/"
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":5}'"               ! => {"order":1} 201
-SHELL WAIT ASK$+"orders --json '{""number"":2.5,""article"":""Fl\u00fcgel \u0160""}'"  ! => {"order":2} 201
+SHELL WAIT ASK$+"orders --json '{""number"":2.5000,""article"":""Fl\u00fcgel \u0160""}'"  ! => {"order":2} 201
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":""x""}'" ! => {"error":"article and number are needed"} 400
 SHELL WAIT ASK$+"orders --json '{""article"":""NUT"",""number"":""1,5""}'" ! => {"error":"article and number are needed"} 400
+! What can't be stored as it is, or is too long, gets an answer too.
+SHELL WAIT "for n in 1.2345 .0001; do "+ASK$+"orders --json '{""article"":""NUT"",""number"":'$n'}'; done"
+! => {"error":"article and number are needed"} 400
+! => {"error":"article and number are needed"} 400
+SHELL WAIT "printf '{""article"":""NUT"",""number"":1,""note"":""%30000s""}' | "+ASK$+"orders --json @-"  ! => {"error":"the order is too long"} 413
 SHELL WAIT ASK$+"orders --json '{""article"":'"                          ! => {"error":"article and number are needed"} 400
 ! Line ends within a value, a text that looks like a file of ours, and what a foreign page may send.
 SHELL WAIT ASK$+"orders --json '{""article"":""M8\n100"",""number"":.125}'" ! => {"order":3} 201

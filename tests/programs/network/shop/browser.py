@@ -31,7 +31,7 @@ ORDER = "article=NUT&number=12&name=" + quote_plus("&#321;ukasz Müller <b>", en
 show(*ask("POST", "/order", "article=NUT&number=%zz&name=x"))
 show(*ask("POST", "/prices", upload(b"")))
 show(*ask("POST", "/login", "password=nuts"))
-answer, _ = ask("POST", "/login", urlencode({"password": "nuts&bolts"}))
+answer, _ = ask("POST", "/login", urlencode({"password": "Šrouby&bolts"}, encoding="cp1252"))
 print(answer.status)
 cookie = answer.headers["Set-Cookie"].split(";")[0]
 show(*ask("POST", "/prices", upload(PRICES.encode("cp1252")), Cookie=cookie))
