@@ -54,6 +54,10 @@ bool IsOnRecord(const Request& r) {
 std::string OnBusy(Interpreter& in, Request& r) {
   if (r.statement == Token::Lock) return std::string(kOpenElsewhere);
   if (!IsOnRecord(r)) return {};
+  // Connections and serial ports. Files on another machine take TIM= as well, but have records.
+  if (r.channel->kind.isDevice && r.channel->kind.takesTimeLimit)
+    return IsRead(r) ? "nothing has come within the time of TIM="
+                     : "the peer has not taken everything in time";
   std::string record = RecordOf(r);
   if (record.empty() && IsRead(r)) record = NextRecord(in, r);
   return (record.empty() ? "the record" : "the record with " + record) +
