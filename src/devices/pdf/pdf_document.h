@@ -25,18 +25,33 @@ struct PdfOptions {
   std::string title, subject, author, producer, creator, keywords;
 };
 
+// A place of a shape or picture, with fractions of points. Texts stand at whole points, which convert to it.
+struct PdfPoint {
+  PdfPoint() = default;
+  PdfPoint(double across, double up) : x(across), y(up) {}
+  PdfPoint(Point whole) : x(whole.x), y(whole.y) {}
+
+  double x = 0, y = 0;
+};
+
 struct PathStep {
   enum Kind : char {
     kMove = 'm',
     kLine = 'l',
-    kCurveFrom = 'v',  // bent towards x, y before it ends at toX, toY
+    kCurveFrom = 'v',  // bent towards `at` before it ends at `to`
     kCurveTo = 'y',    // the same, leaving in that direction
-    kCurve = 'c',      // leaves towards x, y, comes from toX, toY and ends at `end`
-    kRectangle = 'r',  // toX and toY are its width and height
+    kCurve = 'c',      // leaves towards `at`, comes from `to` and ends at `end`
+    kRectangle = 'r',  // `to` is its width and height
     kClose = 'h',
   } kind;
-  int x = 0, y = 0, toX = 0, toY = 0;
-  Point end = {};
+  PdfPoint at = {}, to = {}, end = {};
+};
+
+struct PdfRound {
+  Outline::Kind kind;  // an ellipse, pie or arc
+  PdfPoint centre;
+  double across, up;  // half its width and height
+  int start, end;     // degrees
 };
 
 struct PathLook {
@@ -73,8 +88,8 @@ class PdfDocument {
   }
 
   virtual void Draw(std::span<const PathStep> path, const PathLook& look) = 0;
-  // An ellipse, pie or arc. False where it can only be drawn as a path.
-  virtual bool DrawRound(const Outline& /*shape*/, const PathLook& /*look*/) { return false; }
+  // False where it can only be drawn as a path.
+  virtual bool DrawRound(const PdfRound& /*shape*/, const PathLook& /*look*/) { return false; }
   virtual void Fill(Box place, Rgb colour) = 0;  // from its lower left corner
   virtual void Underline(Point from, Point to, int width, Rgb colour) = 0;
   // What is drawn until TurnBack stands so, counted from this point.
@@ -89,7 +104,7 @@ class PdfDocument {
   // Pictures are numbered from 1 on, in the order in which they come.
   virtual void AddJpeg(std::string_view bytes, const JpegFrame& frame) = 0;
   virtual void AddPicture(const Picture& picture) = 0;
-  virtual void DrawPicture(int number, Point at, double width, double height) = 0;
+  virtual void DrawPicture(int number, PdfPoint at, double width, double height) = 0;
 
   virtual void Finish(const std::vector<Bookmark>& bookmarks) = 0;
 };

@@ -12,23 +12,24 @@ namespace {
 
 constexpr double kPi = 3.14159;
 
-std::vector<PathStep> RectanglePath(Point from, Point to, int radius) {
+std::vector<PathStep> RectanglePath(PdfPoint from, PdfPoint to, double radius) {
   const auto [left, right] = std::minmax(from.x, to.x);
   const auto [bottom, top] = std::minmax(from.y, to.y);
   radius = std::min({radius, (right - left) / 2, (top - bottom) / 2});
-  if (radius <= 0) return {{PathStep::kRectangle, from.x, from.y, to.x - from.x, to.y - from.y}};
+  if (radius <= 0) return {{PathStep::kRectangle, from, {to.x - from.x, to.y - from.y}}};
   // From the corner, for a quarter of a circle.
-  const int bend = static_cast<int>(std::lround(radius * 0.4477));
-  return {{PathStep::kMove, left + radius, bottom},
-          {PathStep::kLine, right - radius, bottom},
-          {PathStep::kCurve, right - bend, bottom, right, bottom + bend, {right, bottom + radius}},
-          {PathStep::kLine, right, top - radius},
-          {PathStep::kCurve, right, top - bend, right - bend, top, {right - radius, top}},
-          {PathStep::kLine, left + radius, top},
-          {PathStep::kCurve, left + bend, top, left, top - bend, {left, top - radius}},
-          {PathStep::kLine, left, bottom + radius},
-          {PathStep::kCurve, left, bottom + bend, left + bend, bottom, {left + radius, bottom}},
-          {PathStep::kClose}};
+  const double bend = radius * 0.4477;
+  return {
+      {PathStep::kMove, {left + radius, bottom}},
+      {PathStep::kLine, {right - radius, bottom}},
+      {PathStep::kCurve, {right - bend, bottom}, {right, bottom + bend}, {right, bottom + radius}},
+      {PathStep::kLine, {right, top - radius}},
+      {PathStep::kCurve, {right, top - bend}, {right - bend, top}, {right - radius, top}},
+      {PathStep::kLine, {left + radius, top}},
+      {PathStep::kCurve, {left + bend, top}, {left, top - bend}, {left, top - radius}},
+      {PathStep::kLine, {left, bottom + radius}},
+      {PathStep::kCurve, {left, bottom + bend}, {left + bend, bottom}, {left + radius, bottom}},
+      {PathStep::kClose}};
 }
 
 }  // namespace
@@ -37,7 +38,7 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
   std::optional<Drawing> drawing = ReadDrawing(kind, data, state.palette);
   if (!drawing) return;
   StartPage();
-  const auto corner = [&](Point units) { return Corner(PointsOf(units, state)); };
+  const auto corner = [&](Point units) { return OnPage(PointsOf(units, state)); };
   std::visit(
       ByKind{
           [&](const Pen& pen) { pen_ = pen; },
@@ -54,24 +55,22 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
             hasFont_ = true;
           },
           [&](const LineDrawing& line) {
-            for (size_t i = 1; i < line.places.size(); ++i) {
-              const Point from = corner(line.places[i - 1]), to = corner(line.places[i]);
-              DrawPath({{PathStep::kMove, from.x, from.y}, {PathStep::kLine, to.x, to.y}}, false);
-            }
+            for (size_t i = 1; i < line.places.size(); ++i)
+              DrawPath({{PathStep::kMove, corner(line.places[i - 1])},
+                        {PathStep::kLine, corner(line.places[i])}},
+                       false);
           },
           [&](const PolygonDrawing& polygon) {
             std::vector<PathStep> path;
-            for (Point place : polygon.places) {
-              const Point at = corner(place);
-              path.push_back({path.empty() ? PathStep::kMove : PathStep::kLine, at.x, at.y});
-            }
+            for (Point place : polygon.places)
+              path.push_back({path.empty() ? PathStep::kMove : PathStep::kLine, corner(place)});
             if (path.size() < 2) return;
             path.push_back({PathStep::kClose});
             DrawPath(std::move(path), fills_);
           },
           [&](const RectangleDrawing& r) {
-            const Point from = corner(r.from), to = corner(r.to);
-            DrawPath(RectanglePath(from, to, PointsOf(r.radius, state)), fills_);
+            DrawPath(RectanglePath(corner(r.from), corner(r.to), PointsOf(r.radius, state)),
+                     fills_);
           },
           [&](const RoundDrawing& round) { DrawRound(round, state); },
           [&](const TextDrawing& text) { DrawTextBox(text, state); },
@@ -94,16 +93,14 @@ void PdfPages::Fill(Box place, Rgb colour) {
 // As in a window, with lines of a point: two beside each other, or a bevel. The caption stands on the upper one.
 void PdfPages::DrawFrame(const FrameDrawing& frame, const PageState& state) {
   constexpr Rgb kShadow = {128, 128, 128}, kLight = {192, 192, 192};
-  const Point from = PointsOf(frame.from, state), to = PointsOf(frame.to, state);
+  const Point from = WholePointsOf(frame.from, state), to = WholePointsOf(frame.to, state);
   const auto [left, right] = std::minmax(from.x, to.x);
   const auto [top, bottom] = std::minmax(from.y, to.y);
   const auto edges = [&](int inside, int shift, Rgb colour, bool isUpper) {
     const Point a = Corner({left + inside + shift, bottom - inside + shift}),
                 b = Corner({right - inside + shift, top + inside + shift});
     const Point corner = isUpper ? Point{a.x, b.y} : Point{b.x, a.y};
-    const PathStep path[] = {{PathStep::kMove, a.x, a.y},
-                             {PathStep::kLine, corner.x, corner.y},
-                             {PathStep::kLine, b.x, b.y}};
+    const PathStep path[] = {{PathStep::kMove, a}, {PathStep::kLine, corner}, {PathStep::kLine, b}};
     document_->Draw(path, {{.colour = colour, .width = 2}, kWhite, false});
   };
   if (frame.bevel == 0) {
@@ -126,49 +123,48 @@ void PdfPages::DrawFrame(const FrameDrawing& frame, const PageState& state) {
 }
 
 void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {
-  const Point centre = PointsOf(round.centre, state);
-  const int radius = PointsOf(round.radius, state);
+  const PdfPoint centre = OnPage(PointsOf(round.centre, state));
+  const double radius = PointsOf(round.radius, state);
   const bool isWhole = round.kind == Outline::kEllipse || round.start == round.end;
   if (round.kind == Outline::kArc && pen_.style == Pen::kNone) return;
-  const int across = static_cast<int>(int64_t{radius} * round.aspect / 100);
-  const int up = radius * 100 / round.aspect;
-  const auto [x, y] = Corner(centre);
-  const Outline outline = {.kind = isWhole ? Outline::kEllipse : round.kind,
-                           .box = {x - across, y - up, 2 * across, 2 * up},
-                           .start = static_cast<double>(round.start),
-                           .end = static_cast<double>(round.end)};
-  if (document_->DrawRound(outline, {pen_, fill_, fills_ && round.kind != Outline::kArc})) return;
+  const PdfRound shape = {.kind = isWhole ? Outline::kEllipse : round.kind,
+                          .centre = centre,
+                          .across = radius * round.aspect / 100,
+                          .up = radius * 100 / round.aspect,
+                          .start = round.start,
+                          .end = round.end};
+  if (document_->DrawRound(shape, {pen_, fill_, fills_ && round.kind != Outline::kArc})) return;
   if (!isWhole) return DrawSlice(centre, radius, round);
-  DrawPath({{PathStep::kMove, x + across, y},
-            {PathStep::kCurveFrom, x + across, y + up, x, y + up},
-            {PathStep::kCurveFrom, x - across, y + up, x - across, y},
-            {PathStep::kCurveFrom, x - across, y - up, x, y - up},
-            {PathStep::kCurveFrom, x + across, y - up, x + across, y}},
+  const double left = centre.x - shape.across, right = centre.x + shape.across;
+  const double bottom = centre.y - shape.up, top = centre.y + shape.up;
+  DrawPath({{PathStep::kMove, {right, centre.y}},
+            {PathStep::kCurveFrom, {right, top}, {centre.x, top}},
+            {PathStep::kCurveFrom, {left, top}, {left, centre.y}},
+            {PathStep::kCurveFrom, {left, bottom}, {centre.x, bottom}},
+            {PathStep::kCurveFrom, {right, bottom}, {right, centre.y}}},
            fills_ && round.kind != Outline::kArc);
 }
 
 // A pie, with its lines to the centre, or an arc; in curves of 90 degrees at most.
-void PdfPages::DrawSlice(Point middle, int radius, const RoundDrawing& round) {
+void PdfPages::DrawSlice(PdfPoint centre, double radius, const RoundDrawing& round) {
   const double aspect = round.aspect / 100.0;
-  const Point centre = Corner(middle);
   const auto at = [&](double angle, double distance) {
-    return Point{static_cast<int>(centre.x + std::cos(angle * kPi / 180) * distance * aspect),
-                 static_cast<int>(centre.y + std::sin(angle * kPi / 180) * distance / aspect)};
+    return PdfPoint{centre.x + std::cos(angle * kPi / 180) * distance * aspect,
+                    centre.y + std::sin(angle * kPi / 180) * distance / aspect};
   };
   const bool isPie = round.kind == Outline::kPie;
   const int end = round.end < round.start ? round.end + 360 : round.end;
-  const Point first = at(round.start, radius);
   std::vector<PathStep> path;
-  if (isPie) path.push_back({PathStep::kMove, centre.x, centre.y});
-  path.push_back({isPie ? PathStep::kLine : PathStep::kMove, first.x, first.y});
+  if (isPie) path.push_back({PathStep::kMove, centre});
+  path.push_back({isPie ? PathStep::kLine : PathStep::kMove, at(round.start, radius)});
   for (int from = round.start; from < end;) {
     const int step = std::min(end - from, 90);
-    const Point bend = at(from + step / 2.0, radius / std::cos(step / 2.0 * kPi / 180));
-    const Point to = at(from + step, radius);
-    path.push_back({PathStep::kCurveTo, bend.x, bend.y, to.x, to.y});
+    path.push_back({PathStep::kCurveTo,
+                    at(from + step / 2.0, radius / std::cos(step / 2.0 * kPi / 180)),
+                    at(from + step, radius)});
     from += step;
   }
-  if (isPie) path.push_back({PathStep::kLine, centre.x, centre.y});
+  if (isPie) path.push_back({PathStep::kLine, centre});
   DrawPath(std::move(path), isPie && fills_);
 }
 

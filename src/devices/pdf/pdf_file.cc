@@ -64,12 +64,13 @@ std::string ShortDecimal(double value) {
   std::string digits = Decimals(value);
   digits.erase(digits.find_last_not_of('0') + 1);
   if (digits.back() == '.') digits.pop_back();
-  return digits;
+  return digits == "-0" ? "0" : digits;
 }
 
-std::string Operation(std::initializer_list<int> operands, std::string_view name) {
+std::string Operation(std::initializer_list<PdfPoint> operands, std::string_view name) {
   std::string text;
-  for (int operand : operands) text.append(std::to_string(operand)).append(" ");
+  for (const PdfPoint& operand : operands)
+    text.append(ShortDecimal(operand.x)).append(" ").append(ShortDecimal(operand.y)).append(" ");
   return text.append(name);
 }
 

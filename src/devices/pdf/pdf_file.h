@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "devices/page/page_file.h"
+#include "devices/pdf/pdf_document.h"
 #include "drawing/colour.h"
 
 namespace vlt {
@@ -21,7 +22,7 @@ std::string PdfText(std::string_view text);
 std::string Decimals(double value, int count = 3);
 std::string ShortDecimal(double value);  // up to 3 of them, as many as it needs
 // "10 20 m", and what stands in front of "rg".
-std::string Operation(std::initializer_list<int> operands, std::string_view name);
+std::string Operation(std::initializer_list<PdfPoint> operands, std::string_view name);
 std::string ColourOperands(Rgb colour);
 
 class PdfFile {

@@ -78,6 +78,9 @@ class PdfPages : public PageTarget {
   int X(int x) const { return options_.left + x; }
   int Y(int y) const { return options_.height - options_.top - y; }
   Point Corner(Point at) const { return {X(at.x), Y(at.y)}; }
+  PdfPoint OnPage(PdfPoint at) const {
+    return {options_.left + at.x, options_.height - options_.top - at.y};
+  }
 
   // Texts (pdf_text.cc)
   const PdfFont& FontFor(const Font& font) const;
@@ -91,7 +94,7 @@ class PdfPages : public PageTarget {
   void DrawPath(std::vector<PathStep> path, bool isFilled);
   void DrawRound(const RoundDrawing& round, const PageState& state);
   void DrawFrame(const FrameDrawing& frame, const PageState& state);
-  void DrawSlice(Point centre, int radius, const RoundDrawing& round);
+  void DrawSlice(PdfPoint centre, double radius, const RoundDrawing& round);
   void DrawPicture(const PictureDrawing& picture, const PageState& state);
   int Store(const PictureDrawing& drawing, double pointsForUnit);
   int StoreJpeg(const std::string& name);
@@ -118,12 +121,17 @@ class PdfPages : public PageTarget {
 };
 
 // In points. What is farther away than this leaves no trace on any page, and could not be added up.
-inline int PointsOf(int units, const PageState& state) {
-  constexpr int64_t kFar = 1'000'000;
-  return static_cast<int>(std::clamp(int64_t{units} * state.fineCellWidth / 16000, -kFar, kFar));
+inline double PointsOf(int units, const PageState& state) {
+  constexpr double kFar = 1'000'000;
+  return std::clamp(double(units) * state.fineCellWidth / 16000, -kFar, kFar);
 }
-inline Point PointsOf(Point units, const PageState& state) {
+inline PdfPoint PointsOf(Point units, const PageState& state) {
   return {PointsOf(units.x, state), PointsOf(units.y, state)};
+}
+// For texts and frames, which stand at whole points.
+inline Point WholePointsOf(Point units, const PageState& state) {
+  const PdfPoint exact = PointsOf(units, state);
+  return {static_cast<int>(exact.x), static_cast<int>(exact.y)};
 }
 
 }  // namespace vlt

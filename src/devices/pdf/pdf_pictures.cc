@@ -83,36 +83,33 @@ int PdfPages::Store(const PictureDrawing& drawing, double pointsForUnit) {
 }
 
 void PdfPages::DrawPicture(const PictureDrawing& drawing, const PageState& state) {
-  const Point from = PointsOf(drawing.from, state), to = PointsOf(drawing.to, state);
-  const Box box = {from.x, from.y, to.x - from.x, to.y - from.y};
-  if (box.IsEmpty() || drawing.name.empty()) return;
-  const int number = Store(drawing, double(box.width) / (drawing.to.x - drawing.from.x));
+  const Point units = {drawing.to.x - drawing.from.x, drawing.to.y - drawing.from.y};
+  if (units.x <= 0 || units.y <= 0 || drawing.name.empty()) return;
+  const int number = Store(drawing, PointsOf(1, state));
   if (number == 0) return;
-  const double width = pictures_[static_cast<size_t>(number) - 1].width;
-  const double height = pictures_[static_cast<size_t>(number) - 1].height;
-  const auto draw = [&](double w, double h, double x, double y) {
-    document_->DrawPicture(number, {static_cast<int>(X(0) + x), static_cast<int>(Y(0) - y - h)}, w,
-                           h);
+  const auto& [key, width, height] = pictures_[static_cast<size_t>(number) - 1];
+  const PdfPoint corner = PointsOf(drawing.from, state), box = PointsOf(units, state);
+  // From the upper left corner of the box.
+  const auto draw = [&](double w, double h, double right = 0, double down = 0) {
+    document_->DrawPicture(number, OnPage({corner.x + right, corner.y + down + h}), w, h);
   };
-  const double fit = std::min(box.width / width, box.height / height);
+  const double fit = std::min(box.x / width, box.y / height);
   switch (drawing.mode) {
     case PictureDrawing::kCorner:
-      return draw(width, height, box.x, box.y);
+      return draw(width, height);
     case PictureDrawing::kCentre:
-      return draw(width, height, box.x + (box.width - width) / 2,
-                  box.y + (box.height - height) / 2);
+      return draw(width, height, (box.x - width) / 2, (box.y - height) / 2);
     case PictureDrawing::kTile:
-      for (int row = 0; row < static_cast<int>(box.height / height); ++row)
-        for (int column = 0; column < static_cast<int>(box.width / width); ++column)
-          draw(width, height, box.x + column * width, box.y + row * height);
+      for (int row = 0; (row + 1) * height <= box.y; ++row)
+        for (int column = 0; (column + 1) * width <= box.x; ++column)
+          draw(width, height, column * width, row * height);
       return;
     case PictureDrawing::kFit:
-      return draw(width * fit, height * fit, box.x, box.y);
+      return draw(width * fit, height * fit);
     case PictureDrawing::kFitCentre:
-      return draw(width * fit, height * fit, box.x + (box.width - width * fit) / 2,
-                  box.y + (box.height - height * fit) / 2);
+      return draw(width * fit, height * fit, (box.x - width * fit) / 2, (box.y - height * fit) / 2);
     default:
-      return draw(box.width, box.height, box.x, box.y);
+      return draw(box.x, box.y);
   }
 }
 

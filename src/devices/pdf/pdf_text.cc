@@ -140,7 +140,7 @@ void PdfPages::Text(Point at, std::string_view text, const TextLook& look, doubl
 }
 
 void PdfPages::DrawTextBox(const TextDrawing& text, const PageState& state) {
-  const Point from = PointsOf(text.from, state), to = PointsOf(text.to, state);
+  const Point from = WholePointsOf(text.from, state), to = WholePointsOf(text.to, state);
   const TextFlags flags = text.flags.value_or(font_.flags);
   DrawText({.box = {from.x, from.y, std::max(to.x - from.x, 0), std::max(to.y - from.y, 0)},
             .text = text.text,

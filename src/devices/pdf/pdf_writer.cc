@@ -108,11 +108,11 @@ void PdfWriter::Draw(std::span<const PathStep> path, const PathLook& look) {
     if (step.kind == PathStep::kClose)
       Add(name);
     else if (step.kind == PathStep::kMove || step.kind == PathStep::kLine)
-      Add(Operation({step.x, step.y}, name));
+      Add(Operation({step.at}, name));
     else if (step.kind == PathStep::kCurve)
-      Add(Operation({step.x, step.y, step.toX, step.toY, step.end.x, step.end.y}, name));
+      Add(Operation({step.at, step.to, step.end}, name));
     else
-      Add(Operation({step.x, step.y, step.toX, step.toY}, name));
+      Add(Operation({step.at, step.to}, name));
   }
   Add(ColourOperands(look.inside) + " rg");
   if (pen.style == Pen::kNone) {
@@ -127,17 +127,17 @@ void PdfWriter::Draw(std::span<const PathStep> path, const PathLook& look) {
 
 void PdfWriter::Fill(Box place, Rgb colour) {
   Add("q " + ColourOperands(colour) + " rg");
-  Add(Operation({place.x, place.y, place.width, place.height}, "re f Q"));
+  Add(Operation({Point{place.x, place.y}, Point{place.width, place.height}}, "re f Q"));
 }
 
 void PdfWriter::Underline(Point from, Point to, int width, Rgb colour) {
   Add("q " + ColourOperands(colour) + " RG " + std::to_string(width) + " w");
-  Add(Operation({from.x, from.y}, "m ") + Operation({to.x, to.y}, "l S Q"));
+  Add(Operation({from}, "m ") + Operation({to}, "l S Q"));
 }
 
 void PdfWriter::Turn(Point about, double across, double up) {
   Add("q " + Decimals(across, 6) + " " + Decimals(up, 6) + " " + Decimals(-up, 6) + " " +
-      Decimals(across, 6) + " " + Operation({about.x, about.y}, "cm"));
+      Decimals(across, 6) + " " + Operation({about}, "cm"));
 }
 
 void PdfWriter::BeginText(const PdfFont& font, double size, double across, Rgb colour) {
@@ -164,9 +164,8 @@ void PdfWriter::ShowText(Point at, std::string_view line) {
   textAt_ = at;
 }
 
-void PdfWriter::DrawPicture(int number, Point at, double width, double height) {
-  Add("q " + Decimals(width, 6) + " 0 0 " + Decimals(height, 6) + " " +
-      Operation({at.x, at.y}, "cm"));
+void PdfWriter::DrawPicture(int number, PdfPoint at, double width, double height) {
+  Add("q " + Decimals(width, 6) + " 0 0 " + Decimals(height, 6) + " " + Operation({at}, "cm"));
   Add("/Im" + std::to_string(drawn_[static_cast<size_t>(number) - 1]) + " Do");
   Add("Q");
 }

@@ -30,7 +30,7 @@ class PdfWriter : public PdfDocument {
   void EndText() override { Add(textStart_.across == 1 ? "ET" : "100 Tz\r\nET"); }
   void AddJpeg(std::string_view bytes, const JpegFrame& frame) override;
   void AddPicture(const Picture& picture) override;
-  void DrawPicture(int number, Point at, double width, double height) override;
+  void DrawPicture(int number, PdfPoint at, double width, double height) override;
   void Finish(const std::vector<Bookmark>& bookmarks) override;
 
  private:

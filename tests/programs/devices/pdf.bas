@@ -78,6 +78,15 @@ OPEN (1)"out"; FOR I=1 TO 5; READ (1)A$; PRINT A$,"; ",; NEXT I; PRINT; CLOSE (1
                                  ! => 20 text; 1 Bolts for bridges,; 1 washers for the; 1 bolts, nuts; 1 whole line;
                                  ! => 20 text; 1 Bolts for bridges,; 1 washers for the; 1 bolts, nuts; 1 whole line;
 
+! Bars are as wide as they were drawn, wherever they begin: scanners read them. Pictures stand beside them without gaps.
+FOR HP=0 TO 1; SET_PARAM 'HP'=HP; OPEN (2)"*pdf*;FORM=A4;NOCOMPRESSION;FILE=bars.pdf"
+FOR I=1 TO 5; FOR X=0 TO 90 STEP 9; PRINT (2)'RECTANGLE'(X+I*90,99,X+I*91,199),; NEXT X; NEXT I
+PRINT (2)'PICTURE'(33,300,40,307,"!Calendar",2),; CLOSE (2)
+SHELL WAIT "tr -d '\r' <bars.pdf | awk '/ re$/ {n++; i=int((n+10)/11); if (($3/i-.45)^2>1e-6) print $3} / cm$/ {print n,($(NF-6)-3.15)^2<1e-6,($(NF-2)-32.85)^2<1e-6}'"
+NEXT HP
+                                 ! => 55 1 1
+                                 ! => 55 1 1
+
 ! A page has room for so many lines.
 OPEN (2)"*pdf*;FILE=lines.pdf"; FOR I=1 TO 200; PRINT (2)"x"; NEXT; CLOSE (2)
 SHELL WAIT "for p in 1 2 3 4; do pdftotext -f $p -l $p lines.pdf - | grep -c x; done | tr '\n' ' ' >out"

@@ -165,7 +165,7 @@ void SetLine(HPDF_Page page, Rgb c, double width) {
   HPDF_Page_SetLineWidth(page, static_cast<HPDF_REAL>(width));
 }
 
-constexpr HPDF_REAL Real(int value) {
+constexpr HPDF_REAL Real(double value) {
   return static_cast<HPDF_REAL>(value);
 }
 
@@ -192,7 +192,8 @@ void EndPath(HPDF_Page page, const PathLook& look) {
 void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
   BeginPath(page_, look);
   for (const PathStep& step : path) {
-    const HPDF_REAL x = Real(step.x), y = Real(step.y), toX = Real(step.toX), toY = Real(step.toY);
+    const HPDF_REAL x = Real(step.at.x), y = Real(step.at.y);
+    const HPDF_REAL toX = Real(step.to.x), toY = Real(step.to.y);
     switch (step.kind) {
       case PathStep::kMove:
         HPDF_Page_MoveTo(page_, x, y);
@@ -220,24 +221,22 @@ void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
   EndPath(page_, look);
 }
 
-bool HaruDocument::DrawRound(const Outline& shape, const PathLook& look) {
+bool HaruDocument::DrawRound(const PdfRound& shape, const PathLook& look) {
   constexpr double kQuarter = std::numbers::pi / 2;
   const bool isWhole = shape.kind == Outline::kEllipse;
-  const double across = shape.box.width / 2.0, up = shape.box.height / 2.0;
-  const double x = shape.box.x + across, y = shape.box.y + up;
-  const double start = isWhole ? 0 : shape.start / 90 * kQuarter;
-  double end = isWhole ? 4 * kQuarter : shape.end / 90 * kQuarter;
+  const double start = isWhole ? 0 : shape.start / 90.0 * kQuarter;
+  double end = isWhole ? 4 * kQuarter : shape.end / 90.0 * kQuarter;
   if (end <= start) end += 4 * kQuarter;
   // The point at an angle, moved along the edge.
   const auto at = [&](double angle, double along) {
     return std::pair(
-        static_cast<HPDF_REAL>(x + across * (std::cos(angle) - along * std::sin(angle))),
-        static_cast<HPDF_REAL>(y + up * (std::sin(angle) + along * std::cos(angle))));
+        Real(shape.centre.x + shape.across * (std::cos(angle) - along * std::sin(angle))),
+        Real(shape.centre.y + shape.up * (std::sin(angle) + along * std::cos(angle))));
   };
   BeginPath(page_, look);
   const auto first = at(start, 0);
   if (shape.kind == Outline::kPie) {
-    HPDF_Page_MoveTo(page_, static_cast<HPDF_REAL>(x), static_cast<HPDF_REAL>(y));
+    HPDF_Page_MoveTo(page_, Real(shape.centre.x), Real(shape.centre.y));
     HPDF_Page_LineTo(page_, first.first, first.second);
   } else {
     HPDF_Page_MoveTo(page_, first.first, first.second);
@@ -331,7 +330,7 @@ void HaruDocument::AddPicture(const Picture& picture) {
 }
 
 // One that the library could not read leaves its place empty.
-void HaruDocument::DrawPicture(int number, Point at, double width, double height) {
+void HaruDocument::DrawPicture(int number, PdfPoint at, double width, double height) {
   const HPDF_Image picture = pictures_[static_cast<size_t>(number) - 1];
   if (picture)
     HPDF_Page_DrawImage(page_, picture, Real(at.x), Real(at.y), static_cast<HPDF_REAL>(width),

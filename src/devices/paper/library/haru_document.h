@@ -24,7 +24,7 @@ class HaruDocument : public PdfDocument {
   std::string FontNames() override;
   const PdfFont* FindFont(std::string_view face, bool bold, bool italic) override;
   void Draw(std::span<const PathStep> path, const PathLook& look) override;
-  bool DrawRound(const Outline& shape, const PathLook& look) override;
+  bool DrawRound(const PdfRound& shape, const PathLook& look) override;
   void Fill(Box place, Rgb colour) override;
   void Underline(Point from, Point to, int width, Rgb colour) override;
   void Turn(Point about, double across, double up) override;
@@ -34,7 +34,7 @@ class HaruDocument : public PdfDocument {
   void EndText() override;
   void AddJpeg(std::string_view bytes, const JpegFrame& frame) override;
   void AddPicture(const Picture& picture) override;
-  void DrawPicture(int number, Point at, double width, double height) override;
+  void DrawPicture(int number, PdfPoint at, double width, double height) override;
   void Finish(const std::vector<Bookmark>& bookmarks) override;
 
  private:
