@@ -308,9 +308,9 @@ void SelectStatement(Interpreter& in, Cursor& c) {
 
 void NextStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::Record);
+  RequireLoop(in, InnermostLoop(in), FrameKind::Selection, Error::NoStructure);
+  CloseInnerLoops(in, *in.step, FrameKind::Selection);
   const auto& frames = in.level->frames;
-  if (frames.empty() || frames.back().kind != FrameKind::Selection)
-    RaiseError(in, Error::NoStructure);
   const std::shared_ptr<SelectionLoop> loop = in.level->selections.back();
   if (Fetch(loop, StateOf(in).deeds.Interrupted(in)))
     (c.InLine().executed ? c.InLine().executed->behind : in.jump) = frames.back().back;

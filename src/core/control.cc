@@ -253,6 +253,18 @@ static bool IsClauseOfFor(Token next) {
   return next == Token::WordObject || next == Token::WordEvent;
 }
 
+// Where a block of the kind that `open` begins, begins (1) or ends (-1).
+static int DepthChange(Token before, const uint8_t* at, const uint8_t* end, Token close,
+                       Token open) {
+  const Token token = TokenAt(at, end);
+  if (token != open && token != close) return 0;
+  const Token behind = TokenAt(SkipToken(at, end), end);
+  if (token == open) return token == Token::For && IsClauseOfFor(behind) ? 0 : 1;
+  if (before == Token::Star) return 0;  // *NEXT
+  const bool isRecord = behind == Token::Record;
+  return close == Token::Next && isRecord != (open == Token::Select) ? 0 : -1;
+}
+
 CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
   int depth = 0;
   Token before = Token::None;
@@ -267,18 +279,31 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
       before = Token::None;
       continue;
     }
-    Token token = TokenAt(at.code, end);
-    const uint8_t* behind = SkipToken(at.code, end);
-    bool isRecord = IsAt(behind, Token::Record);  // NEXT RECORD closes SELECT
-    if (token == open && !(token == Token::For && IsClauseOfFor(TokenAt(behind, end)))) ++depth;
-    if (token == close && before != Token::Star &&
-        (close != Token::Next || isRecord == (open == Token::Select))) {
-      if (close == Token::Next && isRecord) ++behind;
-      if (depth-- == 0) return {at.line, behind};
-    }
-    before = token;
-    at.code = behind;
+    const int change = DepthChange(before, at.code, end, close, open);
+    before = TokenAt(at.code, end);
+    at.code = SkipToken(at.code, end);
+    if (change < 0 && depth == 0)
+      return {at.line, open == Token::Select ? at.code + 1 : at.code};  // NEXT RECORD
+    depth += change;
   }
+}
+
+bool HasAsManyEnds(Interpreter& in, const Program& program, Token close, Token open) {
+  constexpr int kFar = 1 << 30;  // no unreadable line ends a block there
+  int depth = kFar;
+  for (const auto& line : program.Lines()) {
+    if (IsUnreadable(*line)) {
+      depth = PassUnreadable(in, *line, close, open, depth);
+      continue;
+    }
+    const uint8_t* const end = line->End();
+    Token before = Token::None;
+    for (const uint8_t* at = line->FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
+      depth += DepthChange(before, at, end, close, open);
+      before = TokenAt(at, end);
+    }
+  }
+  return depth == kFar;
 }
 
 static CodePlace BlockEnd(Interpreter& in, const Step& step) {
@@ -435,8 +460,7 @@ static const char* WordOf(FrameKind kind) {
   }
 }
 
-// A loop or subroutine to which a NEXT, WEND or RETURN does not belong.
-[[noreturn]] static void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame) {
+void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame) {
   const bool isCall = frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function;
   RaiseErrorAdvising(in, error,
                      "The " + std::string(WordOf(frame.kind)) + " of line " +
@@ -444,9 +468,9 @@ static const char* WordOf(FrameKind kind) {
                          (isCall ? "RETURN does" : "BREAK and EXIT_TO do"));
 }
 
-void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind) {
+void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind, Error other) {
   if (!frame) RaiseError(in, Error::NoStructure);
-  if (frame->kind != kind) RaiseOpenInside(in, Error::Structure, *frame);
+  if (frame->kind != kind) RaiseOpenInside(in, other, *frame);
   while (&in.level->frames.back() != frame) PopFrame(in);
 }
 
@@ -456,6 +480,7 @@ const Step* RunNext(Interpreter& in, const Step& step) {
   auto& frames = in.level->frames;
   if (frames.empty() || frames.back().kind != FrameKind::For) [[unlikely]]
     RequireLoop(in, InnermostLoop(in), FrameKind::For);
+  if (step.name == kNoName) CloseInnerLoops(in, step, FrameKind::For);
   CountingLoop& loop = in.level->loops.back();
   if (step.name != loop.name && step.name != kNoName) [[unlikely]]
     if (!loop.slot || &CellOf(in, step.name).number != loop.slot)
@@ -490,6 +515,7 @@ const Step* RunWend(Interpreter& in, const Step& step) {
   auto& frames = in.level->frames;
   if (frames.empty() || frames.back().kind != FrameKind::While) [[unlikely]]
     RequireLoop(in, InnermostLoop(in), FrameKind::While);
+  CloseInnerLoops(in, step, FrameKind::While);
   const Step& loop = *frames.back().back;
   if (!loop.value->AsNumber(in).IsZero()) return Following(in, loop);
   PopFrame(in);

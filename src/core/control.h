@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/interpreter.h"
+#include "core/level.h"
 #include "core/step.h"
 
 namespace vlt {
@@ -53,6 +54,8 @@ struct CodePlace {
 // Behind the token that closes the block, inner blocks of the same kind passed over.
 // Error::Structure without one before the end of the program.
 CodePlace FindBlockEnd(Interpreter& in, CodePlace from, Token close, Token open);
+// Whether each block of the program that begins with `open` has one end of its own.
+bool HasAsManyEnds(Interpreter& in, const Program& program, Token close, Token open);
 
 // Behind the END_SWITCH of the block that the line stands in.
 CodePlace FindSwitchEnd(Interpreter& in, Line& from);
@@ -60,7 +63,20 @@ CodePlace FindSwitchEnd(Interpreter& in, Line& from);
 // The innermost open block that is not a SWITCH; those above it are dropped. Null when there is
 // none.
 ControlFrame* InnermostLoop(Interpreter& in);
-void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind);
+// Raises `other` if the frame is a loop or subroutine of another kind; otherwise drops the SWITCH blocks above it.
+void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind,
+                 Error other = Error::Structure);
+// Raises the error of an end that meets an open loop or subroutine to which it doesn't belong.
+[[noreturn]] void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame);
+
+// GOTO leaves loops open. If the statement `end` closes an outer loop of this kind in the text of the program, the loops
+// inside that one are dropped. Requires: the innermost open loop is of this kind.
+void FindLoopOf(Interpreter& in, const Step& end, FrameKind kind);
+inline void CloseInnerLoops(Interpreter& in, const Step& end, FrameKind kind) {
+  if (end.jump.step != in.level->frames.back().back ||
+      end.jump.edition != end.line->program->Edition()) [[unlikely]]
+    FindLoopOf(in, end, kind);
+}
 
 // BREAK and CONTINUE
 void LeaveBlock(Interpreter& in);

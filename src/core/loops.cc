@@ -91,6 +91,7 @@ void RepeatStatement(Interpreter& in, Cursor& c) {
 void UntilStatement(Interpreter& in, Cursor& c) {
   RequireProgram(in);
   RequireLoop(in, InnermostLoop(in), FrameKind::Repeat);
+  CloseInnerLoops(in, *in.step, FrameKind::Repeat);
   if (c.Number().IsZero())
     in.jump = in.level->frames.back().back;
   else

@@ -5,6 +5,7 @@
 // What belongs to one run (variables, open loops) is in Level.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <deque>
 #include <memory>
@@ -102,6 +103,13 @@ class Program {
   std::vector<int> lossyLines;  // of that file: characters in them became "?"
   bool isUnnumbered = false;    // which had no line numbers
   uint16_t accessMask = 0;
+
+  // Whether each loop of a kind has one end, in this edition of the program.
+  struct LoopEnds {
+    uint32_t edition = 0;
+    bool areMatched = false;
+  };
+  std::array<LoopEnds, 7> loopEnds;  // by FrameKind
 
  private:
   void Changed();

@@ -361,7 +361,63 @@ Closing ClosingOf(Interpreter& in, FrameKind kind) {
   }
 }
 
+// The statement that closes the loop around `inside`.
+CodePlace FindLoopEnd(Interpreter& in, CodePlace inside, FrameKind kind) {
+  const Closing closing = ClosingOf(in, kind);
+  const CodePlace behind = FindBlockEnd(in, inside, closing.close, closing.open);
+  const bool isLong = kind == FrameKind::Repeat || kind == FrameKind::Selection;
+  return {behind.line, behind.code - (isLong ? 2 : 1)};  // NEXT RECORD and UNTIL have two bytes
+}
+
+bool IsEndOf(Interpreter& in, const Step& end, const ControlFrame& loop) {
+  // WHILE comes back to itself, the others to what follows them.
+  const Step& back = *loop.back;
+  const uint8_t* const inside = loop.kind == FrameKind::While ? back.end : back.code;
+  CodePlace found{};
+  Protected(in, [&] { found = FindLoopEnd(in, {back.line, inside}, loop.kind); });
+  return found.line == end.line && found.code == end.code;
+}
+
+// Old programs end a loop in two places: IF J=2 THEN NEXT. Then the text doesn't show which end belongs to which loop.
+bool AreEndsMatched(Interpreter& in, Program& program, FrameKind kind) {
+  Program::LoopEnds& known = program.loopEnds[static_cast<size_t>(kind)];
+  if (known.edition != program.Edition()) {
+    const Closing closing = ClosingOf(in, kind);
+    known = {program.Edition(), false};
+    Protected(in, [&] {
+      known.areMatched = HasAsManyEnds(in, program, closing.close, closing.open);
+    });  // fails where code is damaged
+  }
+  return known.areMatched;
+}
+
+// The index behind the innermost open loop that `end` closes; 0 without one.
+size_t FindClosed(Interpreter& in, const Step& end, FrameKind kind) {
+  const auto& frames = in.level->frames;
+  std::vector<const Step*> others;  // programs may have left the same loop open many times
+  for (size_t at = frames.size(); at > 0; --at) {
+    const ControlFrame& frame = frames[at - 1];
+    if (frame.kind != kind || std::ranges::find(others, frame.back) != others.end()) continue;
+    if (IsEndOf(in, end, frame)) return at;
+    if (others.empty() && !AreEndsMatched(in, *end.line->program, kind)) return 0;
+    others.push_back(frame.back);
+  }
+  return 0;
+}
+
 }  // namespace
+
+void FindLoopOf(Interpreter& in, const Step& end, FrameKind kind) {
+  if (!end.line->Number()) return;  // typed, or run by EXECUTE
+  auto& frames = in.level->frames;
+  if (const size_t closed = FindClosed(in, end, kind)) {
+    for (size_t at = frames.size(); at > closed; --at)
+      if (frames[at - 1].kind != kind && frames[at - 1].kind != FrameKind::Switch)
+        RaiseOpenInside(in, Error::Structure, frames[at - 1]);
+    while (frames.size() > closed) PopFrame(in);
+  }
+  end.jump = {frames.back().back, end.line->program->Edition()};
+}
 
 void LeaveBlock(Interpreter& in) {
   if (in.step->run == RunWhile) {  // an error in its first condition: the loop has not begun
@@ -390,12 +446,8 @@ void NextIteration(Interpreter& in) {
   FrameKind kind = loop->kind;
   RequireLoop(in, loop, kind);
   in.jump = LoopTarget(in, Token::Continue, kind, [&]() -> CodePlace {
-    Closing closing = ClosingOf(in, kind);
     Advise(in, Error::Structure, "The end of the loop must come behind CONTINUE");
-    CodePlace at = FindBlockEnd(in, {in.step->line, in.step->code}, closing.close, closing.open);
-    // Back onto the closing statement: NEXT RECORD and UNTIL have two bytes.
-    bool isLong = kind == FrameKind::Repeat || kind == FrameKind::Selection;
-    return {at.line, at.code - (isLong ? 2 : 1)};
+    return FindLoopEnd(in, {in.step->line, in.step->code}, kind);
   });
 }
 
