@@ -4,6 +4,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
+#include "core/held_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/step.h"
@@ -363,6 +364,7 @@ void TakeLayout(Interpreter& in, Variable& variable, std::shared_ptr<RecordLayou
       if (const StoredFieldList::Name& field = layout->fields[i]; !record.layout->fields[i]->isUsed)
         FieldOf(in, variable, field.kind, field.name.substr(1), isLocal);
   }
+  BeforeChange(in, variable);
   variable.flags = (variable.flags & kProperty) | kTemplated;
   variable.text.clear();
   in.objects->NamesChanged(variable, std::exchange(record.hasNewNames, false));

@@ -5,6 +5,7 @@
 
 #include "core/code.h"
 #include "core/expression_nodes.h"
+#include "core/held_text.h"
 #include "core/open_blocks.h"
 #include "core/ports.h"
 #include "core/unreadable.h"
@@ -133,17 +134,47 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
+static void AppendTail(Interpreter& in, Variable& variable, std::string_view tail) {
+  if (variable.text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
+  variable.flags |= kAssigned;
+  variable.text.append(tail);
+  CountGrowth(in, variable.text.size(), tail.size());
+}
+
 // A$=A$+…: only what is new moves, so that a text may grow in many small steps.
 static const Step* RunAppend(Interpreter& in, const Step& step) {
   Variable& variable = CellOf(in, step.name);
   if ((variable.flags & (kSlowStore | kSlowLoad)) || variable.accessMask || in.recordsRunCode)
       [[unlikely]]
     return RunAssignText(in, step);
-  std::string_view tail = static_cast<const Joined&>(*step.value).Tail(in);
-  if (variable.text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
-  variable.flags |= kAssigned;
-  variable.text.append(tail);
-  CountGrowth(in, variable.text.size(), tail.size());
+  AppendTail(in, variable, static_cast<const Joined&>(*step.value).Tail(in));
+  return Following(in, step);
+}
+
+// The same where the program's own functions run before the string is stored, and may change the variable.
+static const Step* RunAppendResult(Interpreter& in, const Step& step) {
+  auto isPlain = [](const Variable& variable) {
+    return !(variable.flags & (kSlowStore | kSlowLoad | kProperty) & ~kHeld) &&
+           !variable.accessMask;
+  };
+  Variable& variable = CellOf(in, step.name);
+  const bool isWorthIt = variable.text.size() >= kWorthHolding;
+  if (!isWorthIt || !isPlain(variable) || (variable.flags & kHeld) || variable.hasPoint ||
+      in.recordsRunCode)
+    return RunAssignText(in, step);
+  HeldText held(in, variable);
+  const std::string_view tail = static_cast<const Joined&>(*step.value).Tail(in);
+  Variable& target = CellOf(in, step.name);
+  const bool isUnchanged = held.IsUnchanged();
+  if (isUnchanged && &target == &variable && isPlain(target)) {
+    AppendTail(in, target, tail);
+    return Following(in, step);
+  }
+  std::string whole = isUnchanged ? variable.text : held.Saved();
+  if (whole.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
+  whole.append(tail);
+  CheckWritable(in, target);
+  Store(in, {&target}, std::string_view(whole));
   return Following(in, step);
 }
 
@@ -162,20 +193,23 @@ static const Step* RunAppendElement(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-// Whether the value begins with that variable, or with an element of it, and program code cannot change it
-// before the value is stored.
+// The first part of the value, if that is the variable or an element of it. Its `copy` tells whether program code may
+// change the variable before the value is stored.
 template <class Node>
-static bool BeginsWith(const Expression& value, uint32_t name) {
+static const Node* FirstPart(const Expression& value, uint32_t name) {
   auto* joined = dynamic_cast<const Joined*>(&value);
   auto* first = joined ? dynamic_cast<const Node*>(joined->parts[0].get()) : nullptr;
-  return first && first->name == name && !first->copy;
+  return first && first->name == name ? first : nullptr;
 }
 
 Step::Run AssignText(const Expression& place, const Expression& value, uint32_t name) {
-  if (dynamic_cast<const TextVariable*>(&place))
-    return BeginsWith<TextVariable>(value, name) ? RunAppend : RunAssignText;
-  const bool appends = dynamic_cast<const Element*>(&place) && BeginsWith<Element>(value, name);
-  return appends ? RunAppendElement : RunAssignPlaceText;
+  if (dynamic_cast<const TextVariable*>(&place)) {
+    const auto* first = FirstPart<TextVariable>(value, name);
+    return !first ? RunAssignText : first->copy ? RunAppendResult : RunAppend;
+  }
+  const auto* first =
+      dynamic_cast<const Element*>(&place) ? FirstPart<Element>(value, name) : nullptr;
+  return first && !first->copy ? RunAppendElement : RunAssignPlaceText;
 }
 
 // Conditions.

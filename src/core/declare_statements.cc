@@ -3,6 +3,7 @@
 
 #include "core/code.h"
 #include "core/control.h"
+#include "core/held_text.h"
 #include "core/inner_prompt.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -79,6 +80,7 @@ void Declare(Interpreter& in, Cursor& c, bool isLocal) {
     } else if (variable.kind == Kind::Text && c.At(Token::OpenParen)) {
       std::string filling = Filling(in, c);
       if (isLocal) SaveLocal(in, variable, false);
+      BeforeChange(in, variable);
       variable.flags = (variable.flags & kProperty) | kAssigned;
       in.memory.Grow(in, static_cast<int64_t>(filling.size()));
       variable.text = std::move(filling);

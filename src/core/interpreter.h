@@ -223,6 +223,7 @@ class Interpreter {
   int budgetBehind = 0;        // what was left of them before RequestBrief; they go on behind that
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
+  class HeldText* heldText = nullptr;   // the innermost one
   Value held;                           // an operand whose kind only its evaluation told
   std::optional<Value> functionResult;  // of a function's RETURN; a text is kept in functionText
   std::string functionText;

@@ -168,16 +168,31 @@ size_t Program::Size() const {
   return size;
 }
 
+void Program::StepsAreLinked(Line& line, PreparedLine& prepared) {
+  // What was typed, or is run by EXECUTE, leads into no other line, and ends without notice.
+  if (prepared.isLinked || line.Number() == 0) return;
+  prepared.isLinked = true;
+  linked_.push_back(&prepared);
+}
+
+void Program::ClearLinks() {
+  for (PreparedLine* prepared : linked_) {
+    prepared->isLinked = false;
+    for (const auto& step : prepared->steps)
+      if (step) step->next = nullptr;
+  }
+  linked_.clear();
+}
+
 void Program::ForgetPlaces() {
   ++edition_;
-  if (!linked_) return;
-  linked_ = false;
-  // A line that was just taken out may still be running.
-  for (const auto* lines : {&lines_, &retired_})
-    for (const auto& line : *lines)
-      if (line->prepared)
-        for (const auto& step : line->prepared->steps)
-          if (step) step->next = nullptr;
+  ClearLinks();
+}
+
+void Program::ForgetRetiredLines() {
+  if (retired_.empty()) return;
+  ClearLinks();
+  retired_.clear();
 }
 
 void Program::Changed() {

@@ -83,13 +83,14 @@ class Program {
 
   // Changes with every edit. What was resolved against an older edition must be looked up again.
   uint32_t Edition() const { return edition_; }
-  // Steps lead straight into the next line. They are told when lines change.
-  void StepsAreLinked() { linked_ = true; }
+  // The steps of a line may lead straight into the next line. When lines change, the program clears these links, also
+  // those of a replaced line that still runs.
+  void StepsAreLinked(Line& line, PreparedLine& prepared);
   void ForgetPlaces();  // the same after steps have been put in between
   // Lines taken out while they may still run stay alive until nothing runs any more, and so do those
   // typed at the prompt.
   void Retire(std::shared_ptr<Line> line) { retired_.push_back(std::move(line)); }
-  void ForgetRetiredLines() { retired_.clear(); }
+  void ForgetRetiredLines();
 
   NameTable names;
   std::string name;  // as the caller wrote it
@@ -113,11 +114,12 @@ class Program {
 
  private:
   void Changed();
+  void ClearLinks();
 
   std::vector<std::shared_ptr<Line>> lines_;
   std::vector<std::shared_ptr<Line>> retired_;
   uint32_t edition_ = 1;
-  bool linked_ = false;
+  std::vector<PreparedLine*> linked_;  // since the last change
   mutable uint32_t labelsEdition_ = 0;
   mutable TextMap<std::vector<size_t>> labels_;  // their lines
 };

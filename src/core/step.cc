@@ -353,9 +353,9 @@ const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
       *step = {.run = RunUnreadable, .code = code, .line = &line};
     }
     RefreshCells(in);
-    line.program->StepsAreLinked();
     prepared.steps[offset] = std::move(step);
   }
+  line.program->StepsAreLinked(line, prepared);
   return prepared.steps[offset].get();
 }
 

@@ -64,7 +64,8 @@ struct PreparedLine {
 
   std::vector<std::unique_ptr<Parsed>> expressions;  // by offset in the line's code
   std::vector<std::unique_ptr<Step>> steps;          // likewise
-  bool runsCode;  // some function or member in it runs program code: texts must be copied
+  bool runsCode;          // some function or member in it runs program code: texts must be copied
+  bool isLinked = false;  // see Program::StepsAreLinked
 };
 
 // Whether a function has to do with anything outside the interpreter.

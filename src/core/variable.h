@@ -32,11 +32,12 @@ enum VariableFlag : uint8_t {
   kTemplated = 2,        // the value is built from the fields of a template
   kAssigned = 4,
   kReadOnly = 8,
+  kHeld = 0x10,         // a running statement works with the string: see held_text.h
   kProperty = 0x40,     // of an object: others see it while a program has it as an argument
   kFixedLength = 0x80,  // stores pad with blanks or cut
   // Any of these, or an access mask, takes the loads and stores off their fast path.
   kSlowLoad = kTemplated,
-  kSlowStore = kIntegerVariable | kTemplated | kReadOnly | kFixedLength,
+  kSlowStore = kIntegerVariable | kTemplated | kReadOnly | kHeld | kFixedLength,
 };
 
 // For whoever comes back to a value much later. It ends with the value: when the variable goes, or is cleared.

@@ -4,6 +4,7 @@
 #include "core/control.h"
 #include "core/expression_nodes.h"
 #include "core/habits.h"
+#include "core/held_text.h"
 #include "core/interpreter.h"
 #include "core/ports.h"
 
@@ -154,6 +155,7 @@ namespace {
 
 void StoreText(Interpreter& in, const Place& place, std::string_view text) {
   Variable& variable = *place.variable;
+  BeforeChange(in, variable);
   std::string& whole = TextAt(in, place);
   if (place.length >= 0 || (variable.flags & kFixedLength)) {
     if (IsRecord(place)) whole = in.channels->JoinRecord(variable);
@@ -348,6 +350,7 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
 }
 
 void EmptyVariable(Interpreter& in, Variable& variable) {
+  BeforeChange(in, variable);
   constexpr size_t kLongText = 4096;  // a longer one gives its memory back
   variable.number = {};
   if (variable.text.capacity() > kLongText)

@@ -9,6 +9,7 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
+#include "core/held_text.h"
 #include "core/ports.h"
 #include "core/step.h"
 #include "core/stops.h"
@@ -159,6 +160,7 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
     in.channels->TakeLayout(receiver, source->record->layout);
     return in.channels->SplitRecord(receiver, argument.text);
   }
+  BeforeChange(in, *source);  // what the program returns is stored without a look at it
   receiver.flags = (receiver.flags & ~kFixedLength) | (source->flags & kFixedLength);
   if (MayMove(in, *source))
     receiver.text = std::exchange(source->text, {});

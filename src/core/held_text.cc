@@ -1,0 +1,48 @@
+#include "core/held_text.h"
+
+#include <cassert>
+
+#include "core/interpreter.h"
+
+namespace vlt {
+namespace {
+
+std::weak_ptr<Existence> ExistenceOf(Variable& variable) {
+  if (!variable.existence) variable.existence = std::make_shared<Existence>();
+  return variable.existence;
+}
+
+}  // namespace
+
+HeldText::HeldText(Interpreter& in, Variable& variable)
+    : in_(in),
+      outer_(std::exchange(in.heldText, this)),
+      variable_(variable),
+      existence_(ExistenceOf(variable))
+#ifndef NDEBUG
+      ,
+      before_(variable.text)
+#endif
+{
+  variable.flags |= kHeld;
+}
+
+HeldText::~HeldText() {
+  in_.heldText = outer_;
+  if (!saved_ && !existence_.expired()) variable_.flags &= static_cast<uint8_t>(~kHeld);
+}
+
+bool HeldText::IsUnchanged() const {
+  assert(saved_ || variable_.text == before_);
+  return !saved_;
+}
+
+void HeldText::Save(Interpreter& in, Variable& variable) {
+  variable.flags &= static_cast<uint8_t>(~kHeld);
+  HeldText* held = in.heldText;
+  while (held && (&held->variable_ != &variable || held->saved_)) held = held->outer_;
+  assert(held);
+  if (held) held->saved_ = variable.text;
+}
+
+}  // namespace vlt
