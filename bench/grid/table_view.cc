@@ -39,4 +39,7 @@ int main(int count, char** words) {
   told("a step of scrolling", 1000);
   model.sort(0);
   told("sorted by text");
+  // The model is destroyed before its view, which would take minutes.
+  std::fflush(stdout);
+  std::_Exit(0);
 }
