@@ -8,9 +8,9 @@ namespace {
 constexpr uint32_t kPointer = 4;
 constexpr uint32_t kMostEntries = 255;
 
-// Leaves that a search may find wholly below its key, one after the other, before it calls the tree
-// damaged. More than one comes about only by splits at the front of a leaf.
-constexpr int kMostSkipped = 1000;
+// A search that skips more blocks, one after the other, takes the tree for damaged. In files that earlier versions
+// have written, many blocks can follow an entry that is too high (see LowerAbove).
+constexpr int kMostSkipped = 1'000'000;
 
 int32_t Pointer(const char* entry) {
   return ReadBig<int32_t>(entry);
@@ -237,6 +237,24 @@ void KeyTree::RaiseAbove(const KeyPath& path, const KeyValue& key) {
   }
 }
 
+// Writes a block's last key into the entry above. If that stayed higher, the keys in between would go to the front of
+// the next block, and each search for one of them would begin here and skip all blocks that have come between the two.
+// In a tree that keeps such keys to the leaf, they belong here.
+void KeyTree::LowerAbove(const KeyPath& path, uint32_t level) {
+  if (keepsToLeaf_) return;
+  Block& node = Node(path.steps[level].block);
+  const char* key = Entry(node, node.Count() - 1) + kPointer;
+  for (; level > 0; --level) {
+    const KeyPath::Step& above = path.steps[level - 1];
+    Block& parent = Node(above.block);
+    char* entry = Entry(parent, above.index) + kPointer;
+    if (static_cast<uint8_t>(entry[0]) == kHighKey) return;
+    store_.Change(parent);
+    std::memcpy(entry, key, keyLength_ + 1);
+    if (above.index + 1 < parent.Count()) return;
+  }
+}
+
 void KeyTree::InsertAt(KeyPath& path, uint32_t level, const char* key, int32_t pointer) {
   uint32_t index = path.steps[level].index;
   Block* node = &Node(path.steps[level].block);
@@ -293,6 +311,7 @@ void KeyTree::RemoveAt(KeyPath& path, uint32_t level) {
     DropEmptyRoots(node);
     return;
   }
+  if (index == count && count > 0) LowerAbove(path, level);
   if (count >= capacity_ / 4) return;
 
   // Two neighbours that fit into one block become one. It stands where the upper one stood, whose
@@ -311,9 +330,7 @@ void KeyTree::RemoveAt(KeyPath& path, uint32_t level) {
     Block& left = Node(Child(parent, above.index - 1));
     if (count + left.Count() <= capacity_) {
       Prepend(left, node);
-      if (count == 0 && IsInner(node))
-        std::memcpy(Entry(node, node.Count() - 1) + kPointer, Entry(parent, above.index) + kPointer,
-                    keyLength_ + 1);
+      if (count == 0) LowerAbove(path, level);
       --above.index;
       RemoveAt(path, level - 1);
       return;

@@ -120,6 +120,7 @@ class KeyTree {
   void InsertAt(KeyPath& path, uint32_t level, const char* key, int32_t pointer);
   void RemoveAt(KeyPath& path, uint32_t level);
   void RaiseAbove(const KeyPath& path, const KeyValue& key);
+  void LowerAbove(const KeyPath& path, uint32_t level);
   void DropEmptyRoots(Block& root);
   void Prepend(Block& from, Block& to);
   void FreeBelow(uint32_t number, uint32_t depth);

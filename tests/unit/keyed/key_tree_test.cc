@@ -27,7 +27,9 @@ std::string TextAt(const KeyTree& tree, const KeyPath& path) {
 class TreeAndModel {
  public:
   TreeAndModel(uint32_t blockSize, uint32_t keyLength, bool keepsToLeaf)
-      : store_(cache_, blockSize, 1), tree_(store_, 0, keyLength, keepsToLeaf) {}
+      : store_(cache_, blockSize, 1),
+        tree_(store_, 0, keyLength, keepsToLeaf),
+        keepsToLeaf_(keepsToLeaf) {}
 
   void Insert(const std::string& key, uint32_t record) {
     KeyPath path;
@@ -67,6 +69,21 @@ class TreeAndModel {
     EXPECT_FALSE(more);
     KeyPath nth;
     EXPECT_FALSE(tree_.Nth(index, nth));
+    if (!keepsToLeaf_ && store_.Root(0) != 0) CheckBelow(store_.Root(0));
+  }
+
+  // The entry above a block has the block's last key: no search begins too early and skips blocks.
+  std::string CheckBelow(uint32_t number) {
+    const std::string entries(store_.Get(number, BlockKind::kKeys).Body(), store_.BodySize());
+    const size_t size = tree_.KeyLength() + 5;
+    const uint32_t count = store_.Get(number, BlockKind::kKeys).Count();
+    for (size_t i = 0; i < count; ++i) {
+      const auto below = ReadBig<int32_t>(&entries[i * size]);
+      if (below <= 0) break;
+      const std::string last = CheckBelow(static_cast<uint32_t>(below));
+      EXPECT_EQ(entries.substr(i * size + 4, size - 4), last) << "above block " << below;
+    }
+    return entries.substr((count - 1) * size + 4, size - 4);
   }
 
   // From a key that isn't there, the way up begins with the next larger one and the way down with
@@ -94,6 +111,7 @@ class TreeAndModel {
   BlockCache cache_;
   MemoryStore store_;
   KeyTree tree_;
+  bool keepsToLeaf_;
   std::map<std::string, uint32_t> model_;
 };
 
@@ -132,6 +150,24 @@ TEST_P(KeyTreeTest, AgreesWithASortedMap) {
     if (HasFatalFailure()) return;
   }
   t.CheckEmpty();
+}
+
+// As when orders go from one state to another: however many go together, no search becomes longer.
+TEST_P(KeyTreeTest, KeysMoveToALowerPlace) {
+  auto [blockSize, keyLength, keepsToLeaf] = GetParam();
+  constexpr unsigned kKeys = 5000;
+  auto key = [](char state, unsigned n) { return state + std::to_string(1000 + n); };
+  for (const unsigned batch : {1, 7, 60, 300}) {
+    TreeAndModel t(blockSize, keyLength, keepsToLeaf);
+    for (unsigned n = 0; n < kKeys; ++n) t.Insert(key('S', n), n + 1);
+    for (unsigned first = 0; first < kKeys; first += batch) {
+      const unsigned end = std::min(first + batch, kKeys);
+      for (unsigned n = first; n < end; ++n) t.Remove(key('S', n));
+      for (unsigned n = first; n < end; ++n) t.Insert(key('O', n), n + 1);
+      if (HasFatalFailure()) return;
+    }
+    t.CompareForward();
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Shapes, KeyTreeTest,
