@@ -131,12 +131,12 @@ std::string KeyedFile::TextOf(int key, const Record& record) const {
 
 // Brings a program's key into the form of the stored ones, without the bytes that make them unique. Behind the first
 // `converted` bytes stand zeros, so that it comes in front of whatever records have there.
-void KeyedFile::ConvertWanted(int key, std::string_view wanted, uint32_t converted,
+void KeyedFile::ConvertWanted(int key, std::string_view wanted, uint32_t converted, KeyUse use,
                               KeyValue& value) const {
   std::memset(value.bytes, 0, Tree(key).KeyLength() + 1);
   wanted.copy(value.bytes + 1, wanted.size());
   value.SetLength(static_cast<uint32_t>(wanted.size()));
-  ConvertKey(Key(key), value, converted);
+  ConvertKey(Key(key), value, converted, use);
 }
 
 // True when the path leads to an entry with this key, whatever record it is of.
@@ -151,14 +151,14 @@ bool KeyedFile::Search(int key, const KeyValue& value, KeyPath& path) const {
 
 // True when there is a record with the key that a program wants. Else the path leads to the place of the first one that
 // begins so: in a segment that falls or has a sign, bytes that weren't given would stand behind records that have some.
-bool KeyedFile::FindWanted(const RecordChoice& choice, Located& at) const {
+bool KeyedFile::FindWantedAs(KeyUse use, const RecordChoice& choice, Located& at) const {
   const int key = choice.keyNumber;
   const FileKey& definition = Key(key);
   const uint32_t width = definition.Width(), given = static_cast<uint32_t>(choice.key->size());
   if (given > width) Fail(Error::Length);
   if (!choice.isBegin || definition.SegmentsIn(given).width == width) {
     const bool isWhole = rules_.padded || (key == 0 && !all_.settings.partialFirstKey);
-    ConvertWanted(key, *choice.key, isWhole ? width : given, at.wanted);
+    ConvertWanted(key, *choice.key, isWhole ? width : given, use, at.wanted);
     if (rules_.padded) at.wanted.SetLength(width);
     if (Search(key, at.wanted, at.path)) return true;
     if (!isWhole || !definition.Has(kDescending | kSigned | kReversed)) return false;
@@ -167,12 +167,31 @@ bool KeyedFile::FindWanted(const RecordChoice& choice, Located& at) const {
   // Whoever has these very segments comes before others that only begin so. What is missing of a number that is stored
   // from its end are its highest digits.
   const auto [segments, endsReversed] = definition.SegmentsIn(given);
-  ConvertWanted(key, *choice.key, segments, at.wanted);
+  ConvertWanted(key, *choice.key, segments, use, at.wanted);
   Tree(key).Find(at.wanted, at.path);
   const bool isThere = Tree(key).Settle(at.path) &&
                        std::memcmp(Tree(key).Key(at.path) + 1, at.wanted.bytes + 1, segments) == 0;
-  if (!isThere && !endsReversed) ConvertWanted(key, *choice.key, given, at.wanted);
+  if (!isThere && !endsReversed) ConvertWanted(key, *choice.key, given, use, at.wanted);
   return Search(key, at.wanted, at.path);
+}
+
+// The byte $FF can be a letter of a name or mean "after all letters". A record with this very key decides; for the
+// beginning of a range, one whose key begins so is enough, unless the other place comes before it.
+bool KeyedFile::FindWanted(const RecordChoice& choice, Located& at) const {
+  const bool isThere = FindWantedAs(KeyUse::kMatch, choice, at);
+  const int key = choice.keyNumber;
+  if ((isThere && !choice.isBegin) || choice.key->find('\xFF') == std::string_view::npos ||
+      !Key(key).Has(kUpper | kLower | kPlainLetters))
+    return isThere;
+  Located place;
+  const bool isPlaceThere = FindWantedAs(KeyUse::kPlace, choice, place);
+  if (choice.isBegin &&
+      std::memcmp(at.wanted.bytes + 1, place.wanted.bytes + 1, Key(key).Width()) <= 0 &&
+      Tree(key).Settle(at.path) &&
+      std::memcmp(Tree(key).Key(at.path) + 1, at.wanted.bytes + 1, choice.key->size()) == 0)
+    return isThere;
+  at = place;
+  return isPlaceThere;
 }
 
 // --- Positions

@@ -337,10 +337,12 @@ class KeyedFile {
   }
 
   void MakeKey(int key, const Record& record, KeyValue& value) const;
-  void ConvertWanted(int key, std::string_view wanted, uint32_t converted, KeyValue& value) const;
+  void ConvertWanted(int key, std::string_view wanted, uint32_t converted, KeyUse use,
+                     KeyValue& value) const;
   std::string TextOf(int key, const KeyPath& path) const;
   std::string TextOf(int key, const Record& record) const;
   bool Search(int key, const KeyValue& value, KeyPath& path) const;
+  bool FindWantedAs(KeyUse use, const RecordChoice& choice, Located& at) const;
   bool FindWanted(const RecordChoice& choice, Located& at) const;
 
   bool AtPosition(int key, KeyPath& path) const;

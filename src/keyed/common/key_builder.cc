@@ -118,7 +118,8 @@ void BuildKey(const FileKey& definition, const KeyRules& rules, const RecordView
   }
 }
 
-void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length) {
+void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length, KeyUse use) {
+  constexpr std::string_view kAfterPlace("\xFF \0", 3);
   char* to = key.bytes + 1;
   for (const KeySegment& segment : definition.segments) {
     uint32_t n = std::min<uint32_t>(segment.length, length);
@@ -128,8 +129,10 @@ void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length) {
     }
     if (segment.options & kReversed) std::reverse(to, to + n);
     if (segment.options & kSigned && n > 0) to[0] ^= kSignBit;
+    const size_t letters =
+        use == KeyUse::kMatch ? n : std::string_view(to, n).find_last_not_of(kAfterPlace) + 1;
     for (uint32_t i = 0; i < n; ++i) {
-      to[i] = Fold(to[i], segment.options);
+      if (i < letters) to[i] = Fold(to[i], segment.options);
       if (segment.options & kDescending) to[i] ^= '\xFF';
     }
     to += n;
@@ -164,15 +167,19 @@ std::string KeyText(const FileKey& definition, const KeyRules& rules, const char
 
 bool IsKeyBeyond(const FileKey& definition, std::string_view key, std::string_view end) {
   const uint32_t width = definition.Width();
-  auto stored = [&](std::string_view text) {
+  auto stored = [&](std::string_view text, KeyUse use) {
     KeyValue value;
     std::memset(value.bytes, 0, width + 1);
     text.substr(0, width).copy(value.bytes + 1, width);
-    ConvertKey(definition, value, width);
+    ConvertKey(definition, value, width, use);
     return value;
   };
   const uint32_t reached = definition.SegmentsIn(static_cast<uint32_t>(end.size())).width;
-  return std::memcmp(stored(key).bytes + 1, stored(end).bytes + 1, reached) > 0;
+  const KeyValue given = stored(key, KeyUse::kMatch);
+  auto isBeyond = [&](KeyUse use) {
+    return std::memcmp(given.bytes + 1, stored(end, use).bytes + 1, reached) > 0;
+  };
+  return isBeyond(KeyUse::kMatch) && isBeyond(KeyUse::kPlace);
 }
 
 std::string JoinKeyParts(const FileKey& definition, const std::vector<std::string_view>& parts) {

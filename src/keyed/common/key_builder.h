@@ -37,9 +37,13 @@ std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
 void BuildKey(const FileKey& definition, const KeyRules& rules, const RecordView& record,
               std::optional<uint32_t> suffix, KeyValue& key);
 
+// What a program means by a key that it names: that of a record, or a place in the order. At the end of a place $FF$
+// comes after all letters; in a record's key it is the letter y with diaeresis, whose capital comes before others.
+enum class KeyUse { kMatch, kPlace };
+
 // Brings the first bytes of a program's key into the stored form, and those of a stored one back:
 // every step is its own reverse, but for folded letters.
-void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length);
+void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length, KeyUse use);
 
 // What the key functions answer for a stored key.
 std::string KeyText(const FileKey& definition, const KeyRules& rules, const char* stored,

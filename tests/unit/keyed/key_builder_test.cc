@@ -74,7 +74,7 @@ TEST(KeyBuilder, LeadsFromAKeyToItsStoredFormAndBack) {
   BuildKey(key, rules, {"", "AB|\x01\x80"}, std::nullopt, built);
   asked.SetLength(4);
   std::memcpy(asked.bytes + 1, "AB\x01\x80", 4);
-  ConvertKey(key, asked, 4);
+  ConvertKey(key, asked, 4, KeyUse::kMatch);
   EXPECT_EQ(BytesToHex({built.bytes, 5}), BytesToHex({asked.bytes, 5}));
 
   BuildKey(key, rules, {"", "AB|x"}, kAddress, built);
