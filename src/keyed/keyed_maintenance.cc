@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "keyed/common/file_password.h"
 #include "keyed/common/named_items.h"
 #include "keyed/formats.h"
 
@@ -238,6 +239,14 @@ std::optional<std::string> KeyedFile::ReadItem(int n) {
   });
 }
 
+// Throws Error::NotAllowed if an item is not the program's to replace. Without the one with the password the data of an
+// enciphered file are lost, and without its name a key is found by its number only.
+static void CheckReplace(std::string_view item, std::string_view content) {
+  if (item.starts_with(kPasswordTag) || content.starts_with(kPasswordTag) ||
+      (NamedItems::NamedKey(item) && !NamedItems::NamedKey(content)))
+    Fail(Error::NotAllowed);
+}
+
 bool KeyedFile::WriteItem(int n, std::string_view content) {
   if (file_.ReadOnly()) Fail(Error::NotAllowed);
   FileKeys& keys = shared_->definition.keys;
@@ -246,7 +255,9 @@ bool KeyedFile::WriteItem(int n, std::string_view content) {
   FileKeys after = keys;
   if (named) after[named->first].name = named->second.substr(0, LongestKeyName());
   bool isDone = Store().Update(file_, [&] {
-    if (!NamedItems(Store()).Write(n, content)) return false;
+    NamedItems items(Store());
+    CheckReplace(items.Read(n).value_or(""), content);
+    if (!items.Write(n, content)) return false;
     // Older files look for the names of keys among the items. The others keep them apart.
     if (named && Definition().format != KeyedFormat::kKey1) Store().SetKeys(after);
     return true;
@@ -257,7 +268,11 @@ bool KeyedFile::WriteItem(int n, std::string_view content) {
 
 bool KeyedFile::RemoveItem(int n) {
   if (file_.ReadOnly()) Fail(Error::NotAllowed);
-  return Store().Update(file_, [&] { return NamedItems(Store()).Remove(n); });
+  return Store().Update(file_, [&] {
+    NamedItems items(Store());
+    if (items.Read(n).value_or("").starts_with(kPasswordTag)) Fail(Error::NotAllowed);
+    return items.Remove(n);
+  });
 }
 
 }  // namespace vlt

@@ -20,11 +20,12 @@ RENAME KEY N$,1 TO "LETTER"
 OPEN LOCK (1)N$
 READ (1,KNO="BACK")R$,S$; L$=L$+", back "+S$
 READ (1,KEY="C",KNO="LETTER")R$,S$; L$=L$+", letter "+S$
-DICTIONARY WRITE (1,IND=1)"note",12
+FREE=1; WHILE 1; DICTIONARY READ (1,IND=FREE,DOM=*BREAK)R$; FREE=FREE+1; WEND
+DICTIONARY WRITE (1,IND=FREE)"note",12
 PURGE (1)
 WRITE (1,KEY="Z")"9","Z"
 READ (1,KNO="BACK",KEY="9")R$,S$; L$=L$+", purged "+S$
-DICTIONARY READ (1,IND=1)R$,S$; L$=L$+" "+R$+S$
+DICTIONARY READ (1,IND=FREE)R$,S$; L$=L$+" "+R$+S$
 UNLOCK (1)
 IF F=0 THEN GOTO LAST
 TRANSACTION BEGIN
@@ -37,9 +38,9 @@ CLOSE (1,ERR=OPEN3)
 OPEN3: L$=L$+", close "+STR(ERR)
 TRANSACTION SAVE
 L$=L$+", saved "+KEF(1,KNO=0)
-LAST: DICTIONARY WRITE (1,IND=2)"KEY001","GIVEN"
+LAST: DICTIONARY WRITE (1,IND=1+(FREE=1))"KEY001","GIVEN"
 CLOSE (1); OPEN (1)N$; PRINT L$+", named "+FIN(1,"KEY_NAMES")
 CLOSE (1)
 NEXT F
-! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12, named #0,GIVEN,#2,
+! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12, named #0,GIVEN,BACK,
 ! => purge 82, lock 0, drop 0 80, two A, back A, letter C, purged Z note12, rolled back Z, close 14, saved X, named #0,GIVEN,BACK,
