@@ -63,6 +63,15 @@ bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn, int patience) {
   return isMine;
 }
 
+// A stop between the lock and its note here would keep all others out until the process continues.
+bool HeaderLock::TryLock(File& file) {
+  if (isMine_) return true;
+  const StopsHeldBack meanwhile;
+  isMine_ = file.TryLock(region_, LockKind::kExclusive);
+  if (isMine_ && !stops_) stops_.emplace();
+  return isMine_;
+}
+
 void HeaderLock::Unlock(File& file) noexcept {
   isMine_ = false;
   Free(file, region_);

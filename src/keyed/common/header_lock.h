@@ -18,10 +18,8 @@ class HeaderLock {
   // isLong: others have had it for a while, and somebody else has his eye on it.
   bool LockSoon(File& file, LockKind kind, Turn turn, bool isLong = false);
   bool IsNext() const { return isNext_; }  // of all who tried in vain: he lets nobody pass
-  // True at once for who has it alone already: by SMB nobody gets a lock twice.
-  bool TryLock(File& file) {
-    return isMine_ || (isMine_ = file.TryLock(region_, LockKind::kExclusive));
-  }
+  // Doesn't wait. True at once if this process has it alone already: by SMB nobody gets a lock twice.
+  bool TryLock(File& file);
   void Unlock(File& file) noexcept;
   void LetStopsThrough() { stops_.reset(); }  // others wait in any case
 

@@ -7,10 +7,12 @@
 #include <optional>
 
 #include "keyed/check/check.h"
+#include "keyed/common/header_lock.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
 #include "platform/other_process.h"
 #include "platform/scratch.h"
+#include "platform/signals.h"
 
 namespace vlt {
 namespace {
@@ -396,6 +398,21 @@ TEST_F(StoppedTest, LastOneToLeaveTakesNothingAlong) {
     newcomer.open.clear();
     EXPECT_EQ(CheckKeyedFile(kNames[0]).faults, std::vector<std::string>());
   }
+}
+
+// Ctrl+Z while a file is saved to a slow disk must not keep others out of it.
+TEST_F(StoppedTest, WaitsForTheEndOfASave) {
+  OtherProcess writer([] {
+    CatchSignals();
+    File file = File::Create("data");
+    HeaderLock lock({kHeaderLock});
+    ASSERT_TRUE(lock.TryLock(file));
+    raise(SIGTSTP);
+    EXPECT_TRUE(StopWaits());
+    lock.Unlock(file);
+    EXPECT_FALSE(StopWaits());
+  });
+  writer.End();
 }
 
 }  // namespace
