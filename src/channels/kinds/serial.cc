@@ -166,14 +166,8 @@ class SerialChannel : public TextChannel {
     if (OpenLine().size() >= kWriteAtOnce) PutPart(TakeText());
   }
 
-  void Close() override {
-    try {
-      FlushAll();
-    } catch (...) {
-      pending_.clear();
-      throw;
-    }
-  }
+  // After an error the channel stays open, and so do its lines, for the next CLOSE.
+  void Close() override { FlushAll(); }
 
   void Share() override {
     FlushAll();

@@ -221,9 +221,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
   if (fromEnd) number = -number;
   if (verb == Token::Read) return ReadItem(in, c, channel.Keyed(), number);
   Advise(in, Error::NotAllowed,
-         "This item holds the password or the name of a key. The first number for which DICTIONARY "
-         "READ is error 11 is "
-         "free");
+         "This item holds the password or a key's name. One for which READ is error 11 is free");
   if (verb == Token::Write) return WriteItem(in, c, number);
   if (!channel.Keyed().RemoveItem(number)) EndAt(in, Answer::kNoRecord);
 }

@@ -40,7 +40,10 @@ OPEN (1)"*bitmap*"; PRINT (1)'RECTANGLE'(0,0,100,100),; SAVE FILE (1) TO "[rmt]p
 OPEN (1)"[rmt]page.png"; READ RECORD (1,SIZ=4)A$; PRINT A$(2,3) ! => PNG
 CLOSE (1); OPEN (1,IOL=*)"[rmt]page.png"; PRINT ERR         ! =>  84
 ! A disk that is full there is told, and not only here.
-SHELL WAIT "[rmt]prlimit --fsize=20000 --pid $PPID"
+SHELL WAIT "[rmt]prlimit --fsize=20000: --pid $PPID"
 SERIAL "[rmt]long.txt"; OPEN LOCK (1)"[rmt]long.txt"
 FOR I=1 TO 9; PRINT (1)DIM(3000,"x"); NEXT
 CLOSE (1); PRINT ERR                                        ! =>  15
+SHELL WAIT "[rmt]prlimit --fsize=unlimited: --pid $PPID"
+CLOSE (1); OPEN (1)"[rmt]long.txt"
+N=0; WHILE 1; READ (1,END=*BREAK)A$; N=N+LEN(A$); WEND; CLOSE (1); PRINT N ! =>  27000
