@@ -34,9 +34,12 @@ bool IsSound(const char* name, const char* password) {
 
 void Repair(const char* name, const char* password) {
   const RepairReport report = RepairKeyedFile(PathOfEntry(name), password);
-  std::printf("%s: made anew with %llu records", Shown(name).c_str(),
+  std::printf("%s: made anew with %llu", Shown(name).c_str(),
               static_cast<unsigned long long>(report.records));
-  if (report.unreadable)
+  const bool isLossCounted = report.expected > report.records;
+  if (isLossCounted) std::printf(" of %llu", static_cast<unsigned long long>(report.expected));
+  std::printf(" records");
+  if (report.unreadable && !isLossCounted)  // the header's count is damaged, too
     std::printf(", %llu blocks or records cannot be read",
                 static_cast<unsigned long long>(report.unreadable));
   if (report.refused)

@@ -29,6 +29,7 @@ void CopyItems(KeyedFile& from, KeyedFile& to) {
 RepairReport Copy(KeyedFile& from, KeyedFile& to) {
   RepairReport report;
   if (from.HasPassword()) to.CopyPassword(from);
+  report.expected = from.Records();
   const bool hasExternalKey = from.Definition().HasExternalKey();
   report.unreadable = from.ReadAll([&](const RecordView& record) {
     RecordChoice choice;

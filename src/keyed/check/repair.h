@@ -13,6 +13,7 @@ inline constexpr std::string_view kDamagedSuffix = ".damaged";
 struct RepairReport {
   std::string damaged;      // the name that the old file has now
   uint64_t records = 0;     // that the new file has
+  uint64_t expected = 0;    // that the damaged file had by its header
   uint64_t unreadable = 0;  // blocks and records
   uint64_t refused = 0;     // another record has their key already, or they have none
 };

@@ -169,9 +169,10 @@ void DiskStore::FinishSaving(const std::vector<DiskStore*>& stores, int64_t star
   }
 }
 
-// The file ends with its data again.
+// The file ends with its data again. Blocks that a transaction has both filled and emptied were never written, and the
+// header counts them.
 void DiskStore::CutLive() {
-  EndDataAt(DataSize());
+  EndDataAt(std::max(DataSize(), EndIn(FirstBytes())));
 }
 
 // A power cut may leave a file as long as it was with live pages, but not its last page, which tells of them. Then there

@@ -82,6 +82,18 @@ TEST_P(MaintenanceTest, PurgeKeepsTheFileItself) {
   EXPECT_EQ(First(*file, 1), "xx");
 }
 
+// The blocks that it needed meanwhile are never written.
+TEST_P(MaintenanceTest, IsSoundAfterATransactionThatFillsAndEmptiesIt) {
+  files_.Create("data", GetParam().Define(5, 60));
+  auto file = Open();
+  file->BeginTransaction();
+  for (int i = 0; i < kRecords; ++i) file->Write({.key = KeyOf(i)}, std::string(60, 'x'));
+  for (int i = 0; i < kRecords; ++i) file->Remove({.key = KeyOf(i)});
+  file->EndTransaction(true);
+  file->Close();
+  ExpectSound(0);
+}
+
 // One access that fails is not damage: all stays as it was, or is done.
 TEST_P(MaintenanceTest, ADiskThatRefusesOnceCostsNothing) {
   Fill();
@@ -205,6 +217,7 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   file->Close();
   const RepairReport report = RepairKeyedFile("data");
   EXPECT_EQ(report.records, uint64_t{kRecords});
+  EXPECT_EQ(report.expected, uint64_t{kRecords});
   EXPECT_EQ(report.unreadable + report.refused, 0u);
   EXPECT_THROW(RepairKeyedFile("data"), OsError) << "it would replace the damaged file";
   ExpectSound(kRecords);
