@@ -115,7 +115,9 @@ KeyedAnswer KeyedFile::TryToLock(uint32_t address, Lock lock) {
 // --- Keys
 
 void KeyedFile::MakeKey(int key, const Record& record, KeyValue& value) const {
-  BuildKey(Key(key), rules_, record.View(),
+  KeyRules rules = rules_;
+  rules.separator = record.separator;
+  BuildKey(Key(key), rules, record.View(),
            HasSuffix(key) ? std::optional(record.number) : std::nullopt, value);
 }
 
@@ -205,6 +207,7 @@ bool KeyedFile::AtPosition(int key, KeyPath& path) const {
     return position.found;
   }
   if (isOwn && position.hasKey) return Tree(key).Find(position.key, path);
+  if (MayHaveOtherSeparator(*last_) && FindEntry(key, *last_, path)) return true;
   KeyValue value;
   MakeKey(key, *last_, value);
   return Tree(key).Find(value, path);
@@ -319,6 +322,7 @@ KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
 // A file that holds nothing but keys gives records without data.
 bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& record) const {
   record.address = address;
+  record.separator = rules_.separator;
   if (IsKeysOnly()) {
     record.externalKey = TextOf(key, path);
     return true;
@@ -350,6 +354,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     if (!NamesARecord(choice)) AnnounceNext(choice.keyNumber, at.path);
     if (!Load(at.address, choice.keyNumber, at.path, *next_)) return KeyedAnswer::kMissing;
     if (IsKeysOnly()) return KeyedAnswer::kDone;
+    if (at.found) LearnSeparator(choice.keyNumber, at.path, *next_);
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;

@@ -85,6 +85,13 @@ struct OpenKeyedFile {
   int writers = 0;                            // channels that may write
   KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey says of an empty file
   uint32_t* givenBack = nullptr;              // see KeyedFiles::Known
+
+  // A file may leave the separator of fields to the programs. If a record doesn't end in this one, a program with another
+  // separator may have written it and built its keys.
+  bool MayHaveOtherSeparator(std::string_view data, int separator) const {
+    return definition.separator == kUsualSeparator && !data.empty() &&
+           static_cast<uint8_t>(data.back()) != separator;
+  }
 };
 
 // All keyed files of an interpreter.
@@ -248,7 +255,7 @@ class KeyedFile {
 
   // All records that can be read, as they lie in the file, whatever its keys are like. Gives how many blocks and
   // records cannot.
-  uint64_t ReadAll(const std::function<void(const RecordView&)>& take);
+  uint64_t ReadAll(const std::function<void(const RecordView&, int separator)>& take);
   // Numbers that the other one has given are never given again.
   void CountOnFrom(KeyedFile& other);
 
@@ -282,6 +289,7 @@ class KeyedFile {
   struct Record {
     uint32_t address = 0;
     uint32_t number = 0;  // what its keys end in
+    int separator = 0;    // with which they are built: the channel's, or another one that was found
     std::string externalKey;
     std::string data;
 
@@ -379,9 +387,16 @@ class KeyedFile {
   KeyedAnswer FillNumbers(uint32_t number, bool exists, uint32_t& last);
   bool IsTaken(int key, bool exists) const;
   bool IsFull() const;
-  bool FindEntry(int key, const Record& record, KeyPath& path) const;
+  bool MayHaveOtherSeparator(const Record& record) const {
+    return shared_->MayHaveOtherSeparator(record.data, rules_.separator);
+  }
+  template <typename Test>
+  bool FindSeparator(Record& record, Test isRight) const;
+  void LearnSeparator(int key, const KeyPath& entry, Record& record) const;
+  void LearnSeparator(Record& record) const;
+  bool FindEntry(int key, Record& record, KeyPath& path) const;
   void CheckOldKeys(bool isRemoved);
-  void RemoveEntry(int key, const Record& record);
+  void RemoveEntry(int key, Record& record);
   void UpdateKeys(bool exists, KeyPath& path);
   KeyedAnswer WriteRecord(const RecordChoice& choice, const WriteOptions& options);
   KeyedAnswer RemoveRecord(const RecordChoice& choice);

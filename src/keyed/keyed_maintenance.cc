@@ -101,6 +101,7 @@ uint64_t KeyedFile::DraftEachRecord(Damaged damaged, Take take) {
       damaged.PassOver(e);
       continue;
     }
+    LearnSeparator(*draft_);
     take();
   }
   return damaged.count;
@@ -152,9 +153,10 @@ RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
   return Store().Update(file_, [&] { return BuildKeyTree(key, progress); });
 }
 
-uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&)>& take) {
+uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&, int separator)>& take) {
   return Store().Read(file_, true, [&] {
-    return DraftEachRecord({.isDiskTrusted = false}, [&] { take(draft_->View()); });
+    return DraftEachRecord({.isDiskTrusted = false},
+                           [&] { take(draft_->View(), draft_->separator); });
   });
 }
 

@@ -89,14 +89,55 @@ bool KeyedFile::IsTaken(int key, bool exists) const {
     if (std::memcmp(value.bytes, old.bytes, Key(key).Width() + 1) == 0) return false;
   }
   KeyPath path;
-  return Search(key, value, path);
+  return Search(key, value, path) && !(exists && Tree(key).Record(path) == next_->address);
+}
+
+// Tries the separators with which a record's keys can have been built until one is right, and leaves that in the record.
+template <typename Test>
+bool KeyedFile::FindSeparator(Record& record, Test isRight) const {
+  if (isRight()) return true;
+  if (!MayHaveOtherSeparator(record)) return false;
+  const int before = record.separator;
+  for (const char separator : PossibleSeparators(record.data)) {
+    record.separator = static_cast<uint8_t>(separator);
+    if (isRight()) return true;
+  }
+  record.separator = before;
+  return false;
+}
+
+// The entry that has led to a record shows how its keys were built.
+void KeyedFile::LearnSeparator(int key, const KeyPath& entry, Record& record) const {
+  if (!MayHaveOtherSeparator(record) || EndsInSequence(key)) return;
+  FindSeparator(record, [&] {
+    KeyValue value;
+    MakeKey(key, record, value);
+    return std::memcmp(value.bytes, Tree(key).Key(entry), Tree(key).KeyLength() + 1) == 0;
+  });
+}
+
+// The same for a record that no entry has led to. Where a key is damaged, the others may show it.
+void KeyedFile::LearnSeparator(Record& record) const {
+  if (!MayHaveOtherSeparator(record)) return;
+  for (int key = 0; key < Keys() && record.separator == rules_.separator; ++key) {
+    try {
+      KeyPath path;
+      FindEntry(key, record, path);
+    } catch (const ValueError&) {
+    }
+  }
 }
 
 // The entry of a record that is in the file. The keys of large numbers once were built without them.
-bool KeyedFile::FindEntry(int key, const Record& record, KeyPath& path) const {
+bool KeyedFile::FindEntry(int key, Record& record, KeyPath& path) const {
   KeyValue value;
-  MakeKey(key, record, value);
-  if (Tree(key).Find(value, path)) return true;
+  // Built with a wrong separator, a key without a suffix may be another record's.
+  const bool isOwn = HasSuffix(key) || !MayHaveOtherSeparator(record);
+  const bool isThere = FindSeparator(record, [&] {
+    MakeKey(key, record, value);
+    return Tree(key).Find(value, path) && (isOwn || Tree(key).Record(path) == record.address);
+  });
+  if (isThere || rules_.separator >= 0) return isThere;
   KeyRules old = rules_;
   old.oldNumbers = true;
   BuildKey(Key(key), old, record.View(),
@@ -121,13 +162,14 @@ void KeyedFile::CheckOldKeys(bool isRemoved) {
   }
 }
 
-void KeyedFile::RemoveEntry(int key, const Record& record) {
+void KeyedFile::RemoveEntry(int key, Record& record) {
   KeyPath path;
   if (FindEntry(key, record, path)) Tree(key).Remove(path);
 }
 
 // The path is the one to the place of a new record in key 0.
 void KeyedFile::UpdateKeys(bool exists, KeyPath& path) {
+  const bool isOldKnown = exists && !MayHaveOtherSeparator(*next_);
   for (int key = 0; key < Keys(); ++key) {
     KeyTree& tree = Tree(key);
     KeyValue value, old;
@@ -138,15 +180,13 @@ void KeyedFile::UpdateKeys(bool exists, KeyPath& path) {
     }
     if (exists) {
       MakeKey(key, *next_, old);
-      if (std::memcmp(value.bytes, old.bytes, tree.KeyLength() + 1) == 0) {
-        if (draft_->address == next_->address || value.Empty()) continue;
-        if (tree.Find(value, path)) {
-          tree.SetRecord(path, draft_->address);
-          continue;
-        }
-      } else if (!old.Empty() || key == 0) {
-        RemoveEntry(key, *next_);
+      const bool isSame = std::memcmp(value.bytes, old.bytes, tree.KeyLength() + 1) == 0;
+      if (isSame && isOldKnown && (draft_->address == next_->address || value.Empty())) continue;
+      if (isSame && tree.Find(value, path)) {
+        tree.SetRecord(path, draft_->address);
+        continue;
       }
+      if (!isOldKnown || (!isSame && (!old.Empty() || key == 0))) RemoveEntry(key, *next_);
     }
     if (value.Empty() && key != 0) continue;
     if (tree.Find(value, path)) {
@@ -219,6 +259,7 @@ KeyedAnswer KeyedFile::Write(const RecordChoice& choice, std::string_view data,
                              const WriteOptions& options) {
   if (HasSuffix(0)) Fail(Error::NotAllowed);
   draft_->data = data;
+  draft_->separator = rules_.separator;
   KeyedAnswer answer = Change(options.keepLock, [&] { return WriteRecord(choice, options); });
   if (answer != KeyedAnswer::kDone) return answer;
   StandAt(draft_, true);
@@ -235,7 +276,10 @@ KeyedAnswer KeyedFile::RemoveRecord(const RecordChoice& choice) {
     KeyedAnswer found = Locate(byFirst, at);
     if (found != KeyedAnswer::kDone) return found;
   } else if (standing_.isCurrent) {
-    if (!FindEntry(0, *last_, at.path)) return KeyedAnswer::kMissing;
+    KeyValue first;
+    MakeKey(0, *last_, first);  // somebody may have written it since, and moved it
+    if (!Tree(0).Find(first, at.path) && !FindEntry(0, *last_, at.path))
+      return KeyedAnswer::kMissing;
     at.address = Tree(0).Record(at.path);
   } else {
     return KeyedAnswer::kMissing;

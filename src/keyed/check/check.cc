@@ -75,8 +75,8 @@ class TreeCheck {
     return order ? order > 0 : a > b;
   }
 
-  // Every entry that leads to a leaf has a key that none in there exceeds. Inner entries may exceed each other: what falls
-  // between two blocks goes to the second one, and splits there leave lower entries behind a higher one.
+  // Every entry that leads to a leaf has a key that none in there exceeds. In files that earlier versions have written,
+  // an inner entry may exceed the next one (KeyTree::LowerAbove).
   void Walk(uint32_t number, uint32_t depth, std::string_view above) {
     if (depth >= KeyPath::kDeepest) return survey_.Fault(name_ + " is too deep");
     if (!survey_.Reach(number, BlockKind::kKeys, name_)) return;
@@ -201,23 +201,44 @@ class RecordCheck {
     if (!file_.records->Read(address, record)) return;
     if (file_.numbersRecords && record.number > file_.store->LastNumber())
       survey_.Fault(Name(address) + " has a number that was not given yet");
+    std::string others;
+    if (file_.MayHaveOtherSeparator(record.view.data, file_.rules.separator))
+      others = PossibleSeparators(record.view.data);
     for (size_t key = 0; key < file_.trees.size(); ++key) {
-      const KeyTree& tree = file_.trees[key];
-      const FileKey& definition = file_.definition.keys[key];
-      bool hasSuffix = tree.KeyLength() > definition.Width();
-      KeyValue value;
-      BuildKey(definition, file_.rules, record.view,
-               hasSuffix ? std::optional(record.number) : std::nullopt, value);
-      if (value.Empty() && key != 0) continue;
-      ++entries_[key];
-      KeyPath path;
-      std::string name = Name(address) + " in key " + std::to_string(key);
-      if (!tree.Find(value, path)) {
-        survey_.Fault(name + " is missing");
-      } else if (tree.Record(path) != address) {
-        survey_.Fault(name + " has lost its place to " + Name(tree.Record(path)));
+      KeyRules rules = file_.rules;
+      Entry entry = Find(key, rules, record, address);
+      for (size_t i = 0; i < others.size() && entry.state != Entry::kThere; ++i) {
+        rules.separator = static_cast<uint8_t>(others[i]);
+        const Entry other = Find(key, rules, record, address);
+        if (other.state == Entry::kThere) entry = other;
       }
+      if (entry.state == Entry::kNotWanted) continue;
+      ++entries_[key];
+      const std::string name = Name(address) + " in key " + std::to_string(key);
+      if (entry.state == Entry::kMissing) survey_.Fault(name + " is missing");
+      if (entry.state == Entry::kOfAnother)
+        survey_.Fault(name + " has lost its place to " + Name(entry.record));
     }
+  }
+
+  struct Entry {
+    enum { kThere, kNotWanted, kMissing, kOfAnother } state;
+    uint32_t record = 0;
+  };
+
+  Entry Find(size_t key, const KeyRules& rules, const StoredRecord& record,
+             uint32_t address) const {
+    const KeyTree& tree = file_.trees[key];
+    const FileKey& definition = file_.definition.keys[key];
+    const bool hasSuffix = tree.KeyLength() > definition.Width();
+    KeyValue value;
+    BuildKey(definition, rules, record.view,
+             hasSuffix ? std::optional(record.number) : std::nullopt, value);
+    if (value.Empty() && key != 0) return {Entry::kNotWanted};
+    KeyPath path;
+    if (!tree.Find(value, path)) return {Entry::kMissing};
+    const uint32_t found = tree.Record(path);
+    return {found == address ? Entry::kThere : Entry::kOfAnother, found};
   }
 
   OpenKeyedFile& file_;

@@ -31,7 +31,8 @@ RepairReport Copy(KeyedFile& from, KeyedFile& to) {
   if (from.HasPassword()) to.CopyPassword(from);
   report.expected = from.Records();
   const bool hasExternalKey = from.Definition().HasExternalKey();
-  report.unreadable = from.ReadAll([&](const RecordView& record) {
+  report.unreadable = from.ReadAll([&](const RecordView& record, int separator) {
+    to.SetSeparator(separator);
     RecordChoice choice;
     if (hasExternalKey) choice.key = record.externalKey;
     try {

@@ -1,7 +1,9 @@
 #include "keyed/common/key_builder.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <utility>
 
 #include "base/text.h"
 
@@ -68,6 +70,14 @@ bool StoreSegment(const KeySegment& segment, std::string_view source, char* to) 
 }
 
 }  // namespace
+
+std::string PossibleSeparators(std::string_view data) {
+  std::string found;
+  std::array<bool, 256> isFound{};
+  for (size_t i = data.size(); i-- > 0;)
+    if (!std::exchange(isFound[static_cast<uint8_t>(data[i])], true)) found += data[i];
+  return found;
+}
 
 std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
                               const RecordView& record) {

@@ -29,6 +29,10 @@ struct KeyRules {
   bool oldNumbers = false;
 };
 
+// Each character of a record once, the last one first. Any of them can be the separator that its writer has used: WRITE
+// ends a record with it, WRITE RECORD doesn't.
+std::string PossibleSeparators(std::string_view data);
+
 // The field of a record that a segment is taken from; null data when the record ends before it.
 std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
                               const RecordView& record);
