@@ -19,7 +19,7 @@
 //   f k  number                              what stands between its fields, its last key, whether it takes POSITION=, the
 //                                            keys' names
 //   f j  number, key, texts                  one text made of the values for the key's segments
-//   f @  number                              the cell's shape, column and line
+//   f @  number                              the cell's shape (DeviceFacts::lineUnits), column and line
 //   f f  number, which                       the names of fonts
 //   f w  number, text, width, font           the width of a text, then its height; f h: that alone
 //
@@ -386,9 +386,9 @@ void JoinKey(RemoteCall& call) {
 }
 
 void Shape(RemoteCall& call) {
-  const Channel& channel = AnyChannelOf(call);
+  Channel& channel = AnyChannelOf(call);
   FieldWriter answer(call.fields.level);
-  answer.Long(0);
+  answer.Long(channel.AsDevice().lineUnits);
   answer.Short(channel.Column());
   answer.Short(channel.Line());
   call.answer = std::move(answer.bytes);

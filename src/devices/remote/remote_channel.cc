@@ -184,7 +184,9 @@ class RemoteChannel : public Channel {
     printed_.stream.Reset();
     printed_.MoveToColumn(column);
   }
+  void BeginText() override { hasSentPart_ = false; }
   bool TakeBackText() override {
+    if (hasSentPart_) return false;
     printed_.bytes.clear();
     return true;
   }
@@ -196,8 +198,19 @@ class RemoteChannel : public Channel {
     fields.Text(std::exchange(printed_.bytes, {}));
     link_->Tell(in, 'F', 'p', fields);
   }
-  int Column() const override { return PlaceOfCursor().first; }
-  int Line() const override { return PlaceOfCursor().second; }
+  int Column() const override { return AskPlace().column; }
+  int Line() const override { return AskPlace().line; }
+  // What the statement has printed so far may change the cells of a page, as 'L8' does, so it goes there first. The text
+  // of a file waits, since it is taken back if the statement fails.
+  DeviceFacts AsDevice() override {
+    Place place = AskPlace();
+    if (place.lineUnits != 0 && !printed_.bytes.empty()) {
+      hasSentPart_ = true;
+      EndText({});
+      place = AskPlace();
+    }
+    return {.lineUnits = place.lineUnits};
+  }
 
   void Purge(const Request& request) override {  // OPEN PURGE has done it there
     if (request.statement != Token::Open) Refuse();
@@ -355,12 +368,14 @@ class RemoteChannel : public Channel {
     return answer;
   }
 
-  std::pair<int, int> PlaceOfCursor() const {
+  struct Place {
+    int lineUnits, column, line;
+  };
+  Place AskPlace() const {
     const std::string answer = link_->Ask('f', '@', OfThisFile());
     FieldReader place(answer);
-    place.Long();  // the shape of a cell
-    const int column = place.Short();
-    return {column, place.Short()};
+    const int lineUnits = place.Long(), column = place.Short();
+    return {lineUnits, column, place.Short()};
   }
 
   // What there is done with mnemonics is done for this program: only its own ones get there, and whole.
@@ -400,6 +415,7 @@ class RemoteChannel : public Channel {
   std::string joinedKey_;
   std::string answer_;
   Printed printed_;
+  bool hasSentPart_ = false;  // of what the present statement prints
   std::map<uint16_t, std::string> told_;
 };
 
