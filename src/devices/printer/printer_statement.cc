@@ -27,9 +27,21 @@ std::string ReadPrinter(Interpreter& in, bool asks, bool wantsProperties) {
                          : printers.Find(usual.printer).name + std::string(kPort);
 }
 
+// Only READ PROPERTIES names the driver, so a list with it has all settings.
+bool HasAllSettings(std::string_view list) {
+  while (!list.empty()) {
+    std::string_view item = TakePart(list, ";");
+    if (EqualIgnoringCase(TakePart(item, "="), "DRIVER")) return true;
+  }
+  return false;
+}
+
 void WritePrinter(Interpreter& in, bool areProperties, const std::string& text) {
   DevicesState& usual = DevicesOf(in);
-  if (areProperties) return usual.printing.Apply(text);
+  if (areProperties) {
+    if (HasAllSettings(text)) usual.printing = {.forServer = std::move(usual.printing.forServer)};
+    return usual.printing.Apply(text);
+  }
   usual.printer = EqualIgnoringCase(text, "DEFAULT") ? "" : InstalledPrinters(in).Find(text).name;
   // Another printer begins with its own settings; the edges of forms are the program's.
   const PrinterSettings before = std::exchange(usual.printing, {});

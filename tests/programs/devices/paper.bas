@@ -72,6 +72,11 @@ SHOWN: SHELL WAIT "echo answer Print >person; rm -rf jobs cache run spool; VLTTE
                                  ! => layout=lrtb
                                  ! => sides=two-sided-long-edge
                                  ! => 595.2 x 419.4
+! Settings that were read, changed and written back leave nothing of the change. A list of changes keeps the rest.
+SHELL WAIT "rm -rf jobs cache run spool; sh with_printers.sh restored 2; for i in 1 2; do grep -o 'print-color-mode=[a-z]*\|print-quality=.\|sides=[a-z-]*\|InputSlot=[A-Za-z]*\|copies=.' jobs/$i.options | sort | tr '\n' ' '; pdfinfo jobs/$i.data | grep -o A4; done"
+                                 ! =>  1
+                                 ! => InputSlot=Top print-color-mode=color A4
+                                 ! => InputSlot=Top print-color-mode=monochrome sides=two-sided-long-edge A4
 ! Whatever breaks on the way to the server, each job is printed once, and CLOSE says what is true.
 SHELL WAIT "rm -rf jobs cache run spool; sh with_printers.sh lost 1 line"
                                  ! => answer has arrived
