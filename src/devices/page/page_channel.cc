@@ -25,8 +25,18 @@ PageChannel::PageChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<P
       page_(++DevicesOf(i).pages),
       target_(std::move(target)),
       font_(target_->FontOf(font)) {
+  MeasureFont();
+}
+
+// '!P' has hundredths of a point.
+int PageChannel::FineLineGap() const {
+  return in.parameters[ParameterName("!P")] * target_->DotsPerInch() * (kFine / 100) / 72;
+}
+
+void PageChannel::MeasureFont() {
   fineLineHeight_ = target_->FineLineHeight(font_);
   fineCellWidth_ = target_->FineCellWidth(font_);
+  if (target_->Grid().printsLineGap) fineLineHeight_ += FineLineGap();
   MeasureGrid();
 }
 
@@ -34,9 +44,14 @@ void PageChannel::MeasureGrid() {
   const Size page = target_->PageSize();
   fineCellWidth_ = std::max(fineCellWidth_, 1);
   fineLineHeight_ = std::max(fineLineHeight_, 1);
-  const int64_t extra = 10 * in.parameters[ParameterName("!P")];
-  lines_ = static_cast<int>(int64_t{page.height} * kFine / (fineLineHeight_ + extra));
-  columns_ = static_cast<int>(int64_t{page.width} * kFine / fineCellWidth_);
+  const GridRules rules = target_->Grid();
+  // A rest of less than a dot comes from rounding.
+  const auto count = [&](int length, int cell) {
+    const int partial = rules.countsPartialCells ? std::max(cell - kFine, 0) : 0;
+    return static_cast<int>((int64_t{length} * kFine + partial) / cell);
+  };
+  lines_ = count(page.height, fineLineHeight_ + (rules.countsLineGap ? FineLineGap() : 0));
+  columns_ = count(page.width, fineCellWidth_);
 }
 
 DeviceFacts PageChannel::AsDevice() {
@@ -335,9 +350,7 @@ void PageChannel::Mnemonic(uint16_t code) {
       EndPitch();
       fineShift_ = 0;
       font_ = target_->FontOf(target_->DrawnFont().value_or(font_));
-      fineLineHeight_ = target_->FineLineHeight(font_);
-      fineCellWidth_ = target_->FineCellWidth(font_);
-      return MeasureGrid();
+      return MeasureFont();
     case MnemonicCode("L6"):
     case MnemonicCode("L8"):
       fineLineHeight_ = target_->DotsPerInch() * kFine / (code == MnemonicCode("L6") ? 6 : 8);

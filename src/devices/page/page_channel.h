@@ -61,6 +61,8 @@ class PageChannel : public Channel, private TextSink {
   PageState State() const {
     return {palette_, look_, fineCellWidth_, fineLineHeight_, font_.height, Place(column_)};
   }
+  int FineLineGap() const;
+  void MeasureFont();
   void MeasureGrid();
   void SetPitch(const Font& font, bool endsWithLine);
   void ScalePitch(uint16_t code, int up, int down);

@@ -23,6 +23,13 @@ struct PageState {
   Point pen;        // where the next character would stand
 };
 
+// How a page is divided into lines and columns.
+struct GridRules {
+  bool countsPartialCells = false;  // what is left at its edge counts as one more
+  // What '!P' adds to a line: it stands that much farther down, or only fewer of them count.
+  bool printsLineGap = false, countsLineGap = false;
+};
+
 // Places are counted from the corner where printing begins, in points of a PDF file or dots of paper. What is
 // called fine is a thousandth of that.
 class PageTarget {
@@ -35,6 +42,7 @@ class PageTarget {
   virtual bool Run(uint16_t /*code*/) { return false; }
   virtual Size PageSize() const = 0;
   virtual int DotsPerInch() const { return 72; }
+  virtual GridRules Grid() const = 0;
   // How thick the lines are that letters draw in cells of that width.
   virtual int BarWidth(int /*cell*/) const { return 1; }
 

@@ -19,7 +19,32 @@ constexpr int kFine = 1000;
 constexpr double kPointsOfInch = 72;
 constexpr int kLettersMeasured = 10;
 
+PageMargins Turned(const PageMargins& margins) {
+  return {margins[1], margins[0], margins[3], margins[2]};
+}
+
 }  // namespace
+
+Box CanvasPage::TextArea() const {
+  const auto dots = [this](int thousandths) {
+    return static_cast<int>(thousandths * sheetDotsPerInch / 1000);
+  };
+  PageMargins margins;
+  for (size_t i = 0; i < margins.size(); ++i)
+    margins[i] = dots(namedMargins[i] >= 0 ? namedMargins[i] : ownMargins[i]);
+  const auto [left, top, right, bottom] = margins;
+  return {left + dots(offset.x), top + dots(offset.y), sheet.width - left - right,
+          sheet.height - top - bottom};
+}
+
+// Named margins that leave less than half an inch turn as well, or each line would get a page of its own. The next turn
+// finds the same too little room, and turns them back.
+void CanvasPage::Turn() {
+  std::swap(sheet.width, sheet.height);
+  ownMargins = Turned(ownMargins);
+  const Box area = TextArea();
+  if (std::min(area.width, area.height) < sheetDotsPerInch / 2) namedMargins = Turned(namedMargins);
+}
 
 CanvasTarget::CanvasTarget(std::unique_ptr<Sheet> sheet, const CanvasPage& page, bool hasPages)
     : sheet_(std::move(sheet)), page_(page), hasPages_(hasPages) {}
@@ -27,12 +52,7 @@ CanvasTarget::CanvasTarget(std::unique_ptr<Sheet> sheet, const CanvasPage& page,
 void CanvasTarget::EndPage() {
   PrintLine();
   isEmpty_ = false;
-  if (std::exchange(turnsNext_, false)) {
-    const auto turn = [](Size& size) { std::swap(size.width, size.height); };
-    turn(page_.sheet);
-    turn(page_.size);
-    std::swap(page_.origin.x, page_.origin.y);
-  }
+  if (std::exchange(turnsNext_, false)) page_.Turn();
   sheet_->EndPage(page_.sheet);
   const std::string source = std::exchange(nextSource_, {});
   std::unique_ptr<Sheet> next =
@@ -51,11 +71,12 @@ bool CanvasTarget::Run(uint16_t code) {
 }
 
 void CanvasTarget::SetOffset(Point offset) {
-  if (!hasPages_) return;
-  const Point moved = {offset.x * page_.dotsPerInch / 1000, offset.y * page_.dotsPerInch / 1000};
-  page_.origin.x += moved.x - page_.offset.x;
-  page_.origin.y += moved.y - page_.offset.y;
-  page_.offset = moved;
+  if (hasPages_) page_.offset = offset;
+}
+
+Point CanvasTarget::OnSheet(Point at) const {
+  const Box area = page_.TextArea();
+  return {area.x + at.x, area.y + at.y};
 }
 
 void CanvasTarget::TurnNext(bool isWide) {
@@ -136,7 +157,7 @@ void CanvasTarget::PrintLine() {
 void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look, double cell) {
   constexpr double kMostBlanks = 100;
   isEmpty_ = false;
-  const Point place = {page_.origin.x + at.x, page_.origin.y + at.y};
+  const Point place = OnSheet(at);
   if (IsProportional(look.font)) {
     PrintLine();
     return sheet_->Text(place, text, look);
@@ -157,9 +178,8 @@ void CanvasTarget::Text(Point at, std::string_view text, const TextLook& look, d
 void CanvasTarget::Fill(Box place, Rgb colour) {
   PrintLine();
   isEmpty_ = false;
-  place.x += page_.origin.x;
-  place.y += page_.origin.y;
-  sheet_->Shape({.box = place}, {.style = Pen::kNone},
+  const Point corner = OnSheet({place.x, place.y});
+  sheet_->Shape({.box = {corner.x, corner.y, place.width, place.height}}, {.style = Pen::kNone},
                 {.pattern = Brush::kSolid, .colour = colour});
 }
 
@@ -170,7 +190,7 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
   DrawingPlace place{.canvas = sheet_.get(),
                      .palette = &state.palette,
                      .cellWidth = state.fineCellWidth / double{kFine},
-                     .origin = page_.origin,
+                     .origin = OnSheet({}),
                      .fonts = FontsOf(state),
                      .keepsDashes = true};
   if (painter_)

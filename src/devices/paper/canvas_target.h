@@ -1,6 +1,7 @@
 // Pages that are drawn on a canvas: paper and pictures.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -13,16 +14,24 @@
 
 namespace vlt {
 
+// Left, top, right and bottom, in thousandths of an inch.
+using PageMargins = std::array<int, 4>;
+
 struct CanvasPage {
-  Size sheet;    // as a whole
-  Size size;     // where there is room for text
-  Point origin;  // its corner on the sheet
-  Point offset;  // by which that was moved
-  int dotsPerInch = 600;
+  Size sheet;                     // as a whole
+  double sheetDotsPerInch = 600;  // more than dotsPerInch if everything is printed smaller
+  PageMargins ownMargins = {};    // of the printer: they turn with the sheet
+  // Those that the program has named, or -1. They stay left, top, right and bottom.
+  PageMargins namedMargins = {-1, -1, -1, -1};
+  Point offset;                               // moves what is printed, in thousandths of an inch
+  int dotsPerInch = 600;                      // in which fonts and cells are measured
   Font font;                                  // of the first text
   int fineCellWidth = 0, fineLineHeight = 0;  // its cells
   bool forces6x10 = false;                    // a cell of other fonts is six tenths as wide as high
   std::string cellOf = "0";                   // else as wide as this letter
+
+  Box TextArea() const;  // within the margins; the offset moves it
+  void Turn();           // the sheet, from upright to wide or back
 };
 
 class CanvasTarget : public PageTarget {
@@ -32,8 +41,14 @@ class CanvasTarget : public PageTarget {
   void EndPage() override;
   bool HasPages() const override { return hasPages_; }
   bool Run(uint16_t code) override;
-  Size PageSize() const override { return page_.size; }
+  Size PageSize() const override {
+    const Box area = page_.TextArea();
+    return {area.width, area.height};
+  }
   int DotsPerInch() const override { return page_.dotsPerInch; }
+  GridRules Grid() const override {
+    return {.countsPartialCells = page_.forces6x10, .printsLineGap = page_.forces6x10};
+  }
   int BarWidth(int cell) const override { return 2 * (cell / 16 + 1); }
   Font FontOf(const Font& wish) const override { return wish; }
   bool IsProportional(const Font& font) const override;
@@ -71,6 +86,7 @@ class CanvasTarget : public PageTarget {
   bool Continues(const Line& line) const;  // the open one
   void PrintLine();
   void TurnNext(bool isWide);
+  Point OnSheet(Point at) const;
   FontPlace FontsOf(const PageState& state) const;
 
   std::unique_ptr<Sheet> sheet_;

@@ -31,6 +31,7 @@ class PdfPages : public PageTarget {
 
   void EndPage() override;
   Size PageSize() const override;
+  GridRules Grid() const override { return {.countsLineGap = true}; }
   Font FontOf(const Font& wish) const override;
   bool IsProportional(const Font& font) const override;
   int FineCellWidth(const Font& font) const override;

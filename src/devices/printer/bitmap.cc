@@ -10,6 +10,7 @@
 #include "devices/page/page_channel.h"
 #include "devices/paper/canvas_target.h"
 #include "devices/printer/printer.h"
+#include "devices/printer/settings.h"
 
 namespace vlt {
 namespace {
@@ -69,14 +70,15 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening) {
   const int64_t across = int64_t{width} * dots / 100, down = int64_t{height} * dots / 100;
   if (across > kLargestSide || down > kLargestSide) RaiseError(in, Error::SystemCall);
 
-  CanvasPage page{.sheet = {static_cast<int>(across), static_cast<int>(down)},
-                  .dotsPerInch = dots,
-                  .font = {.face = "Courier New", .height = dots / 6.0, .ofLetters = true},
-                  .fineCellWidth = dots * 100,
-                  .fineLineHeight = dots * 1000 / 6,
-                  .forces6x10 = settings.forces6x10,
-                  .cellOf = CellLetter(in)};
-  SetMargins(settings, {}, dots, page);
+  const CanvasPage page{.sheet = {static_cast<int>(across), static_cast<int>(down)},
+                        .sheetDotsPerInch = double(dots),
+                        .namedMargins = settings.NamedMargins(),
+                        .dotsPerInch = dots,
+                        .font = {.face = "Courier New", .height = dots / 6.0, .ofLetters = true},
+                        .fineCellWidth = dots * 100,
+                        .fineLineHeight = dots * 1000 / 6,
+                        .forces6x10 = settings.forces6x10,
+                        .cellOf = CellLetter(in)};
   auto target = std::make_unique<CanvasTarget>(PaperOf(in).NewPicture(page.sheet), page, false);
   target->loadPicture = [&in](std::string_view name, const PictureRoom& room) {
     return FindPicture(in, name, {.scale = 4, .room = room, .isFromText = true});

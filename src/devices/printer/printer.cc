@@ -25,9 +25,6 @@ namespace {
 
 constexpr int kColumns = 80;  // lists are made for so many
 
-int DotsOf(int thousandthsOfInch, double dotsPerInch) {
-  return static_cast<int>(thousandthsOfInch * dotsPerInch / 1000);
-}
 int ThousandthsOf(int hundredthsOfMillimetre) {
   return static_cast<int>(int64_t{hundredthsOfMillimetre} * 1000 / 2540);
 }
@@ -244,13 +241,7 @@ Size ChosenPaper(const PrinterSettings& settings) {
   return paper;
 }
 
-// Letters and cells are measured in the printer's dots. The sheet has more of them when all is to become smaller.
-struct PrinterPage {
-  CanvasPage page;
-  double dotsPerInch;  // of the sheet
-};
-
-PrinterPage PageOf(const PrinterSettings& settings, const PrinterDetails& printer) {
+CanvasPage PageOf(const PrinterSettings& settings, const PrinterDetails& printer) {
   constexpr int kFinest = 4800, kLargestSide = 508000;  // 200 inches, as in every PDF file
   const int dots = std::min(settings.Dots() >= 72 ? settings.Dots() : printer.dotsPerInch, kFinest);
   const double sheetDots =
@@ -258,23 +249,26 @@ PrinterPage PageOf(const PrinterSettings& settings, const PrinterDetails& printe
   Size paper = ChosenPaper(settings);
   if (paper.width == 0) paper.width = printer.width;
   if (paper.height == 0) paper.height = printer.height;
-  paper = {std::min(paper.width, kLargestSide), std::min(paper.height, kLargestSide)};
-  if (settings.isWide.value_or(false)) std::swap(paper.width, paper.height);
-  CanvasPage page{.sheet = {DotsOf(ThousandthsOf(paper.width), sheetDots),
-                            DotsOf(ThousandthsOf(paper.height), sheetDots)},
+  const auto side = [&](int length) {
+    return static_cast<int>(ThousandthsOf(std::min(length, kLargestSide)) * sheetDots / 1000);
+  };
+  CanvasPage page{.sheet = {side(paper.width), side(paper.height)},
+                  .sheetDotsPerInch = sheetDots,
+                  .ownMargins = {ThousandthsOf(printer.left), ThousandthsOf(printer.top),
+                                 ThousandthsOf(printer.right), ThousandthsOf(printer.bottom)},
+                  .offset = {settings.offset[0], settings.offset[1]},
                   .dotsPerInch = dots,
                   .font = {.face = "Courier New", .height = dots / 6.0, .ofLetters = true},
                   .fineCellWidth = dots * 100,
                   .fineLineHeight = dots * 1000 / 6,
                   .forces6x10 = settings.forces6x10};
-  SetMargins(settings,
-             {ThousandthsOf(printer.left), ThousandthsOf(printer.top), ThousandthsOf(printer.right),
-              ThousandthsOf(printer.bottom)},
-             sheetDots, page);
+  if (settings.isWide.value_or(false)) page.Turn();
+  page.namedMargins = settings.NamedMargins();  // of the page as it is now
   // Upright paper of the usual sizes has room for 79 columns: the cells give way.
-  if (page.size.width < page.size.height && page.size.width > dots * 7)
-    page.fineCellWidth = std::min(page.fineCellWidth, page.size.width * 1000 / kColumns);
-  return {page, sheetDots};
+  const Box area = page.TextArea();
+  if (area.width < area.height && area.width > dots * 7)
+    page.fineCellWidth = std::min(page.fineCellWidth, area.width * 1000 / kColumns);
+  return page;
 }
 
 // The name of a new PDF channel that prints what was to go to that printer's file.
@@ -298,17 +292,6 @@ std::string CellLetter(const Interpreter& in) {
   return std::string(1, letter ? static_cast<char>(letter) : '0');
 }
 
-void SetMargins(const PrinterSettings& settings, std::array<int, 4> own, double dotsPerInch,
-                CanvasPage& page) {
-  const bool areGiven = settings.margins[0] >= 0 || settings.margins[1] >= 0;
-  const auto dots = [&](size_t i) {
-    return DotsOf(areGiven && settings.margins[i] >= 0 ? settings.margins[i] : own[i], dotsPerInch);
-  };
-  page.offset = {DotsOf(settings.offset[0], dotsPerInch), DotsOf(settings.offset[1], dotsPerInch)};
-  page.origin = {dots(0) + page.offset.x, dots(1) + page.offset.y};
-  page.size = {page.sheet.width - dots(0) - dots(2), page.sheet.height - dots(1) - dots(3)};
-}
-
 std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   const PrinterChoice choice = ChoosePrinter(in, opening);
   const PrinterSettings& settings = choice.settings;
@@ -323,14 +306,16 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   const PrinterDetails printer = AtPrintServer(in, [&](Paper& paper, const Paper::Cancel& cancel) {
     return paper.Ask(choice.printer, cancel);
   });
-  auto [page, dotsPerInch] = PageOf(settings, printer);
+  CanvasPage page = PageOf(settings, printer);
   page.cellOf = CellLetter(in);
-  if (page.size.width < dotsPerInch / 2 || page.size.height < dotsPerInch / 10) {
+  const Box area = page.TextArea();
+  if (area.width < page.sheetDotsPerInch / 2 || area.height < page.sheetDotsPerInch / 10) {
     DevicesOf(in).printing.margins.fill(-1);  // else they would hold for the next one too
     RaiseError(in, Error::NoFile, "Specified margins are invalid");
   }
   jobs->paper = ChosenPaper(settings);
-  const auto newSheet = [&in, &jobs = *jobs, dots = dotsPerInch](std::string tray, Size size) {
+  const auto newSheet = [&in, &jobs = *jobs, dots = page.sheetDotsPerInch](std::string tray,
+                                                                           Size size) {
     PageFile& file = jobs.Begin(std::move(tray));
     return PaperOf(in).NewDocument([&file](std::string_view bytes) { file.Write(bytes); }, size,
                                    dots);

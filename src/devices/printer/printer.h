@@ -1,14 +1,12 @@
 // Channels on paper and on pictures: what their openings have in common.
 #pragma once
 
-#include <array>
 #include <memory>
 #include <optional>
 #include <string>
 
 #include "channels/channel_kind.h"
 #include "devices/paper/canvas_target.h"
-#include "devices/printer/settings.h"
 
 namespace vlt {
 
@@ -20,9 +18,5 @@ void RegisterPrinterAnswers(Interpreter& in);  // for who shows the programs of 
 
 // The letter that is as wide as a cell of a proportional font.
 std::string CellLetter(const Interpreter& in);
-// Where a sheet has room for text. The margins of the settings count when the left or the upper one is given;
-// `own` are those of the printer: left, top, right, bottom in thousandths of an inch.
-void SetMargins(const PrinterSettings& settings, std::array<int, 4> own, double dotsPerInch,
-                CanvasPage& page);
 
 }  // namespace vlt

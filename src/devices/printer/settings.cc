@@ -134,6 +134,10 @@ void PrinterSettings::Apply(std::string_view list) {
   }
 }
 
+std::array<int, 4> PrinterSettings::NamedMargins() const {
+  return margins[0] >= 0 || margins[1] >= 0 ? margins : PrinterSettings().margins;
+}
+
 std::string PrinterSettings::Text() const {
   std::string list;
   for (const Item& item : kItems) {

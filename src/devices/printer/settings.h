@@ -31,6 +31,8 @@ struct PrinterSettings {
   std::vector<std::pair<std::string, std::string>> forServer;
 
   void Apply(std::string_view list);
+  // The margins of the program, which count only if it has named the left or the upper one; -1 for the printer's own.
+  std::array<int, 4> NamedMargins() const;
   int Dots() const {
     return resolution[0] > 0 ? resolution[0] : quality > 0 ? quality : 0;
   }                          // per inch

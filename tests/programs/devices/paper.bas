@@ -14,6 +14,28 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 2
                                  ! => 841.8 x 595.2 pts (A4)
 
+! Margins that a program names stay left and top when the page turns, unless they leave no room, and an offset moves text
+! the same way on each page. The words stand at so many hundredths of an inch.
+CASES$="|MARGINS=1i:.5i:0:0|OFFSET=1000:0|MARGINS=1i:.5i:0:0;OFFSET=1000:0|MARGINS=.5i:5i:.3i:5i|"
+SHELL WAIT "printf '%s' '/<word/ {printf ""%s %.0f %.0f  "",substr($9,2,1),$2/.72,$4/.72}' >places"
+FOR I=1 TO 6; OPTION$=""; IF I<6 THEN READ_DATA FROM CASES$,SEP="|" TO OPTION$; CASES$=CASES$(LEN(OPTION$)+2)
+OPEN (2)"*winprt*;DEFAULT;FILE=turns.pdf;"+OPTION$; PRINT (2)"A",'LM',; IF I=6 THEN PRINT (2)'MN37'(500,250),
+PRINT (2)'FF',"B",; IF I=6 THEN PRINT (2)'MN37'(0,0),
+PRINT (2)'PM','FF',"C"; CLOSE (2); SHELL WAIT "pdftotext -bbox turns.pdf - | awk -F'[""]' -f places; echo"; NEXT I
+                                 ! => A 25 25  B 25 25  C 25 25
+                                 ! => A 100 50  B 100 50  C 100 50
+                                 ! => A 125 25  B 125 25  C 125 25
+                                 ! => A 200 50  B 200 50  C 200 50
+                                 ! => A 50 500  B 500 50  C 50 500
+                                 ! => A 25 25  B 75 50  C 25 25
+! With cells of a fixed shape, what is left of a line counts, and '!P' moves lines apart: here by a point.
+FOR I=0 TO 1; SET_PARAM '!P'=I*100; OPEN (2)"*winprt*;DEFAULT;FILE=turns.pdf;FORCE6X10=Y"; A$=FIN(2); PRINT ASC(A$(4,1)),
+FOR L=1 TO ASC(A$(4,1)); PRINT (2)"x"; NEXT L; CLOSE (2)
+SHELL WAIT "pdftotext -bbox turns.pdf - | awk -F'[""]' '/<word/ {n++; y=$4; if (n==1) first=y} /<page/ {p++} END {printf "" lines, %d page, %.1f points\n"",p,(y-first)/(n-1)}'"; NEXT I
+                                 ! =>  68 lines, 1 page, 12.0 points
+                                 ! =>  62 lines, 1 page, 13.0 points
+SET_PARAM '!P'=0; ERASE "turns.pdf"
+
 ! What is in a file is there for everybody as soon as it is closed. Who gives the next document up, or
 ! prints nothing, keeps the last one.
 OPEN (2)"*winprt*;FILE=i.pdf"; PRINT (2)"Invoice 1"; CLOSE (2); RENAME "i.pdf" TO "k.pdf"; SHELL WAIT "ls *.pdf"  ! => k.pdf
