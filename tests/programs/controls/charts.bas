@@ -38,6 +38,7 @@ PRINT C'RangeMin,C'RangeMax                                       ! =>  0 5
 C'RangeMax=100; PRINT C'RangeMax                                  ! =>  100
 C'RangeMax=3; PRINT C'RangeMax                                    ! =>  5
 C'RangeMin=-3; PRINT C'RangeMin                                   ! => -3
+C'RangeMin=0; C'RangeMax=0; PRINT C'RangeMin,C'RangeMax           ! =>  0 5
 PRINT C'Margins$,C'MarginTop                                      ! => AUTOMATIC 2
 C'MarginTop=4; PRINT C'Margins$                                   ! => 4:2:12:6
 C'PointText$="Q1|Q2|Q3|Q4|"; PRINT C'PointText$                   ! => Q1,Q2,Q3,
@@ -55,6 +56,7 @@ C'BitmapPosition$="bottomright"; PRINT C'BitmapPosition$          ! => BOTTOMRIG
 
 ! Wrong numbers change nothing; names outlast the numbers they stand for.
 CHART LOAD 50,"A=7,B=8|"; PRINT ERR                               ! =>  60
+CHART LOAD 50,"4,8,16"; PRINT ERR                                 ! =>  60
 CHART FIND 50,1,1,X; PRINT X                                      ! =>  1
 CHART LOAD 50,"7,8,"; PRINT C'NumSets,C'NumPoints                 ! =>  1 2
 PRINT C'LabelLocation$                                            ! => 5:3

@@ -270,6 +270,29 @@ TEST(Chart, ThinPartsOfAStackHaveTheirTexts) {
   }
 }
 
+// However the columns are counted, and whether a name is a blank or empty.
+TEST(Chart, NamesStandBelowTheMiddleOfTheirColumns) {
+  for (const char* kind : {"2DCOLUMN", "2DBAR", "2DSTACK"}) {
+    for (const int width : {630, 200}) {  // there the names take turns
+      std::vector<std::vector<Box>> places;
+      for (const int mode : {2, 3}) {
+        for (const char* third : {"", " "}) {
+          Chart chart = MakeChart(kind, "12,18,9,22|");
+          chart.indexMode = mode;
+          chart.SetPointTexts({"Spring", "Summer", third, "Winter"});
+          const Scene scene = LayOut(chart, {width, 340});
+          std::vector<Box>& boxes = places.emplace_back(BoxesOf(scene));
+          const Box summer = std::ranges::find(scene.labels, "Summer", &Label::text)->box;
+          if (kind[2] != 'B')
+            EXPECT_NEAR(summer.x + summer.width / 2, boxes[1].x + boxes[1].width / 2, 1) << width;
+          for (const Label& label : scene.labels) boxes.push_back(label.box);
+        }
+      }
+      for (const auto& other : places) EXPECT_EQ(other, places[0]) << kind << ' ' << width;
+    }
+  }
+}
+
 TEST(Chart, ManyNamesLeaveTheBoxItsSize) {
   for (const int count : {3, 20, 40, 500}) {
     std::string data;

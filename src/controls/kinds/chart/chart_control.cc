@@ -1,5 +1,6 @@
 #include "controls/kinds/chart/chart_control.h"
 
+#include "base/characters.h"
 #include "controls/kinds/kinds.h"
 #include "controls/remote_controls.h"
 #include "controls/statements.h"
@@ -124,6 +125,12 @@ void ChartControl::Do(ChartRequest& request) {
         chart.SetText(element, *request.text);
       break;
     case Token::Load:
+      if (!request.text->empty() && IsDigit(request.text->back())) {
+        if (owner_.interpreter)
+          Advise(*owner_.interpreter, Error::Component,
+                 "The last character ends each set, and a digit can't: \"12,18|\"");
+        Fail(Error::Component);
+      }
       if (!chart.Load(*request.text, separator, behindSet, Point())) {
         if (owner_.interpreter)
           Advise(*owner_.interpreter, Error::Component,

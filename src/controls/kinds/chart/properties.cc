@@ -63,11 +63,12 @@ void Counts(PropertyCall& c, bool isSets) {
   chart.SetCounts(isSets ? count : chart.setCount(), isSets ? chart.pointCount() : count);
 }
 
-// A limit that the values pass anyway changes nothing.
+// A limit that the values pass anyway changes nothing, and 0 ends it.
 void Limit(PropertyCall& c, std::optional<double> Chart::*wished, double Range::*end) {
   Chart& chart = ChartOf(c);
   if (!c.writes) return c.Give(FromDouble(c.in.arithmetic, chart.Values().*end));
-  chart.*wished = ToDouble(c.number);
+  const double limit = ToDouble(c.number);
+  chart.*wished = limit == 0 ? std::nullopt : std::optional(limit);
   Of(c).Changed();
 }
 

@@ -222,7 +222,8 @@ AxisRoom Texts::RoomAlong(Side side) const {
 void Texts::TakeTurns(std::vector<Tick>& ticks) const {
   const Font font = LookOf(ChartText::kPoints, kAxisLetters).font;
   const bool haveRoom = std::ranges::all_of(ticks, [&](const Tick& tick) {
-    return !tick.isName || canvas_.Measure(tick.text, font).width + betweenNames_ <= tick.room;
+    return !tick.isName || tick.text.empty() ||
+           canvas_.Measure(tick.text, font).width + betweenNames_ <= tick.room;
   });
   if (haveRoom) return;
   int row = 0;

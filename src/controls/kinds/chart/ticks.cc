@@ -142,28 +142,33 @@ std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom
   std::vector<Tick> ticks;
   const std::vector<std::string>& names = chart.pointTexts();
   const double first = std::ceil(axes.items.low + (chart.indexMode == 1));
-  const double last = std::floor(axes.items.high - (chart.indexMode == 1));
+  const double last = first + static_cast<double>(axes.count) - 1;
   if (last < first) return ticks;
+  // Columns that are counted from 0 begin there: their middles are half a step farther.
+  const auto placeOf = [&](double item) { return axes.items.At(item - first + axes.first); };
   const double most = std::max(axis.length / kNearestTicks, 1.0);
   const double step = RoundUp((last - first) / most);
   if (names.empty()) {
     for (double at = std::ceil(first / step) * step; at <= last; at += step)
-      ticks.push_back({.at = axes.items.At(at), .text = NumberText(at, last), .number = at});
+      ticks.push_back({.at = placeOf(at), .text = NumberText(at, last), .number = at});
     LeaveOutTexts(ticks, axis, step);
     return ticks;
   }
   const auto count = std::min(names.size(), static_cast<size_t>(last - first) + 1);
-  const auto named = static_cast<double>(
-      count - std::ranges::count(names.begin(), names.begin() + count, std::string()));
+  const auto isNamed = [](const std::string& name) {
+    return name.find_first_not_of(' ') != name.npos;
+  };
+  const auto named =
+      static_cast<double>(std::count_if(names.begin(), names.begin() + count, isNamed));
   const double each = std::ceil(named / most);
   double number = 0;
   for (double at = first; at <= last; ++at) {
     const auto index = static_cast<size_t>(at - first);
     if (step > 1 && index >= count) break;
-    const bool hasName = index < count && !names[index].empty();
+    const bool hasName = index < count && isNamed(names[index]);
     const bool isShown = hasName && std::fmod(number, each) == 0;
     if (isShown || step == 1)
-      ticks.push_back({.at = axes.items.At(at),
+      ticks.push_back({.at = placeOf(at),
                        .text = isShown ? names[index] : std::string(),
                        .number = number,
                        .isName = true});
