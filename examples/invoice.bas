@@ -8,16 +8,16 @@ GOSUB LETTERHEAD
 FOR I=1 TO 17
   COUNT=MOD(I*7,5)+1; PRICE=I*12.35; TOTAL=TOTAL+COUNT*PRICE
   PRINT (1)@(4),I:"##0",@(10),"Article ",STR(1000+I),
-  PRINT (1)'JR',@(40),COUNT:"###0",@(50),PRICE:"##,##0.00",@(62),COUNT*PRICE:"###,##0.00",'JL'
+  PRINT (1)'JR',@(40),COUNT:"###0",@(50),PRICE:"##,##0.00",@(61),COUNT*PRICE:"-###,##0.00",'JL'
   IF MOD(I,12)=0 THEN PRINT (1)'FF',; GOSUB LETTERHEAD
 NEXT I
 PRINT (1)'LINE'(64,@Y(ROW(1)+.5),1152,@Y(ROW(1)+.5)),
-PRINT (1)@(4,ROW(1)+1),'BB',"Total",'JR',@(62),TOTAL:"###,##0.00",'JL','EB'
+PRINT (1)@(4,ROW(1)+1),'BB',"Total",'JR',@(61),TOTAL:"-###,##0.00",'JL','EB'
 IF POS("*bitmap*"=TO$)=1 THEN SAVE FILE (1) TO "invoice.png"; CLOSE (1); END
 
 ! A year's account takes a wide page, where there is one; small letters fit everywhere.
 PRINT (1)'LM','FF','CP',@(4,3),"Your account",
-FOR MONTH=1 TO 12; PRINT (1)@(13+MONTH*8,3),DTE(JUL(2026,MONTH,1):"%Ms"),@(10+MONTH*8,5),MONTH*17.5:"##0.00",; NEXT MONTH
+FOR MONTH=1 TO 12; PRINT (1)@(13+MONTH*8,3),DTE(JUL(2026,MONTH,1):"%Ms"),@(9+MONTH*8,5),MONTH*17.5:"-##0.00",; NEXT MONTH
 PRINT (1)@(4,5),"Paid"
 CLOSE (1)
 END

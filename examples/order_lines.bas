@@ -41,7 +41,7 @@ LINES'CellFormat$="#####0"
 LINES'Column$="PRICE"
 LINES'CellFormat$="###,##0.00"
 LINES'Column$="AMOUNT"
-LINES'CellFormat$="###,##0.00"
+LINES'CellFormat$="-###,##0.00"
 LINES'Lock=1
 GOSUB LIST_ORDERS
 GOSUB NEW_ORDER
@@ -101,7 +101,7 @@ FOR I=1 TO LINES'RowsHigh
   LINES'Row=I
   TOTAL=TOTAL+FNNUMBER("AMOUNT")
 NEXT I
-PRINT @(58,17),TOTAL:"###,##0.00",
+PRINT @(57,17),TOTAL:"-###,##0.00",
 RETURN
 
 NEW_ORDER:

@@ -167,4 +167,4 @@ DEF FNSAFE$(LOCAL T$)
   T$=REPLACE(REPLACE(T$,"&","&amp;"),"&amp;#","&#")
   RETURN REPLACE(REPLACE(REPLACE(T$,"<","&lt;"),">","&gt;"),"""","&quot;")
 END_DEF
-DEF FNAMOUNT$(LOCAL X)=STRIP(STR(X:"###,###,##0.00","a lot"),"B")
+DEF FNAMOUNT$(LOCAL X)=STRIP(STR(X:"-###,###,##0.00","a lot"),"B")
