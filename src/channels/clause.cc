@@ -340,7 +340,10 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (c.At(Token::LitString) || c.At(Token::StringName)) [[unlikely]]
     RaiseErrorAdvising(in, Error::ValueKind,
                        "Parentheses behind the word name a channel: leave them out");
-  r.number = c.Integer(0, kMostChannel);
+  r.number = c.Integer();
+  if (r.number == -1 && statement == Token::Open)  // C=FREE_CHANNEL; OPEN (C)
+    RaiseErrorAdvising(in, Error::Range, "No channel is free: CLOSE ends the use of one");
+  CheckRange(in, r.number, 0, kMostChannel);
   state.lastChannel = r.number;
   if (statement == Token::Open && r.number > MostChannel(in)) RaiseError(in, Error::Range);
   r.channel = ChannelOf(in, r);

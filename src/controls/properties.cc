@@ -117,7 +117,11 @@ PropertyHandler HandlerOf(Property property, uint32_t classBit) {
 
 void Do(PropertyCall& call, std::string_view name) {
   const PropertyRow* row = FindRow(call.control, name);
-  if (!row || (call.writes && row->isReadOnly)) Fail(Error::NoMember);
+  if (!row || (call.writes && row->isReadOnly)) {
+    Advise(call.in, Error::NoMember,
+           row ? std::string(row->name) + " can only be read" : "PRINT X'* lists the properties");
+    Fail(Error::NoMember);
+  }
   if (call.writes && row->isKept) return;
   const Arithmetic& arithmetic = call.in.arithmetic;
   if (call.writes && !row->isText && call.isText) {

@@ -36,16 +36,20 @@ int32_t Cursor::Integer() {
 }
 
 int32_t Cursor::Integer(int32_t low, int32_t high) {
-  int32_t value = Integer();
+  const int32_t value = Integer();
+  CheckRange(*in_, value, low, high);
+  return value;
+}
+
+void CheckRange(Interpreter& in, int32_t value, int32_t low, int32_t high) {
   if (value < low || (high >= low && value > high)) {
     const std::string least = std::to_string(low);
-    Advise(*in_, Error::Range,
+    Advise(in, Error::Range,
            std::to_string(value) + " stands where " +
                (high < low ? "no number below " + least + " may"
                            : "only " + least + " to " + std::to_string(high) + " may"));
     Fail(Error::Range);
   }
-  return value;
 }
 
 int64_t Cursor::Integer64() {

@@ -98,4 +98,7 @@ class Cursor {
   const uint8_t* code_;
 };
 
+// Raises Error::Range with the value, as Cursor::Integer(low, high) does.
+void CheckRange(Interpreter& in, int32_t value, int32_t low, int32_t high);
+
 }  // namespace vlt

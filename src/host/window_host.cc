@@ -175,7 +175,16 @@ void WindowHost::ShowAbout() {
   about.atEscape = 1;
   const int button = terminal_.dialogs().Ask(about).button;
   if (button == 2) ShowState();
-  if (button == 3) OpenByDesktop(reference);
+  if (button != 3) return;
+  try {
+    OpenByDesktop(reference);
+  } catch (const OsError&) {
+    terminal_.dialogs().Ask({.icon = ui::Question::kInformation,
+                             .title = "Reference",
+                             .text = "Documents need a desktop that opens them. The reference is " +
+                                     reference,
+                             .buttons = {"OK"}});
+  }
 }
 
 void WindowHost::ShowState() {

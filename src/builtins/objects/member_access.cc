@@ -307,6 +307,18 @@ Value ValueOfCell(Interpreter& in, Variable& cell, const std::vector<ExpressionP
   return in.scratch.Copy(cell.text);
 }
 
+// A member that the object doesn't have, or not for this caller.
+[[noreturn]] void RaiseNoMember(Interpreter& in, const Object& object, const Member& member,
+                                Error error = Error::NoMember) {
+  RaiseErrorAdvising(in, error, AdviceOnMembers(ProgramsOf(in).objects, object, member.name));
+}
+
+// "TOTAL can only be read"
+[[noreturn]] void RaiseOnly(Interpreter& in, const PropertyDef& property, const char* use) {
+  const char* const sign = property.kind == Kind::Text ? "$" : "";
+  RaiseErrorAdvising(in, Error::NoMember, property.name + sign + " can only be " + use);
+}
+
 Value MemberPath::ReadProperty(Interpreter& in, Object& object, const Member& member) const {
   Objects& objects = ProgramsOf(in).objects;
   if (member.kind == Kind::Text && member.name == "*")
@@ -321,12 +333,14 @@ Value MemberPath::ReadProperty(Interpreter& in, Object& object, const Member& me
       return objects.Handle(object.index);
     if (member.kind == Kind::Number && EqualIgnoringCase(member.name, "_REFCNT"))
       return object.references;
-    RaiseError(in, Error::NoMember);
+    RaiseNoMember(in, object, member);
   }
   Value result;
   if (const PropertyDef* property = value->definition) {
-    if ((property->isPrivate || property->isHidden) && objects.CurrentIndex() != object.index)
-      RaiseError(in, Error::NoMember);
+    if (objects.CurrentIndex() != object.index) {
+      if (property->isPrivate) RaiseNoMember(in, object, member);
+      if (property->isHidden) RaiseOnly(in, *property, "set");
+    }
     if (property->expression) {
       result = objects.Evaluate(object, *property->owner, property->expression, property->name);
       return PartOf(in, result, member);
@@ -347,15 +361,15 @@ CallPattern PatternOf(const Arguments& arguments) {
   return pattern;
 }
 
-const MethodDef* FindMethod(Interpreter& in, const ClassDef& type, const Member& member,
-                            const CallPattern& pattern) {
+const MethodDef* FindMethod(Interpreter& in, const Object& object, const ClassDef& type,
+                            const Member& member, const CallPattern& pattern) {
   if (member.classId == type.id && member.pattern == pattern) return member.method;
   bool nameExists = false;
   const MethodDef* method = type.FindMethod(member.kind, member.name, pattern, nameExists);
   if (!method && nameExists && IsAt(member.arguments, Token::VarErr))
     RaiseErrorAdvising(in, Error::Arguments,
                        "ERR= stands behind a comma, also when nothing is in front of it: (,ERR=");
-  if (!method) RaiseError(in, nameExists ? Error::Arguments : Error::NoMember);
+  if (!method) RaiseNoMember(in, object, member, nameExists ? Error::Arguments : Error::NoMember);
   member.classId = type.id;
   member.pattern = pattern;
   return member.method = method;
@@ -377,8 +391,9 @@ Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) co
   c.ErrClause();
   c.Expect(Token::CloseParen, Error::Syntax);
 
-  const MethodDef* method = FindMethod(in, *type, member, PatternOf(arguments));
-  if (method->isPrivate && objects.CurrentIndex() != object.index) RaiseError(in, Error::NoMember);
+  const MethodDef* method = FindMethod(in, object, *type, member, PatternOf(arguments));
+  if (method->isPrivate && objects.CurrentIndex() != object.index)
+    RaiseNoMember(in, object, member);
   if (method->expression)
     return objects.Evaluate(object, *method->owner, method->expression, method->name, &arguments);
   Outcome outcome =
@@ -394,9 +409,9 @@ Value MemberPath::Call(Interpreter& in, Object& object, const Member& member) co
 void WriteProperty(Interpreter& in, Object& object, const Member& member, PropertyValue* value,
                    const Value& text) {
   Objects& objects = ProgramsOf(in).objects;
-  if (!value) RaiseError(in, Error::NoMember);
-  const PropertyDef* property = value->definition;
-  if (property && (property->isPrivate || property->isReadOnly)) RaiseError(in, Error::NoMember);
+  const PropertyDef* property = value ? value->definition : nullptr;
+  if (!value || (property && property->isPrivate)) RaiseNoMember(in, object, member);
+  if (property && property->isReadOnly) RaiseOnly(in, *property, "read");
   if (property && property->set) {
     Arguments arguments;
     if (text.IsText())
