@@ -1,67 +1,196 @@
-! Reads an electronic invoice (UBL), books its lines, and writes the invoice that goes on to a customer.
+! Reads an electronic invoice or credit note, books its lines, and writes the invoice that goes on to a customer.
 ! ./run examples/e_invoice.bas, or another invoice: ./run examples/e_invoice.bas -ARG received.xml
+! It reads both formats of EN 16931, UBL and CII. If the invoice is inside a PDF file, this extracts it:
+! pdfdetach -saveall received.pdf (package poppler-utils)
 
+! Change this part: our VAT rates (standard, reduced), our firm with its account, and the customer.
+DIM VAT[1]; VAT[0]=19,VAT[1]=7
+OUR_NAME$="Hill Furniture Ltd",OUR_VAT_NUMBER$="DE123456789",OUR_ACCOUNT$="DE79000000001234567890"
+OUR_STREET$="High Street 1",OUR_CITY$="Hamburg",OUR_ZIP$="20095",OUR_COUNTRY$="DE"
+BUYER_NAME$="Lakeside Hotel Ltd"
+BUYER_STREET$="Lake Road 7",BUYER_CITY$="Kiel",BUYER_ZIP$="24103",BUYER_COUNTRY$="DE"
+DAYS_TO_PAY=30
+
+PRECISION 10                                   ! for prices: with fewer decimals, many pieces don't give the amount
+DIM NET[1],LINES[1]; POINT$=MID(STR(1.5),2,1)
 FILE$=MID(PGN,1,LEN(PGN)-LEN("e_invoice.bas"))+"e_invoice.xml"; FILE$=ARG(1,ERR=*NEXT)
 DEF OBJECT X,"*XML"
 IF X'OPEN(FILE$,"")<>1 THEN PRINT MSG(-1); END
-NUMBER$=FNVALUE$("ID"),SUPPLIER$=FNVALUE$("AccountingSupplierParty/Party/PartyName/Name")
-IF SUPPLIER$="" THEN SUPPLIER$=FNVALUE$("AccountingSupplierParty/Party/PartyLegalEntity/RegistrationName")
-PRINT "Invoice ",NUMBER$," of ",FNVALUE$("IssueDate")," from ",SUPPLIER$
+ROOT$=X'READ_ELEMENT$(2); ROOT$=MID(ROOT$,POS(":"=ROOT$)+1)
+SWITCH ROOT$
+CASE "Invoice"; LINE_NAME$="InvoiceLine"; BREAK
+CASE "CreditNote"; LINE_NAME$="CreditNoteLine"; BREAK
+CASE "CrossIndustryInvoice"; LINE_NAME$="IncludedSupplyChainTradeLineItem"; BREAK
+DEFAULT; PRINT "This is no invoice, but a document of the kind "+ROOT$; END
+END_SWITCH
 
-! The new invoice has the same lines, with ten per cent more on each. Invoices are in UTF-8, as their first line says.
-! It is named after the one received: others work in this folder, too.
+! Each value has one path in UBL and another one in CII.
+S$="AccountingSupplierParty/Party/",T$="SupplyChainTradeTransaction/ApplicableHeaderTrade"
+SUPPLIER$=FNVALUE$(S$+"PartyLegalEntity/RegistrationName|"+S$+"PartyName/Name|"+T$+"Agreement/SellerTradeParty/Name")
+NUMBER$=FNVALUE$("ID|ExchangedDocument/ID")
+CURRENCY$=FNVALUE$("DocumentCurrencyCode|"+T$+"Settlement/InvoiceCurrencyCode")
+IF SUPPLIER$="" OR NUMBER$="" OR CURRENCY$="" THEN PRINT "It lacks its seller, number or currency"; END
+DATE$=FNVALUE$("IssueDate|ExchangedDocument/IssueDateTime/DateTimeString")
+IF LEN(DATE$)=8 THEN DATE$=DATE$(1,4)+"-"+DATE$(5,2)+"-"+DATE$(7)
+
+! A credit note has positive amounts, but lowers the purchases.
+KIND$="Invoice",SIGN=1
+IF ROOT$="CreditNote" OR FNVALUE$("ExchangedDocument/TypeCode")="381" THEN KIND$="Credit note",SIGN=-1
+PRINT KIND$+" "+NUMBER$+" of "+DATE$+" from "+SUPPLIER$
+
+OK=FNDOWN("SupplyChainTradeTransaction")       ! only CII has its lines further down
+IF FNDOWN(LINE_NAME$)=0 THEN PRINT "It has no lines"; END
+
+! One record for each line, under the supplier, the invoice and the number of the line. Allowances and charges for
+! the whole invoice are not booked.
+KEYED "purchases",100,0,-1000,ERR=*NEXT
+OPEN (1)"purchases"
+REPEAT
+GOSUB READ_LINE
+PRINT MID(ITEM$,1,39),@(40),AMOUNT:"###,###,##0.00-"
+TOTAL=TOTAL+AMOUNT,NET[R]=NET[R]+SALE,LINES[R]=LINES[R]+1
+WRITE (1,KEY=MID(SUPPLIER$,1,50)+"/"+NUMBER$+"/"+LINE$)ITEM$,AMOUNT,CURRENCY$
+UNTIL FNNEXT(LINE_NAME$)=0
+PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
+
+! The new invoice follows EN 16931. Public authorities may ask for more, in Germany for XRechnung.
+! It is named after the one received: others work in this folder, too. Invoices are in UTF-8, as their first line says.
 OUT$="outgoing-"+MID(FILE$,POS("/"=FILE$,-1)+1)
 DEF OBJECT Y,"*XML"
 U$="urn:oasis:names:specification:ubl:schema:xsd:"
-ROOT$="Invoice xmlns='"+U$+"Invoice-2' xmlns:cac='"+U$+"CommonAggregateComponents-2'"
-ROOT$=ROOT$+" xmlns:cbc='"+U$+"CommonBasicComponents-2'"
 SERIAL OUT$,ERR=*NEXT
 OPEN PURGE (2)OUT$
 PRINT (2)"<?xml version='1.0' encoding='UTF-8'?>"
-PRINT (2)"<"+ROOT$+"/>"
+PRINT (2)"<Invoice xmlns='"+U$+"Invoice-2' xmlns:cac='"+U$+"CommonAggregateComponents-2'",
+PRINT (2)" xmlns:cbc='"+U$+"CommonBasicComponents-2'/>"
 CLOSE (2)
 IF Y'OPEN(OUT$,"")<>1 THEN PRINT MSG(-1); END
-Y'BUILD("cbc:ID","A-"+NUMBER$); Y'COMMIT(); Y'SET_ELEMENT("","",2,1,0)
 
-! One record for each line, under the supplier, the invoice and the number of the line
-KEYED "purchases",100,0,-1000,ERR=*NEXT
-OPEN (1)"purchases"
+OK=FNPUT("CustomizationID","urn:cen.eu:en16931:2017")
+OK=FNPUT("ID","A-"+NUMBER$)
+OK=FNPUT("IssueDate",DTE(0:"%Y-%Mz-%Dz"))
+OK=FNPUT("DueDate",DTE(JUL(0,0,0)+DAYS_TO_PAY:"%Y-%Mz-%Dz"))
+OK=FNPUT("InvoiceTypeCode","380")
+OK=FNPUT("DocumentCurrencyCode",CURRENCY$)
+S$="AccountingSupplierParty/Party/"
+OK=FNPUT(S$+"PostalAddress/StreetName",OUR_STREET$)
+OK=FNPUT(S$+"PostalAddress/CityName",OUR_CITY$)
+OK=FNPUT(S$+"PostalAddress/PostalZone",OUR_ZIP$)
+OK=FNPUT(S$+"PostalAddress/Country/IdentificationCode",OUR_COUNTRY$)
+OK=FNPUT(S$+"PartyTaxScheme/CompanyID",OUR_VAT_NUMBER$)
+OK=FNPUT(S$+"PartyTaxScheme/TaxScheme/ID","VAT")
+OK=FNPUT(S$+"PartyLegalEntity/RegistrationName",OUR_NAME$)
+S$="AccountingCustomerParty/Party/"
+OK=FNPUT(S$+"PostalAddress/StreetName",BUYER_STREET$)
+OK=FNPUT(S$+"PostalAddress/CityName",BUYER_CITY$)
+OK=FNPUT(S$+"PostalAddress/PostalZone",BUYER_ZIP$)
+OK=FNPUT(S$+"PostalAddress/Country/IdentificationCode",BUYER_COUNTRY$)
+OK=FNPUT(S$+"PartyLegalEntity/RegistrationName",BUYER_NAME$)
+OK=FNPUT("Delivery/ActualDeliveryDate",DTE(0:"%Y-%Mz-%Dz"))
+OK=FNPUT("PaymentMeans/PaymentMeansCode","30") ! credit transfer
+OK=FNPUT("PaymentMeans/PayeeFinancialAccount/ID",OUR_ACCOUNT$)
 
-IF FNDOWN("InvoiceLine")=0 THEN PRINT "It has no lines"; END
+TAX=ROUND(NET[0]*VAT[0]/100,2)+ROUND(NET[1]*VAT[1]/100,2),NET=NET[0]+NET[1]
+OK=FNPUT("TaxTotal/TaxAmount",STR(TAX))
+FOR R=0 TO 1
+IF LINES[R]=0 THEN CONTINUE
+OK=FNPUT("TaxTotal/TaxSubtotal","")
+OK=FNPUT("TaxTotal/TaxSubtotal/TaxableAmount",STR(NET[R]))
+OK=FNPUT("TaxTotal/TaxSubtotal/TaxAmount",STR(ROUND(NET[R]*VAT[R]/100,2)))
+OK=FNPUT_RATE("TaxTotal/TaxSubtotal/TaxCategory/")
+NEXT R
+OK=FNPUT("LegalMonetaryTotal/LineExtensionAmount",STR(NET))
+OK=FNPUT("LegalMonetaryTotal/TaxExclusiveAmount",STR(NET))
+OK=FNPUT("LegalMonetaryTotal/TaxInclusiveAmount",STR(NET+TAX))
+OK=FNPUT("LegalMonetaryTotal/PayableAmount",STR(NET+TAX))
+
+X'SET_ELEMENT("","",2,1,0); OK=FNDOWN(LINE_NAME$)
 REPEAT
-LINE$=FNVALUE$("ID"),ITEM$=FNVALUE$("Item/Name")
-AMOUNT=NUM(REPLACE(FNVALUE$("LineExtensionAmount"),".",POINT$))  ! XML has points, whatever people write here
-PRINT MID(ITEM$,1,39),@(40),AMOUNT:"###,###,##0.00-"
-TOTAL=TOTAL+AMOUNT
-WRITE (1,KEY=MID(SUPPLIER$,1,50)+"/"+NUMBER$+"/"+LINE$)ITEM$,AMOUNT
-
-Y'BUILD("cac:InvoiceLine",""); Y'ADD_CHILDELEMENT("cbc:ID",LINE$)
-Y'ADD_CHILDELEMENT("cbc:LineExtensionAmount",REPLACE(STR(ROUND(AMOUNT*1.1,2)),POINT$,"."))
-Y'ADD_ATTRIBUTE("currencyID","EUR"); Y'COMMIT()
-Y'BUILD("cac:Item",""); Y'ADD_CHILDELEMENT("cbc:Name",ITEM$); Y'COMMIT()
-Y'SET_ELEMENT("","",2,1,0); Y'SET_ELEMENT("","",2,1,0)
-UNTIL FNNEXT("InvoiceLine")=0
-PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
+GOSUB READ_LINE
+OK=FNPUT("InvoiceLine","")
+OK=FNPUT("InvoiceLine/ID",LINE$)
+OK=FNPUT("InvoiceLine/InvoicedQuantity",STR(QUANTITY))
+OK=FNPUT("InvoiceLine/LineExtensionAmount",STR(SALE))
+OK=FNPUT("InvoiceLine/Item/Name",ITEM$)
+OK=FNPUT_RATE("InvoiceLine/Item/ClassifiedTaxCategory/")
+OK=FNPUT("InvoiceLine/Price/PriceAmount",STR(SALE/QUANTITY))
+UNTIL FNNEXT(LINE_NAME$)=0
+IF FAULT$="" AND Y'CLOSE()<>1 THEN FAULT$=MSG(-1)
+IF FAULT$<>"" THEN Y'CLOSE(); ERASE OUT$; PRINT FAULT$; END
 PRINT OUT$+" is ready to send."
 END
 
-! The value at a path of children, without moving there. Š would part the fields of a record.
-DEF FNVALUE$(LOCAL PATH$)
-  LOCAL P,DEPTH,VALUE$
-  POINT$=MID(STR(1.5),2,1),PATH$=PATH$+"/"
-  WHILE PATH$<>""
-    P=POS("/"=PATH$)
-    IF FNDOWN(PATH$(1,P-1))=0 THEN BREAK
-    DEPTH=DEPTH+1,PATH$=MID(PATH$,P+1)
+! The current line, and its SALE: what the customer pays for it, ten per cent more. R is the number of our VAT rate.
+READ_LINE:
+S$="SpecifiedLineTradeSettlement/"
+LINE$=FNVALUE$("ID|AssociatedDocumentLineDocument/LineID")
+ITEM$=FNVALUE$("Item/Name|SpecifiedTradeProduct/Name")
+IF LINE$="" OR ITEM$="" THEN PRINT "A line lacks its number or name"; END
+R=FNNUMBER("Item/ClassifiedTaxCategory/Percent|"+S$+"ApplicableTradeTax/RateApplicablePercent")=VAT[1]
+AMOUNT=SIGN*FNNUMBER("LineExtensionAmount|"+S$+"SpecifiedTradeSettlementLineMonetarySummation/LineTotalAmount")
+SALE=ROUND(AMOUNT*1.1,2)
+QUANTITY=FNNUMBER("InvoicedQuantity|CreditedQuantity|SpecifiedLineTradeDelivery/BilledQuantity")
+IF UNIT$="" THEN UNIT$="C62"                   ! pieces
+IF QUANTITY=0 THEN QUANTITY=1
+IF QUANTITY*SALE<0 THEN QUANTITY=-QUANTITY     ! a price is never negative
+RETURN
+
+! Writes an element of the new invoice, such as Delivery/ActualDeliveryDate. Parents that the element before it has too
+! are continued, and missing ones created. The path of an open element begins another one: the next line, say. After a
+! failure, FAULT$ says why, and nothing more is written.
+DEF FNPUT(LOCAL PATH$,LOCAL VALUE$)
+  LOCAL NAME$
+  IF FAULT$<>"" THEN RETURN 0
+  PATH$="/"+PATH$
+  WHILE OPEN$=PATH$ OR POS(OPEN$+"/"=PATH$)<>1
+    Y'SET_ELEMENT("","",2,1,0); OPEN$=MID(OPEN$,1,POS("/"=OPEN$,-1)-1)
   WEND
-  IF PATH$="" THEN VALUE$=REPLACE(X'READ_ELEMENT$(1),$8A$,"S")
-  WHILE DEPTH>0
-    X'SET_ELEMENT("","",2,1,0); DEPTH=DEPTH-1
+  WHILE OPEN$<>PATH$
+    NAME$=MID(PATH$,LEN(OPEN$)+2)+"/"; NAME$=MID(NAME$,1,POS("/"=NAME$)-1),OPEN$=OPEN$+"/"+NAME$
+    IF OPEN$<>PATH$ OR VALUE$="" THEN Y'BUILD("cac:"+NAME$,"") ELSE GOSUB BUILD_VALUE
+    IF Y'COMMIT()<>1 THEN FAULT$=MSG(-1); RETURN 0
+  WEND
+  RETURN 1
+END_DEF
+
+BUILD_VALUE:
+IS_AMOUNT=MID(NAME$,-6)="Amount",IS_QUANTITY=MID(NAME$,-8)="Quantity"
+IF IS_AMOUNT OR IS_QUANTITY THEN VALUE$=REPLACE(VALUE$,POINT$,".")
+Y'BUILD("cbc:"+NAME$,VALUE$)
+IF IS_AMOUNT THEN Y'ADD_ATTRIBUTE("currencyID",CURRENCY$)
+IF IS_QUANTITY THEN Y'ADD_ATTRIBUTE("unitCode",UNIT$)
+RETURN
+
+! The category of VAT, which the totals and each line have
+DEF FNPUT_RATE(LOCAL PATH$)
+  OK=FNPUT(PATH$+"ID","S")                     ! standard or reduced rate
+  OK=FNPUT(PATH$+"Percent",REPLACE(STR(VAT[R]),POINT$,"."))
+  RETURN FNPUT(PATH$+"TaxScheme/ID","VAT")
+END_DEF
+
+! A number of the received invoice. XML has points, whatever people write here.
+DEF FNNUMBER(LOCAL PATHS$)=NUM(REPLACE(FNVALUE$(PATHS$),".",POINT$))
+
+! The value at the first of several paths, separated by |, that has one. It doesn't move there. Š would separate the
+! fields of a record.
+DEF FNVALUE$(LOCAL PATHS$)
+  LOCAL PATH$,P,DEPTH,VALUE$
+  WHILE PATHS$<>"" AND VALUE$=""
+    P=POS("|"=PATHS$+"|"),DEPTH=0; PATH$=MID(PATHS$,1,P-1)+"/",PATHS$=MID(PATHS$,P+1)
+    WHILE PATH$<>""
+      P=POS("/"=PATH$)
+      IF FNDOWN(PATH$(1,P-1))=0 THEN BREAK
+      DEPTH=DEPTH+1,PATH$=MID(PATH$,P+1)
+    WEND
+    IF PATH$="" THEN VALUE$=REPLACE(X'READ_ELEMENT$(1),$8A$,"S"),UNIT$=X'READ_ATTRIBUTE$("unitCode")
+    WHILE DEPTH>0
+      X'SET_ELEMENT("","",2,1,0); DEPTH=DEPTH-1
+    WEND
   WEND
   RETURN VALUE$
 END_DEF
 
-! Goes to the first child of that name, or stays. Each sender has prefixes of his own: cbc:ID, ns3:ID or ID.
+! Goes to the first child of that name, or stays. Each sender has their own prefixes: cbc:ID, ns3:ID or ID.
 DEF FNDOWN(LOCAL NAME$)
   IF X'SET_ELEMENT("","",2,2,0)<>1 THEN RETURN 0
   IF FNIS(NAME$) OR FNNEXT(NAME$) THEN RETURN 1
