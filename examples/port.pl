@@ -11,12 +11,13 @@ my $zone = 14;    # how many columns a comma leads on in PRINT
 
 my %functions = (
     'FNEXP'    => '(LOCAL X)=2.718281828459^X',
-    'FNINT'    => '(LOCAL X)=INT(X)-(INT(X)>X)',
+    'FNINT'    => '(LOCAL X)=INT(ROUND(X,8))-(INT(ROUND(X,8))>ROUND(X,8))',    # LOG(32)/LOG(2) is 4.9999999999 here
     'FNLOG'    => '(LOCAL X)=LOG(X)*2.302585092994',
     'FNPART$'  => '(LOCAL A$,LOCAL I,LOCAL J)=MID(A$,I,MAX(J-I+1,0))',
     'FNRIGHT$' => '(LOCAL A$,LOCAL N)=MID(A$,MAX(LEN(A$)+1-N,1))',
-    'FNSTR$'   => '(LOCAL X)=MID(" ",1,X>=0)+STR(X)',
-    'FNTAB'    => '(LOCAL X)=MAX(INT(X),COL(0))',
+    'FNSHOWN'  => '(LOCAL X)=ROUND(X,MAX(6-DIGITS(X),0))',
+    'FNSTR$'   => '(LOCAL X)=MID(" ",1,X>=0)+STR(ROUND(X,MAX(6-DIGITS(X),0)))',
+    'FNTAB'    => '(LOCAL X)=MAX(INT(ROUND(X,8)),COL(0))',
     'FNUSING$' => '(LOCAL X,LOCAL M$)=STR(X:TBL(X<0,M$,"-"+REPLACE(M$,"#","",1)))',
     'FNVAL'    => '(LOCAL A$)=NUM(MID(A$,1,MATCH(A$,"^ *([-+]?[0-9.]+)?")*MATCH_LENGTH))',
     'FNZONE'   => "=COL(0)+$zone-MOD(COL(0),$zone)",
@@ -31,8 +32,17 @@ my $inner = qr/(?:[^()]++|(\((?:[^()]++|(?-1))*+\)))*+/;    # what parentheses h
 my $value = qr/(?:[\w.]+\$?(?:\($inner\))?|\($inner\))/;
 my $item  = qr/(?:[^(),;]++|\($inner\))++/;                 # of a list
 
+my $word = join '|', qw(
+    RANDOMIZE RESTORE RETURN GOSUB LPRINT INPUT PRINT COLOR GOTO ELSE NEXT READ STEP STOP THEN WEND AND DEF DIM END FOR GET
+    NOT XOR IF ON OR TO
+);
+
 my @texts;                                                  # {3} stands for the third one
 my $has_parts = 0;                                          # A$(2,4) is a part of A$, not one of several texts
+my %has_fraction;                                           # names of variables and functions
+my $remark_of_line =                                        # REMARKABLE begins one, too, unless it is given a value
+    qr/(?:^|:|\b(?=REM\b))[:\s]*(?:REM\b\s*|(?=REM)(?!\w+\$?\s*(?:\($inner\)\s*)?=))(?<text>.*)/;
+my $array = qr/(?!(?:IF|ON|OR|TO)\b)[A-Z][A-Z\d]?\$?/;      # names without DIM have two letters at most
 
 sub text { push @texts, $_[0]; return "{$#texts}" }
 
@@ -41,6 +51,49 @@ sub items {
     my @items;
     push @items, $+{item} while $list =~ /(?<item>$item)/g;
     return @items;
+}
+
+# A text with its control characters: "DONE"+$07$
+sub quoted {
+    my ($text) = @_;
+    $text =~ s/([\x00-\x08\x0A-\x1F\x7F]+)/'"+$' . uc(unpack 'H*', $1) . '$+"'/ge;
+    return "\"$text\"" =~ s/^""\+|\+""$//gr;
+}
+
+sub is_number { return $_[0] !~ /^[(\s]*(\{|\w+\$|TAB\b|SPC\b|$)/ }
+
+sub can_have_fraction {
+    my $value = $_[0] =~ s/\bINT\s*\($inner\)//gr;
+    return $value =~ m{[./^]|\b(?:SQR|RND|SIN|COS|TAN|ATN|LOG|EXP|VAL)\b}
+        || grep { $has_fraction{$_} } $value =~ /\b([A-Z]\w*)(?![\w\$])/g;
+}
+
+# What is typed can have a fraction, and each variable or function that is given such a value.
+sub find_fractions {
+    my ($program) = @_;
+    my $is_read = $program =~ /\bDATA\b.*(?:\d\.|\.\d)/ ? 'INPUT|READ' : 'INPUT';
+    while ($program =~ /\b(?:$is_read)\b(?<names>[^:\n]*)/g) {
+        $has_fraction{$_} = 1 for $+{names} =~ /\b([A-Z]\w*)(?![\w\$])/g;
+    }
+    my %values;
+    while ($program =~ /(?:^|:|\b(?:LET|FOR|DEF|THEN|ELSE)\b)\s*(?<name>[A-Z]\w*)\s*(?:\($inner\)\s*)?=(?<value>[^:\n]*)/gm) {
+        my ($name, $value) = @+{qw(name value)};
+        push @{$values{$name}}, $value =~ s/\bTO\b.*?(?=\bSTEP\b|$)//r;
+    }
+    while (my @more = grep { !$has_fraction{$_} && grep { can_have_fraction($_) } @{$values{$_}} } keys %values) {
+        $has_fraction{$_} = 1 for @more;
+    }
+}
+
+# Subscripts and places in a text are cut to whole numbers there.
+sub whole { return join ',', map { is_number($_) && can_have_fraction($_) ? "INT($_)" : $_ } items($_[0]) }
+
+sub with_whole_places {
+    my ($line) = @_;
+    return $line =~ s{\b(?<name>$array|(?:LEFT|RIGHT|MID|CHR|STRING|SPACE)\$|SPC)\s*\((?<places>$inner)\)}{
+        my ($name, $places) = @+{qw(name places)};
+        "$name(" . whole(with_whole_places($places)) . ')'
+    }ger;
 }
 
 # AND comes before OR.
@@ -80,7 +133,8 @@ sub masked {
     return join ',', @shown;
 }
 
-# A blank stands behind each number, a comma leads to the next column, and nothing need stand between text and value.
+# A blank follows each number, a comma leads to the next column, and nothing need separate a text from a value. TAB
+# doesn't end the line.
 sub printed {
     my ($list) = @_;
     return masked($texts[$1], items($2)) . ($3 && ',') if $list =~ /^\s*USING\s*\{(\d+)\}\s*[;,](.*?)([;,]?)\s*$/;
@@ -91,10 +145,11 @@ sub printed {
     while ($list =~ /\G\s*(?<value>(?:$item)?)(?<sign>[;,]?)/g) {
         my ($shown, $sign) = @+{qw(value sign)};
         last if "$shown$sign" eq '';
-        my $is_number = $shown !~ /^[(\s]*(\{|\w+\$|TAB\b|SPC\b|$)/;
-        $ported .= $shown;
+        my $is_number = is_number($shown);
+        $sign ||= ';' if $shown =~ /^(?:TAB|SPC)\b/;
+        $ported .= $is_number && can_have_fraction($shown) ? "FNSHOWN($shown)" : $shown;
         $ported .= ',' if $sign && $shown ne '';
-        $ported .= text(' ') . ',' if $sign eq ';' && $is_number;
+        $ported .= text(' ') . ',' if $sign && $is_number;
         $ported .= '@(FNZONE),' if $sign eq ',';
     }
     return $ported;
@@ -138,11 +193,11 @@ sub data {
 sub statement {
     local $_ = $_[0] =~ s/^\s+|\s+$//gr;
     return 'DATA ' . data($1) if /^DATA\b(.*)/i;
-    $_ = uc;
+    $_ = with_whole_places(uc);
     s/\b([A-Z]\w*)[!#](?!\w)/$1/g;
     s/\bGO (TO|SUB)\b/GO$1/g;
     s/^\?/PRINT /;
-    s/^(?:DEF(?:INT|SNG|DBL|STR)|OPTION BASE|KEY OFF|WIDTH)\b.*//;
+    s/^(?:DEF(?:INT|SNG|DBL|STR)|OPTION BASE|KEY OFF|RANDOMIZE|WIDTH)\b.*//;
     s/^LINE INPUT\s*\{(\d+)\}\s*[;,](.*)/'INPUT ' . asked($texts[$1], $2)/e;
     s/^INPUT\s*\{(\d+)\}\s*([;,])(.*)/'INPUT ' . asked($texts[$1] . ($2 eq ';' && '? '), $3)/e;
     s/^INPUT\b\s*+([^#{].*)/'INPUT ' . asked('? ', $1)/e;
@@ -156,8 +211,8 @@ sub statement {
     s/^(?:GET\s+(\w+\$)|(\w+\$)\s*=\s*INKEY\$)/'ACCEPT ' . ($1 || $2)/e;
     s/^IF\b(.*)\bINKEY\$/ACCEPT KEY\$: IF$1KEY\$/;
     s/^(IF\b.*?)\s*\bGOTO\b/$1 THEN GOTO/;
-    s/\bON\s+(.+?)\s*GOTO\s*(.+)/ON $1 GOTO *PROCEED,$2,*PROCEED/;
-    s/\bON\s+(.+?)\s*GOSUB\s*(.+)/ON $1 GOSUB NOWHERE,$2,NOWHERE/;
+    s/\bON\s+(.+?)\s*GOTO\s*(.+)/'ON ' . whole($1) . " GOTO *PROCEED,$2,*PROCEED"/e;
+    s/\bON\s+(.+?)\s*GOSUB\s*(.+)/'ON ' . whole($1) . " GOSUB NOWHERE,$2,NOWHERE"/e;
     s/\bREAD\b(?!\s*#)/READ_DATA/;
     s/^NEXT\s+(\w+,.*)/join ': ', map { "NEXT $_" } items($1)/e;
     s/\bDEF\s+FN\s*(\w+\$?)\s*\(([^)]*)\)/"DEF FN$1(" . join(',', map { "LOCAL $_" } items($2)) . ')'/e;
@@ -165,7 +220,7 @@ sub statement {
     s/(?<a>$value)\s*\bAND\s*(?<b>\d+)(?!\s*[-+*\/^<>=.\d])/AND($+{a},$+{b})/g;    # their bits
     s/\s*\bMOD\b\s*/|/g;
     s/(?<a>$value)\s*\\\s*(?<b>$value)/INT($+{a}\/$+{b})/g;
-    s/\bRND\s*\([01]\)/RND/g;
+    s/\bRND\s*\($inner\)/RND/g;
     s/(?<before>[=(,<>]|\b(?:PRINT|TO|STEP)\b)\s*-(?=$value\s*\^)/$+{before} 0-/g;    # the power comes first
     $_ = counted($_) if $true == -1;
     s/\bTAB\s*\((?<column>$inner)\)/\@(FNTAB($+{column}))/g;
@@ -175,41 +230,149 @@ sub statement {
     return elements($_);
 }
 
-# The lines to which a part of the program leads, before it ends.
-sub jumps {
-    my @jumps;
-    for (split /\n/, $_[0]) {
-        push @jumps, /\bGOTO (\d+)/g;
-        last if !/\bIF\b/ && /\b(?:GOTO|RETURN|END|STOP)\b/;
+# Pairs each FOR with the next NEXT of its name, and WHILE with WEND. Some have no partner: another FOR of the same name
+# ends the loop, and an IF before only one of the two can skip it.
+sub find_loops {
+    my ($program) = @_;
+    my (@loops, @open);
+    while ($program =~ /\b(?<word>FOR|NEXT|WHILE|WEND)\b ?(?<values>(?<name>[A-Z]\w*%?)?(?:(?! ELSE\b)[^;\n])*)/g) {
+        my ($place, $word, $values) = ($-[0], @+{qw(word values)});
+        my $name = $word =~ /^W/ ? 'WHILE' : $+{name} // '';
+        my $line = 1 + rindex $program, "\n", $place;
+        my $ifs = () = substr($program, $line, $place - $line) =~ /\bIF\b/g;
+        my $condition = $ifs && "$line $ifs";
+        if ($word =~ /FOR|WHILE/) {
+            @open = grep { $word eq 'WHILE' || $_->{name} ne $name } @open;
+            push @loops, {name => $name, begin => $place, values => $values, condition => $condition};
+            push @open, $loops[-1];
+            next;
+        }
+        my ($loop) = grep { $name ? $_->{name} eq $name : $_->{name} ne 'WHILE' } reverse @open;
+        if ($loop && $loop->{condition} eq $condition) {
+            $loop->{next} = $place;
+            @open = grep { $_ != $loop } @open;
+        } else {
+            push @loops, {name => $loop ? $loop->{name} : $name, next => $place};
+        }
     }
-    return @jumps;
+    return @loops;
 }
 
-# GOTO leaves a loop open that it leads out of. POP closes one, and EXIT_TO the last of them. What stands elsewhere and
-# goes back into the loop belongs to it.
-sub with_closed_loops {
-    my ($program) = @_;
-    my (%place, @open, @loops);
-    $place{$+{number}} = $-[0] while $program =~ /^(?<number>\d+)/gm;
-    while ($program =~ /!.*|\b(?:(?<begin>FOR|WHILE)|(?<end>NEXT|WEND))\b/g) {
-        push @open, $-[0] if $+{begin};
-        push @loops, [pop @open, $+[0]] if $+{end} && @open;
+sub is_within {
+    my ($loop, $place) = @_;
+    return $loop->{begin} < $place && $place <= $loop->{next};
+}
+
+# FOR and NEXT have to be nested here, and only FOR may lead into a loop. If there are others of its name that are written
+# with GOTO, their NEXT continues this loop too, once a GOTO has left it.
+sub can_stay {
+    my ($loop, $jumps, $has_others) = @_;
+    return 0 if !defined $loop->{begin} || !defined $loop->{next};
+    for my $jump (@$jumps) {
+        my ($is_from, $is_to) = map { is_within($loop, $_) } @{$jump}{qw(from to)};
+        return 0 if $is_to && (!$is_from || $jump->{kind} eq 'GOSUB');
+        return 0 if $is_from && !$is_to && ($jump->{kind} eq 'ON' || $jump->{kind} eq 'GOTO' && $has_others);
     }
-    return $program =~ s{!.*|\bGOTO (?<number>\d+)|\bRETURN\b}{
-        my ($all, $number, $here) = ($&, $+{number}, $-[0]);
+    return 1;
+}
+
+# Decides which loops are written with GOTO.
+sub sort_out_loops {
+    my ($program, $place, @loops) = @_;
+    my @jumps = map { {from => $_->{next}, to => $_->{begin} + 1, kind => 'ON'} }
+        grep { defined $_->{begin} && defined $_->{next} } @loops;
+    while ($program =~ /\b(?<kind>GOTO|GOSUB) (?<list>[*\w, ]+)/g) {
+        my ($from, $kind, $list) = ($-[0], @+{qw(kind list)});
+        $kind = 'ON' if $list =~ /^\*/;
+        push @jumps, map { {from => $from, to => $_, kind => $kind} } grep { defined } @{$place}{$list =~ /\d+/g};
+    }
+    my %others;    # of each name, those written with GOTO
+    while (my ($loop) = grep {
+        $_->{name} ne 'WHILE' && !$_->{has_goto} && !can_stay($_, \@jumps, $others{$_->{name}})
+    } @loops) {
+        $loop->{has_goto} = 1;
+        push @{$others{$loop->{name}}}, $loop;
+        for my $other (@{$others{$loop->{name}}}) {
+            for my $pair ([$loop, $other], [$other, $loop]) {
+                my ($next, $begin) = ($pair->[0]{next}, $pair->[1]{begin});
+                push @jumps, {from => $next, to => $begin + 1, kind => 'ON'} if defined $next && defined $begin;
+            }
+        }
+    }
+}
+
+# FOR or NEXT as assignments and a GOTO. {after I 2} stands for the line after the second one of the FORs, {after I} for
+# those after all of them.
+sub assigned {
+    my ($word, $loop, @fors) = @_;
+    my $name = $loop->{name};
+    my ($to, $by, $at) = map { $name =~ s/%?$/$_/r } qw(_TO _BY _AT);
+    my $has_step = grep { $_->{values} =~ /\bSTEP\b/ } @fors;
+    if ($word eq 'FOR') {
+        my ($first, $last, $step) = $loop->{values} =~ /^(.*?)\s*\bTO\b\s*(.*?)(?:\s*\bSTEP\b\s*(.*))?$/;
+        my ($number) = grep { $fors[$_ - 1] == $loop } 1 .. @fors;
+        return join('; ', $first, "$to=$last", $has_step ? "$by=" . ($step // 1) : (), @fors > 1 ? "$at=$number" : ())
+            . "{after $name $number}";
+    }
+    my $test = $has_step ? "($to-$name)*$by>=0" : "$name<=$to";
+    $test = "$at*($test)" if @fors > 1;
+    return "$name=$name+" . ($has_step ? $by : 1) . "; ON $test GOTO *PROCEED,{after $name}";
+}
+
+# Gives a line of its own to what follows such a FOR.
+sub with_lines_after {
+    my @lines = split /\n/, $_[0];
+    my (@ported, %after);
+    while (defined(my $line = shift @lines)) {
+        if ($line =~ /^(?<for>(?<number>\d+).*?)\{after (?<name>\S+) \d+\}(?:; )?(?<rest>.*)/) {
+            my ($for, $number, $name, $rest) = @+{qw(for number name rest)};
+            my ($next) = $lines[0] =~ /^(\d+)/;
+            my $after = $rest eq '' ? $next : $number + 1;
+            my $is_conditional = $rest ne '' && $for =~ /\bIF\b/;
+            $after++ if $is_conditional;
+            if ($rest ne '' && $after >= $next) {
+                print STDERR "$number: no line number is free after it, where NEXT $name has to lead\n";
+                ($for, $after) = ("$for; $rest", "NO_LINE_AFTER_$number");
+            } elsif ($rest ne '') {
+                unshift @lines, "$after $rest";
+                unshift @lines, $number + 1 . " GOTO $next" if $is_conditional;
+                $for .= "; GOTO $after" if $is_conditional;
+            }
+            push @{$after{$name}}, $after;
+            $line = $for;
+        }
+        push @ported, $line;
+    }
+    return join("\n", @ported) =~ s/\{after (\S+)\}/join ',', @{$after{$1}}/ger;
+}
+
+# GOTO and RETURN would leave a loop open that they lead out of. POP closes one, and EXIT_TO the last of them.
+sub with_loops {
+    my ($program) = @_;
+    my (%place, %loop_at, %fors);
+    $place{$+{number}} = $-[0] while $program =~ /^(?<number>\d+)/gm;
+    my @loops = find_loops($program);
+    sort_out_loops($program, \%place, @loops);
+    for my $loop (grep { $_->{has_goto} } @loops) {
+        $loop_at{$_} = $loop for grep { defined } @{$loop}{qw(begin next)};
+        push @{$fors{$loop->{name}}}, $loop if defined $loop->{begin};
+    }
+    my @nested = grep { !$_->{has_goto} && defined $_->{begin} && defined $_->{next} } @loops;
+    return with_lines_after($program =~ s{\b(?<word>FOR|NEXT)\b(?:(?! ELSE\b)[^;\n])*|\bGOTO (?<number>\d+)|\bRETURN\b}{
+        my ($all, $word, $number, $here) = ($&, @+{qw(word number)}, $-[0]);
         my $there = $number ? $place{$number} // $here : -1;
-        my @ways = ($there, map { $place{$_} // () } $number ? jumps(substr $program, $there) : ());
-        my $left = grep {
-            my ($begin, $end) = @$_;
-            $begin < $here && $here < $end && !grep { $begin < $_ && $_ < $end } @ways;
-        } @loops;
-        $all =~ /^!/ || !$left ? $all : $number ? 'POP; ' x ($left - 1) . "EXIT_TO $number" : 'POP; ' x $left . $all;
-    }ger;
+        my $left = grep { is_within($_, $here) && !is_within($_, $there) } @nested;
+        my $loop = $loop_at{$here};
+        print STDERR "NEXT needs a name: it isn't clear to which FOR it belongs\n" if $all eq 'NEXT' && $loop && !$loop->{name};
+        if ($word) { $loop && $fors{$loop->{name}} ? assigned($word, $loop, @{$fors{$loop->{name}}}) : $all }
+        elsif (!$left) { $all }
+        else { $number ? 'POP; ' x ($left - 1) . "EXIT_TO $number" : 'POP; ' x $left . $all }
+    }ger);
 }
 
 # Arrays without DIM have the elements 0 to 10 there.
 sub missing_arrays {
-    my $program = $_[0] =~ s/!.*//gr;
+    my ($program) = @_;
     my %sizes;
     while ($program =~ /\b(?!(?:IF|ON|OR|TO)\b)(?<name>[A-Z][A-Z\d]?\$?)[(\[](?=(?<places>$inner))/g) {
         my ($name, $places) = @+{qw(name places)};
@@ -219,26 +382,41 @@ sub missing_arrays {
     return map { "DIM $_\[$sizes{$_}]; " } sort keys %sizes;
 }
 
-my @source = grep { $_ ne '' } map { s/[\s\x1A]+$//r =~ s/"([^"]*)"?/text($1)/ger } <>;
-
-# Some machines wrote FORI=1TO9. Names have two letters at most there, and no word within.
-if (grep { /\bFOR[A-Z]\w?=/i } @source) {
-    my $words = join '|', qw(
-        RESTORE RETURN GOSUB INPUT PRINT GOTO ELSE NEXT READ STEP STOP THEN AND DEF DIM END FOR GET NOT IF ON OR TO
-    );
-    s/\b(REM|DATA)(.*)|($words)/$1 ? "$1 $2" : " $3 "/gei for @source;
+my @source;    # number, statements and remark of each line
+for (<>) {
+    s/"([^"]*)"?/text($1)/ge;
+    tr/\x00-\x08\x0A-\x1F\x7F//d;
+    my ($number, $code) = /^\s*(\d*)\s*(.*?)\s*$/;
+    my $remark = '';
+    $remark = "! $+{text}" if $code =~ s/$remark_of_line//i || $code !~ /\bDATA\b/i && $code =~ s/[:\s]*'\s*(?<text>.*)//;
+    push @source, [$number, $code, $remark] if "$number$code$remark" ne '';
 }
-for my $line (grep { /\bDIM\b/i } @source) {
-    for my $name ($line =~ /\b(\w+\$)\([^(),]+\)/g) {
-        $has_parts ||= grep { !/\bDIM\b/i && /\b\Q$name\E\($item,/i } @source;
+
+# Some machines wrote FORI=1TO9. Names have two letters at most there, and no word within. Others allow 1TO 9 at least.
+my $is_joined = grep { /\bFOR[A-Z]\w?=|\d(?:$word)[A-Z]/i } map { $_->[1] =~ s/\bDATA.*//ir } @source;
+my $joined = $is_joined ? qr/$word/i : qr/\b(?:$word)(?=\d)|(?<=\d)(?:$word)\b/i;
+$_->[1] =~ s/\bDATA(.*)|($joined)/$2 ? " $2 " : "DATA $1"/gie for @source;
+
+my $listing = join "\n", map { uc $_->[1] } @source;
+for my $list ($listing =~ /\bDIM\b([^:\n]*)/g) {
+    for my $name ($list =~ /\b([A-Z]\w*\$?)\s*\(/g) {
+        $array = qr/\b\Q$name\E|$array/;
+        $has_parts ||= $name =~ /\$/ && $list =~ /\Q$name\E\s*\([^(),]+\)/ && $listing =~ /^(?!.*\bDIM\b).*\b\Q$name\E\($item,/m;
     }
 }
+find_fractions($listing);
 
-my (@lines, $last);
+my (@lines, %remarks);
+my %is_taken = map { $_->[0] => 1 } @source;
+my $last = 0;
 for (@source) {
-    my $remark = s/[:\s]*\bREM\b\s*(.*)//i || !/\bDATA\b/i && s/[:\s]*'\s*(.*)// ? "! $1" : '';
-    my ($number, $statements) = /^\s*(\d*)\s*(.*)/;
-    $last = $number if $number;
+    my ($number, $statements, $remark) = @$_;
+    $number ||= $last + 1;
+    if (!$_->[0] && $is_taken{$number}) {
+        print STDERR "$last: no line number is free after it for $statements\n" if $statements ne '';
+        $remarks{$last} .= " $remark";
+        next;
+    }
     my ($ported, $before) = ('', '');
     for my $part (split /(:|\bTHEN\b|\bELSE\b)/i, $statements) {
         if ($part =~ /^(?::|THEN|ELSE)$/i) { $ported .= ' ' . uc($part) . ' ' }
@@ -249,14 +427,16 @@ for (@source) {
     $ported =~ s/\s*:(?!\{)\s*/; /g;    # in front of a mask it is a colon here, too
     $ported =~ s/\s+$//;
     $ported =~ s/\s+/ /g;
-    push @lines, join ' ', grep { $_ ne '' } $number, $ported, $remark;
+    push @lines, "$number $ported";
+    $remarks{$number} = $remark;
+    $last = $number;
 }
-my $program = with_closed_loops(join "\n", @lines);
-my $beginning = join '', 'PRECISION 6; ', missing_arrays($program);
-$program =~ s/^(\d*) /$1 $beginning/;
-my @ending = 'END';
-push @ending, 'NOWHERE: RETURN' if $program =~ /\bNOWHERE\b/;
+my $program = with_loops(join "\n", @lines, ($last += 10) . ' END');
+my $beginning = join '', 'PRECISION 10; ', missing_arrays($program);
+$program =~ s/^(\d+) /$1 $beginning/;
+my @ending = ('NOWHERE: RETURN') x ($program =~ /\bNOWHERE\b/);
 push @ending, map { "DEF $_$functions{$_}" } grep { $program =~ /\b\Q$_\E(?![\w\$])/ } sort keys %functions;
 $program .= "\n" . ($last += 10) . " $_" for @ending;
-$program =~ s/\{(\d+)\}/"$texts[$1]"/g;
+$program =~ s/^(?<number>\d+).*?\K *$/$remarks{$+{number}} ? " $remarks{$+{number}}" : ''/gme;
+$program =~ s/\{(\d+)\}/quoted($texts[$1])/ge;
 print "$program\n";
