@@ -15,7 +15,7 @@ my %functions = (
     'FNLOG'    => '(LOCAL X)=LOG(X)*2.302585092994',
     'FNPART$'  => '(LOCAL A$,LOCAL I,LOCAL J)=MID(A$,I,MAX(J-I+1,0))',
     'FNRIGHT$' => '(LOCAL A$,LOCAL N)=MID(A$,MAX(LEN(A$)+1-N,1))',
-    'FNSHOWN'  => '(LOCAL X)=ROUND(X,MAX(6-DIGITS(X),0))',
+    'FNSHOWN'  => '(LOCAL X)=ROUND(X,MAX(6-DIGITS(X),0))',                     # six digits
     'FNSTR$'   => '(LOCAL X)=MID(" ",1,X>=0)+STR(ROUND(X,MAX(6-DIGITS(X),0)))',
     'FNTAB'    => '(LOCAL X)=MAX(INT(ROUND(X,8)),COL(0))',
     'FNUSING$' => '(LOCAL X,LOCAL M$)=STR(X:TBL(X<0,M$,"-"+REPLACE(M$,"#","",1)))',
@@ -33,8 +33,8 @@ my $value = qr/(?:[\w.]+\$?(?:\($inner\))?|\($inner\))/;
 my $item  = qr/(?:[^(),;]++|\($inner\))++/;                 # of a list
 
 my $word = join '|', qw(
-    RANDOMIZE RESTORE RETURN GOSUB LPRINT INPUT PRINT COLOR GOTO ELSE NEXT READ STEP STOP THEN WEND AND DEF DIM END FOR GET
-    NOT XOR IF ON OR TO
+    RANDOMIZE RESTORE RETURN GOSUB LPRINT INPUT PRINT COLOR GOTO ELSE NEXT READ STEP STOP THEN WEND AND DEF DIM END FOR
+    GET NOT XOR IF ON OR TO
 );
 
 my @texts;                                                  # {3} stands for the third one
@@ -64,7 +64,7 @@ sub is_number { return $_[0] !~ /^[(\s]*(\{|\w+\$|TAB\b|SPC\b|$)/ }
 
 sub can_have_fraction {
     my $value = $_[0] =~ s/\bINT\s*\($inner\)//gr;
-    return $value =~ m{[./^]|\b(?:SQR|RND|SIN|COS|TAN|ATN|LOG|EXP|VAL)\b}
+    return $value =~ m{[./^]|\dE-|\b(?:SQR|RND|SIN|COS|TAN|ATN|LOG|EXP|VAL)\b}
         || grep { $has_fraction{$_} } $value =~ /\b([A-Z]\w*)(?![\w\$])/g;
 }
 
@@ -76,7 +76,8 @@ sub find_fractions {
         $has_fraction{$_} = 1 for $+{names} =~ /\b([A-Z]\w*)(?![\w\$])/g;
     }
     my %values;
-    while ($program =~ /(?:^|:|\b(?:LET|FOR|DEF|THEN|ELSE)\b)\s*(?<name>[A-Z]\w*)\s*(?:\($inner\)\s*)?=(?<value>[^:\n]*)/gm) {
+    my $begin = qr/^|:|\b(?:LET|FOR|DEF|THEN|ELSE)\b/m;
+    while ($program =~ /(?:$begin)\s*(?<name>[A-Z]\w*)\s*(?:\($inner\)\s*)?=(?<value>[^:\n]*)/g) {
         my ($name, $value) = @+{qw(name value)};
         push @{$values{$name}}, $value =~ s/\bTO\b.*?(?=\bSTEP\b|$)//r;
     }
@@ -263,8 +264,8 @@ sub is_within {
     return $loop->{begin} < $place && $place <= $loop->{next};
 }
 
-# FOR and NEXT have to be nested here, and only FOR may lead into a loop. If there are others of its name that are written
-# with GOTO, their NEXT continues this loop too, once a GOTO has left it.
+# FOR and NEXT have to be nested here, and only FOR may lead into a loop. If others of its name are written with GOTO,
+# their NEXT continues this loop too, once a GOTO has left it.
 sub can_stay {
     my ($loop, $jumps, $has_others) = @_;
     return 0 if !defined $loop->{begin} || !defined $loop->{next};
@@ -287,15 +288,17 @@ sub sort_out_loops {
         push @jumps, map { {from => $from, to => $_, kind => $kind} } grep { defined } @{$place}{$list =~ /\d+/g};
     }
     my %others;    # of each name, those written with GOTO
-    while (my ($loop) = grep {
-        $_->{name} ne 'WHILE' && !$_->{has_goto} && !can_stay($_, \@jumps, $others{$_->{name}})
-    } @loops) {
-        $loop->{has_goto} = 1;
-        push @{$others{$loop->{name}}}, $loop;
-        for my $other (@{$others{$loop->{name}}}) {
-            for my $pair ([$loop, $other], [$other, $loop]) {
-                my ($next, $begin) = ($pair->[0]{next}, $pair->[1]{begin});
-                push @jumps, {from => $next, to => $begin + 1, kind => 'ON'} if defined $next && defined $begin;
+    my $is_done = 0;
+    until ($is_done) {
+        $is_done = 1;
+        for my $loop (grep { $_->{name} ne 'WHILE' && !$_->{has_goto} } @loops) {
+            next if can_stay($loop, \@jumps, $others{$loop->{name}});
+            $is_done = 0;
+            $loop->{has_goto} = 1;
+            push @{$others{$loop->{name}}}, $loop;
+            for my $other (@{$others{$loop->{name}}}) {
+                push @jumps, map { {from => $_->[0]{next}, to => $_->[1]{begin} + 1, kind => 'ON'} }
+                    grep { defined $_->[0]{next} && defined $_->[1]{begin} } [$loop, $other], [$other, $loop];
             }
         }
     }
@@ -363,7 +366,8 @@ sub with_loops {
         my $there = $number ? $place{$number} // $here : -1;
         my $left = grep { is_within($_, $here) && !is_within($_, $there) } @nested;
         my $loop = $loop_at{$here};
-        print STDERR "NEXT needs a name: it isn't clear to which FOR it belongs\n" if $all eq 'NEXT' && $loop && !$loop->{name};
+        print STDERR "$1: NEXT needs a name, as no FOR stands before it\n"
+            if $loop && !$loop->{name} && substr($program, 0, $here) =~ /.*^(\d+)/ms;
         if ($word) { $loop && $fors{$loop->{name}} ? assigned($word, $loop, @{$fors{$loop->{name}}}) : $all }
         elsif (!$left) { $all }
         else { $number ? 'POP; ' x ($left - 1) . "EXIT_TO $number" : 'POP; ' x $left . $all }
@@ -379,7 +383,7 @@ sub missing_arrays {
         next if $has_parts && $name =~ /\$/ || $program =~ /\bDIM\b[^;\n]*\b\Q$name\E[(\[]/;
         $sizes{$name} = join ',', map { 10 } items($places =~ s/\].*//sr);
     }
-    return map { "DIM $_\[$sizes{$_}]; " } sort keys %sizes;
+    return map { "DIM $_\[$sizes{$_}]" } sort keys %sizes;
 }
 
 my @source;    # number, statements and remark of each line
@@ -388,20 +392,22 @@ for (<>) {
     tr/\x00-\x08\x0A-\x1F\x7F//d;
     my ($number, $code) = /^\s*(\d*)\s*(.*?)\s*$/;
     my $remark = '';
-    $remark = "! $+{text}" if $code =~ s/$remark_of_line//i || $code !~ /\bDATA\b/i && $code =~ s/[:\s]*'\s*(?<text>.*)//;
+    $remark = "! $+{text}"
+        if $code =~ s/$remark_of_line//i || $code !~ /\bDATA\b/i && $code =~ s/[:\s]*'\s*(?<text>.*)//;
     push @source, [$number, $code, $remark] if "$number$code$remark" ne '';
 }
 
 # Some machines wrote FORI=1TO9. Names have two letters at most there, and no word within. Others allow 1TO 9 at least.
 my $is_joined = grep { /\bFOR[A-Z]\w?=|\d(?:$word)[A-Z]/i } map { $_->[1] =~ s/\bDATA.*//ir } @source;
-my $joined = $is_joined ? qr/$word/i : qr/\b(?:$word)(?=\d)|(?<=\d)(?:$word)\b/i;
+my $joined = $is_joined ? qr/$word/i : qr/\b(?:GOTO|GOSUB|THEN|ELSE|TO|AND|OR)(?=\d)|(?<=\d)(?:$word)\b/i;
 $_->[1] =~ s/\bDATA(.*)|($joined)/$2 ? " $2 " : "DATA $1"/gie for @source;
 
 my $listing = join "\n", map { uc $_->[1] } @source;
 for my $list ($listing =~ /\bDIM\b([^:\n]*)/g) {
     for my $name ($list =~ /\b([A-Z]\w*\$?)\s*\(/g) {
         $array = qr/\b\Q$name\E|$array/;
-        $has_parts ||= $name =~ /\$/ && $list =~ /\Q$name\E\s*\([^(),]+\)/ && $listing =~ /^(?!.*\bDIM\b).*\b\Q$name\E\($item,/m;
+        $has_parts ||= $name =~ /\$/ && $list =~ /\Q$name\E\s*\([^(),]+\)/
+            && $listing =~ /^(?!.*\bDIM\b).*\b\Q$name\E\($item,/m;
     }
 }
 find_fractions($listing);
@@ -432,8 +438,9 @@ for (@source) {
     $last = $number;
 }
 my $program = with_loops(join "\n", @lines, ($last += 10) . ' END');
-my $beginning = join '', 'PRECISION 10; ', missing_arrays($program);
-$program =~ s/^(\d+) /$1 $beginning/;
+my $beginning = join '; ', 'PRECISION 10', missing_arrays($program);
+# In a line of its own: a GOTO to the first line of the listing would empty the arrays.
+$program =~ s/^([01]) /$1 $beginning; / || $program =~ s/^(\d+)/$1 - 1 . " $beginning\n$1"/e;
 my @ending = ('NOWHERE: RETURN') x ($program =~ /\bNOWHERE\b/);
 push @ending, map { "DEF $_$functions{$_}" } grep { $program =~ /\b\Q$_\E(?![\w\$])/ } sort keys %functions;
 $program .= "\n" . ($last += 10) . " $_" for @ending;
