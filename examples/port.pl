@@ -420,7 +420,7 @@ for (@source) {
     $number ||= $last + 1;
     if (!$_->[0] && $is_taken{$number}) {
         print STDERR "$last: no line number is free after it for $statements\n" if $statements ne '';
-        $remarks{$last} .= " $remark";
+        push @{$remarks{$last || $number}}, $remark;
         next;
     }
     my ($ported, $before) = ('', '');
@@ -434,7 +434,7 @@ for (@source) {
     $ported =~ s/\s+$//;
     $ported =~ s/\s+/ /g;
     push @lines, "$number $ported";
-    $remarks{$number} = $remark;
+    push @{$remarks{$number}}, $remark;
     $last = $number;
 }
 my $program = with_loops(join "\n", @lines, ($last += 10) . ' END');
@@ -444,6 +444,6 @@ $program =~ s/^([01]) /$1 $beginning; / || $program =~ s/^(\d+)/$1 - 1 . " $begi
 my @ending = ('NOWHERE: RETURN') x ($program =~ /\bNOWHERE\b/);
 push @ending, map { "DEF $_$functions{$_}" } grep { $program =~ /\b\Q$_\E(?![\w\$])/ } sort keys %functions;
 $program .= "\n" . ($last += 10) . " $_" for @ending;
-$program =~ s/^(?<number>\d+).*?\K *$/$remarks{$+{number}} ? " $remarks{$+{number}}" : ''/gme;
+$program =~ s/^(?<number>\d+).*?\K *$/join '', map { $_ && " $_" } @{$remarks{$+{number}}}/gme;
 $program =~ s/\{(\d+)\}/quoted($texts[$1])/ge;
 print "$program\n";
