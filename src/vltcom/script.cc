@@ -91,7 +91,11 @@ void AppendToPath(const std::string& text) {
 
 }  // namespace
 
-Script::Script(ocx::Bus& bus) : bus_(bus), instance_(NewInstance()) {}
+Script::Script(ocx::Bus& bus) : bus_(bus), instance_(NewInstance()) {
+  bus.offered().onAnswered = [this](const std::string& caller) {
+    if (!callers_.contains(caller)) ClearAfter(caller);
+  };
+}
 
 const ComponentType* Script::type(Failure&) {
   return &ScriptType();
@@ -265,7 +269,15 @@ std::shared_ptr<Component> Script::Wrap(int32_t handle, bool isOwner) {
   return object;
 }
 
-void Script::CallerGone(const std::string& caller) {
+void Script::CallerCalls(const std::string& caller) {
+  callers_.insert(caller);
+}
+
+bool Script::CallerLeaves(const std::string& caller) {
+  return callers_.erase(caller) > 0;
+}
+
+void Script::ClearAfter(const std::string& caller) {
   if (engine_.isStarted()) engine_.CallerGone(caller);
   for (auto& [handle, handed] : objects_) {
     if (!handed.object) continue;
@@ -275,11 +287,6 @@ void Script::CallerGone(const std::string& caller) {
     bus_.offered().Withdraw(handed.path);
     object->Drop(false);
   }
-}
-
-bool Script::HasHolders() const {
-  return std::any_of(objects_.begin(), objects_.end(),
-                     [](const auto& entry) { return entry.second.object != nullptr; });
 }
 
 void Script::End() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <set>
 
 #include "vltcom/script_object.h"
 #include "vltocx64/bus.h"
@@ -18,8 +19,12 @@ class Script : public Component {
   uint32_t Call(size_t member, std::span<const Variant> arguments, Variant& result,
                 Failure& why) override;
 
-  void CallerGone(const std::string& caller);
-  bool HasHolders() const;
+  // Both must be called in the order in which the bus reports them.
+  void CallerCalls(const std::string& caller);
+  bool CallerLeaves(const std::string& caller);  // false for a program that has never called
+  bool HasCallers() const { return !callers_.empty(); }
+  // Drops what a caller has left behind. Its call may still be waiting: then it happens again after the answer.
+  void ClearAfter(const std::string& caller);
   void End();
 
  private:
@@ -32,6 +37,7 @@ class Script : public Component {
   std::shared_ptr<Component> Wrap(int32_t handle, bool isOwner);
 
   ocx::Bus& bus_;
+  std::set<std::string> callers_;  // that are on the bus
   Engine engine_;
   std::string instance_;
   struct Handed {

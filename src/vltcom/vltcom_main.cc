@@ -17,7 +17,8 @@ namespace vlt::com {
 namespace {
 
 constexpr const char* kService = "Varlenta.Script";
-constexpr int kIdleTime = 5000;  // milliseconds; then one that the bus has started ends
+constexpr int kIdleTime =
+    5000;  // milliseconds without a caller; then a server ends that the bus has started
 
 class Host : public ComponentHost {
  public:
@@ -81,24 +82,28 @@ int Serve() {
   EndWithPeer(bus->descriptor());  // a program that a script has started may run for ever
   const auto script = std::make_shared<Script>(*bus);
   bus->offered().Offer(kScriptPath, kService, script);
+  int64_t lastUse = host.wait().Now();
+  bus->offered().onCall = [&](const std::string& caller) { script->CallerCalls(caller); };
   bus->OnSignal(
       std::string("type='signal',sender='") + ocx::kDaemon + "',member='NameOwnerChanged'",
       [&](sd_bus_message& signal) {
         const char *name = "", *before = "", *now = "";
         if (sd_bus_message_is_signal(&signal, ocx::kDaemon, "NameOwnerChanged") > 0 &&
-            sd_bus_message_read(&signal, "sss", &name, &before, &now) > 0 && !*now)
-          host.Soon([script, gone = std::string(name)] { script->CallerGone(gone); });
+            sd_bus_message_read(&signal, "sss", &name, &before, &now) > 0 && !*now &&
+            script->CallerLeaves(name)) {
+          lastUse = host.wait().Now();
+          host.Soon([script, gone = std::string(name)] { script->ClearAfter(gone); });
+        }
       });
-  int64_t lastCall = host.wait().Now();
-  bus->offered().onCall = [&] { lastCall = host.wait().Now(); };
   if (!ocx::TakeName(*bus, kService)) {
     std::cerr << "vltcom: another program serves " << kService << " already\n";
     return 1;
   }
   const bool isBrief = IsStartedByBus();
+  if (!isBrief) std::cerr << "vltcom: serving " << kService << " until Ctrl+C\n";
   while (bus->IsOpen() && !SignalWaits()) {
     host.wait().Serve(isBrief ? kIdleTime / 5 : WaitPoint::kForever);
-    if (isBrief && !script->HasHolders() && host.wait().Now() - lastCall >= kIdleTime) break;
+    if (isBrief && !script->HasCallers() && host.wait().Now() - lastUse >= kIdleTime) break;
   }
   script->End();
   return 0;
@@ -124,11 +129,25 @@ int Register(bool forUser, bool on) {
   return 0;
 }
 
+int ShowHelp() {
+  std::cout
+      << R"(vltcom runs BASIC for scripts: it is the service Varlenta.Script on the message bus.
+
+  vltcom                       lets the bus start it, for all users if you may do that
+  vltcom -UnregServer          takes that back
+  vltcom -RegServerPerUser     the same for you alone
+  vltcom -UnregServerPerUser
+  vltcom -Embedding            serves until Ctrl+C
+)";
+  return 0;
+}
+
 int Run(const std::vector<std::string>& words) {
   if (words.empty() && !IsStartedByBus()) return Register(false, true);
   for (const std::string& word : words) {
     const std::string_view option =
         std::string_view(word).substr(word.find_first_not_of("-/") == 1);
+    if (word == "--help" || word == "-h") return ShowHelp();
     if (EqualIgnoringCase(option, "RegServer")) return Register(false, true);
     if (EqualIgnoringCase(option, "UnregServer")) return Register(false, false);
     if (EqualIgnoringCase(option, "RegServerPerUser")) return Register(true, true);

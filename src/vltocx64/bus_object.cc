@@ -12,8 +12,11 @@ void AppendText(sd_bus_message& message, const std::string& text) {
   if (sd_bus_message_append(&message, "s", text.c_str()) < 0) throw Failure{kWrongType};
 }
 
+// Without the interface, if the member is listed by its full name. Members of our own interfaces may have dots in their
+// names.
 std::string NameOnBus(const ComponentMember& member, const std::string& interface) {
-  return IsOurs(interface) ? MemberOnBus(member.name) : member.name;
+  if (IsOurs(interface)) return MemberOnBus(member.name);
+  return member.name.substr(member.name.starts_with(interface + ".") ? interface.size() + 1 : 0);
 }
 
 }  // namespace

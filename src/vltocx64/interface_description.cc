@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <set>
 
 #include "base/encoding.h"
 #include "base/text.h"
@@ -17,10 +18,13 @@ constexpr std::string_view kForAll = "org.freedesktop.DBus.";
 
 class Parser : private XmlWalk {
  public:
+  explicit Parser(const std::string& service) : service_(service) {}
+
   InterfaceDescription Parse(std::string_view xml) {
     Walk(xml);
     Sort(members_, result_.type.members, result_.memberInterfaces);
     Sort(events_, result_.type.events, result_.eventInterfaces);
+    AddFullNames();
     return std::move(result_);
   }
 
@@ -75,18 +79,35 @@ class Parser : private XmlWalk {
     members_.push_back({std::move(member), interface_});
   }
 
-  // What every object has comes last: of two with one name the first counts.
+  // Of two with one name the first counts: those of the service's own interface, and last what every object has.
   template <typename T>
-  static void Sort(std::vector<std::pair<T, std::string>>& found, std::vector<T>& sorted,
-                   std::vector<std::string>& interfaces) {
-    std::stable_partition(found.begin(), found.end(),
-                          [](const auto& one) { return !one.second.starts_with(kForAll); });
+  void Sort(std::vector<std::pair<T, std::string>>& found, std::vector<T>& sorted,
+            std::vector<std::string>& interfaces) const {
+    std::ranges::stable_sort(found, {}, [&](const auto& one) {
+      return one.second == service_ ? 0 : one.second.starts_with(kForAll) ? 2 : 1;
+    });
     for (auto& [one, interface] : found) {
       sorted.push_back(std::move(one));
       interfaces.push_back(std::move(interface));
     }
   }
 
+  void AddFullNames() {
+    std::vector<ComponentMember>& members = result_.type.members;
+    std::vector<std::string>& interfaces = result_.memberInterfaces;
+    std::map<std::string, std::set<std::string>> owners;
+    const auto key = [&](size_t i) { return MapBytes(members[i].name, kUpperCase); };
+    for (size_t i = 0; i < interfaces.size(); ++i) owners[key(i)].insert(interfaces[i]);
+    for (size_t i = 0, count = interfaces.size(); i < count; ++i) {
+      if (owners[key(i)].size() == 1 || IsOurs(interfaces[i])) continue;
+      ComponentMember member = members[i];
+      member.name = interfaces[i] + "." + member.name;
+      members.push_back(std::move(member));
+      interfaces.push_back(std::string(interfaces[i]));
+    }
+  }
+
+  const std::string& service_;
   enum { kNothing, kMethod, kSignal } in_ = kNothing;
   std::string interface_;
   std::vector<std::pair<ComponentMember, std::string>> members_;
@@ -125,8 +146,8 @@ std::string EscapeXml(std::string_view text) {
   return escaped;
 }
 
-InterfaceDescription ReadDescription(std::string_view xml) {
-  return Parser().Parse(xml);
+InterfaceDescription ReadDescription(const std::string& service, std::string_view xml) {
+  return Parser(service).Parse(xml);
 }
 
 // What its first element says is no more than the object's own name.
@@ -139,7 +160,7 @@ std::shared_ptr<const InterfaceDescription> SharedDescriptions::Read(const std::
   if (const auto known = known_.find(key); known != known_.end())
     if (std::shared_ptr<const InterfaceDescription> shared = known->second.lock()) return shared;
   std::erase_if(known_, [](const auto& entry) { return entry.second.expired(); });
-  const auto fresh = std::make_shared<InterfaceDescription>(ReadDescription(xml));
+  const auto fresh = std::make_shared<InterfaceDescription>(ReadDescription(service, xml));
   fresh->type.name = fresh->memberInterfaces.empty() ? service : fresh->memberInterfaces[0];
   known_[std::move(key)] = fresh;
   return fresh;

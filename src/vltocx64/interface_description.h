@@ -19,8 +19,9 @@ struct InterfaceDescription {
   bool hasOwnMembers = false;         // besides those that all objects have
 };
 
-// What cannot be read is left out.
-InterfaceDescription ReadDescription(std::string_view xml);
+// What cannot be read is left out. Where several interfaces have a member of one name, the name means that of the interface
+// named like the service, or else the first one. Each of them is listed once more by its full name: org.example.Calc.Volume.
+InterfaceDescription ReadDescription(const std::string& service, std::string_view xml);
 
 // A loop may get thousands of objects whose descriptions are the same: they share it.
 class SharedDescriptions {

@@ -72,6 +72,7 @@ std::string Offered::Describe(const std::string& path) const {
 void Offered::Take(Message call) {
   const Door door = {"calls", true};
   const std::string caller = TextOrEmpty(sd_bus_message_get_sender(call.get()));
+  if (onCall) onCall(caller);
   const std::shared_ptr<sd_bus_message> kept(call.release(), sd_bus_message_unref);
   const auto answer = [kept, known = bus_.weak_from_this()] {
     if (const std::shared_ptr<Bus> bus = known.lock())
@@ -103,7 +104,6 @@ void Offered::Answer(const Message& call) {
   const std::shared_ptr<Bus> bus = bus_.shared_from_this();
   const std::string outer =
       std::exchange(caller_, TextOrEmpty(sd_bus_message_get_sender(call.get())));
-  if (onCall) onCall();
   Message answer;
   Failure failure;
   if (Guarded(failure, [&] { answer = AnswerTo(*call); }) != kDone) {
@@ -112,8 +112,9 @@ void Offered::Answer(const Message& call) {
                                      ToUtf8(TextOf(failure)).c_str());
     answer.reset(error);
   }
-  caller_ = outer;
+  const std::string caller = std::exchange(caller_, outer);
   if (answer) bus->Send(std::move(answer));
+  if (onAnswered) onAnswered(caller);
 }
 
 Message Offered::AnswerTo(sd_bus_message& call) {

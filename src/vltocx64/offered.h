@@ -29,8 +29,9 @@ class Offered {
   void Take(Message call);  // to be answered at the wait point
   void Emit(const std::string& path, const ComponentEvent& event,
             std::span<const Variant> arguments);
-  std::function<void()> onCall;
-  const std::string& caller() const { return caller_; }  // of what is being answered
+  std::function<void(const std::string& caller)> onCall;      // when the call arrives
+  std::function<void(const std::string& caller)> onAnswered;  // which may be much later
+  const std::string& caller() const { return caller_; }       // of what is being answered
 
  private:
   struct Entry {

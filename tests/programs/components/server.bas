@@ -45,5 +45,8 @@ SHELL WAIT "/usr/bin/python3 scripts.py"
 ! => True UnknownObject seven UnknownObject
 ! => ended
 ! => ended
+SHELL WAIT "/usr/bin/python3 pauses.py"
+! => 5
+! => ended in time
 END
 COUNT: ENTER N; RETURN N*10

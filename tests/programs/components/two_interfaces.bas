@@ -1,0 +1,13 @@
+! A name that two interfaces of a service have means the one named like the service, in whichever order they are listed. Each
+! has its full name, too.
+! bus
+FOR I=0 TO 1
+DEF OBJECT T,"org.example.Calc/org/example/Calc"+TBL(I,"","/Turned")
+PRINT T'Volume,T'org.example.Calc.Volume," ",T'org.example.Other.Volume$
+PRINT T'Owner$," ",T'org.example.Calc.Owner$()," ",T'org.example.Other.Owner$
+T'org.example.Other.Volume$="eight"
+NEXT I
+! =>  7 7 seven
+! => org.example.Calc org.example.Calc org.example.Other
+! =>  7 7 eight
+! => org.example.Calc org.example.Calc org.example.Other
