@@ -261,6 +261,7 @@ class Interpreter {
   int automaticLine = 0;               // AUTO: the number that the prompt offers next; 0: none
   int typedLine = 0;                   // typed last at the prompt
   bool hasStarted = false;             // by RUN, and the program has not ended yet
+  bool isEndLogged = false;            // that somebody has asked the process to end
   bool isEnding = false;               // all programs are over: what runs now runs to its own end
   size_t compileStop = 0;              // where the compiler came to a halt last
 

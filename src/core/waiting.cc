@@ -30,9 +30,14 @@ void EndWaitingRun(Interpreter& in) {
   LetInterruptsThrough();
 }
 
+void LogRequestToEnd(Interpreter& in) {
+  if (!std::exchange(in.isEndLogged, true)) in.host->Log("External task terminate received");
+}
+
 bool TakeSignals(Interpreter& in) {
   LetOldInterruptsThrough();
   if (EndRequested() && !in.isEnding) {
+    LogRequestToEnd(in);
     EndInterpreter(in);
     in.exitCode = 1;  // it is not done
   } else if (InterruptPending()) {

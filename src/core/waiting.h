@@ -14,6 +14,8 @@ namespace vlt {
 // The one place where Ctrl-C and the wish that the process may end reach the interpreter: the
 // statement loop serves them next. False when there was neither.
 bool TakeSignals(Interpreter& in);
+// Once, with the line where the program is.
+void LogRequestToEnd(Interpreter& in);
 // Parameter 'XT' behind QUIT: a window waits for no reader then.
 inline constexpr int kEndsAtOnce = 2;
 void EndInterpreter(Interpreter& in);  // after the running statement

@@ -246,7 +246,7 @@ bool Session::Begin() {
 }
 
 void Session::End() {
-  if (EndRequested()) in_.host->Log("External task terminate received");
+  if (EndRequested()) LogRequestToEnd(in_);
   in_.objects->End();
   // A disk may be full.
   std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });

@@ -65,14 +65,14 @@ std::string MessageFile(std::string_view text) {
   std::vector<std::string> names;
   std::map<std::string, std::string> letters = {
       {"small", ""}, {"capital", ""}, {"marked", ""}, {"plain", ""}};
-  std::istringstream lines{std::string(text)};
+  std::istringstream lines{FromUtf8(text)};
   for (std::string line; std::getline(lines, line);) {
     if (line.empty() || line[0] == '#') continue;
     size_t end = line.find(' ');
     std::string word = line.substr(0, end);
     std::string rest = line.substr(line.find_first_not_of(' ', end));
     if (auto row = letters.find(word); row != letters.end()) {
-      row->second = FromUtf8(rest);
+      row->second = rest;
     } else if (word == "months" || word == "weekdays" || word == "halves") {
       std::istringstream words(rest);
       for (std::string name; words >> name;) names.push_back(name);

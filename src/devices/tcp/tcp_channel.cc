@@ -623,7 +623,12 @@ std::optional<std::string> TcpChannel::Fact(std::string_view name) {
 // From then on the channel has no more use for it.
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   AwaitSent(current_);
-  if (!Peer(current_)) return nullptr;
+  if (!Peer(current_)) {
+    if (name_.IsServer())
+      Advise(in, Error::NotAllowed,
+             "Nobody is connected: READ (" + std::to_string(number) + ")A$ waits for a client");
+    return nullptr;
+  }
   return MakeTerminalLine(in.host->waitPoint(), watched_, TakeOut(current_));
 }
 
