@@ -25,7 +25,10 @@ class TextLines {
     if (rest_.ends_with(kEndOfFile)) rest_.remove_suffix(1);
   }
 
-  int Count() const { return static_cast<int>(std::count(rest_.begin(), rest_.end(), '\n')) + 1; }
+  int Count() const {
+    const bool endsInLine = !rest_.empty() && rest_.back() != '\n';
+    return static_cast<int>(std::ranges::count(rest_, '\n')) + endsInLine;
+  }
   bool AtEnd() const { return rest_.empty(); }
   char First() const { return rest_.empty() ? '\0' : rest_.front(); }
   int Taken() const { return taken_; }
@@ -122,6 +125,9 @@ class TextReader {
   }
 
   std::vector<int> doubleLines;  // whose number another one behind them has taken
+  // In a program without numbers that is too long for the usual step: lines that name others by number.
+  std::vector<int> misledLines;
+  int step() const { return step_; }
 
   // Lines of the file by the numbers that errors, LIST and the prompt use.
   std::vector<int> Numbered(std::vector<int> places) const {
@@ -186,6 +192,7 @@ class TextReader {
       if (!namesLines)
         WriteBig<uint16_t>(line.code.data(), static_cast<uint16_t>(line.place * fileStep_));
       numbers_.push_back({line.place, NumberOf(line.code)});
+      if (step_ < LineStep(in_) && NamesLine(line.code)) misledLines.push_back(NumberOf(line.code));
       program_.Store(std::move(line.code));
     }
   }
@@ -259,6 +266,9 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
               "Letters are Windows-1252, and UTF-8 elsewhere,");
   WarnOfLines(in, program, reader.doubleLines,
               "The same number stands twice, and only the second line counts,");
+  WarnOfLines(in, program, reader.misledLines,
+              "This long program counts its lines by " + std::to_string(reader.step()) +
+                  ": labels should replace line numbers");
   program.encoding = text.encoding;
 }
 
