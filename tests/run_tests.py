@@ -7,7 +7,7 @@ window remote" runs it on each, with the same expected lines, the last one being
 another machine (which nobody trusts if it is "guest"); in a window a person played by a script types the input, or does what remarks "! user: ..." say
 (src/host/scripted_user.h has the steps). "long" also runs all others in that last window, but for those that say why not:
 "! not elsewhere: REASON". "! bus" gives it a message bus of its own, which starts the services
-that the test's folder describes in dbus-1/services. "! unreadable lines" allows lines that are no statements. "! beside: COMMAND" is a command of the shell that runs
+that the test's folder describes in dbus-1/services. "! root" leaves it out for other users. "! unreadable lines" allows lines that are no statements. "! beside: COMMAND" is a command of the shell that runs
 meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! commas" runs it a
 second time with commas in numbers, where what it prints has other signs and is the same otherwise. "! databases: sqlite
 postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
@@ -192,6 +192,9 @@ def run_program(path):
 
     if path.suffix == ".session":
         return run_session(path, enumerate(lines, 1))
+    if remarks(r"^! root$()") and os.geteuid() != 0:
+        left_out.append("only root can try links of others")
+        return 0, 0, ""
     arguments = " ".join(text for _, text in remarks(r"^! args: (.*)$")).split()
     typed = [text for _, text in remarks(r"^! input: ?(.*)$")]
     status = int((remarks(r"^! exit: (\d+)$") or [(0, "0")])[0][1])

@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "drawing/canvas.h"
 #include "platform/folder.h"
+#include "platform/followed_links.h"
 
 namespace vlt {
 
@@ -15,6 +16,7 @@ void Channel::RefuseSaying(std::string_view reason, Error error) const {
 
 void RequireWritable(const Channel& channel) {
   if (!channel.readOnly) return;
+  if (channel.mayNotWrite) RequireWritableByLinks(channel.path);
   channel.RefuseSaying(channel.mayNotWrite ? "no right to write" : "opened for reading only");
 }
 

@@ -86,7 +86,8 @@ void EraseOne(Interpreter& in, std::string_view typed) {
     if (found->kind == FileKind::kFolder) {
       try {
         RemoveFolder(name.Path());
-      } catch (const OsError&) {
+      } catch (const OsError& error) {
+        if (!error.advice.empty()) throw;
         RaiseError(in, Error::Busy);
       }
     } else {

@@ -29,6 +29,7 @@
 #include "core/parameter_names.h"
 #include "core/parts.h"
 #include "core/ports.h"
+#include "platform/followed_links.h"
 #include "platform/native_mark.h"
 #include "platform/path.h"
 #include "platform/wait.h"
@@ -40,6 +41,7 @@ constexpr size_t kHeaderSize = 256;
 constexpr int kMostLinks = 11;
 constexpr size_t kShortName = 12;
 constexpr int kPatience = 100;  // milliseconds
+constexpr std::string_view kFile = "FILE=";
 constexpr int kCannotRead = 9;  // the system's number for a file open only for writing
 
 // One attempt to open a name at one place.
@@ -154,6 +156,7 @@ class Opener {
       throw *refusal;
     }
     if (!opening_.file.ReadOnly()) return;
+    if (mode_.purge) RequireWritableByLinks(opening_.path);
     if (mode_.purge) RaiseError(in_, Error::NotAllowed);
     mayNotWrite_ = !opening_.readOnly;
     opening_.readOnly = true;
@@ -244,7 +247,7 @@ class Opener {
     if (KindOfName(in_, target) == &kUserLibraryKind)
       RefuseSaying("a link cannot lead to a library");
     if (target.empty()) RaiseError(in_, Error::FileName);
-    opening_.file.Close();
+    const File link = std::move(opening_.file);
     if (target == "*") {
       // The terminal's own device; the console goes by another name here.
       target = FindChannel(in_, 0)->path;
@@ -255,6 +258,31 @@ class Opener {
     }
     const bool special = target[0] == '[' || target[0] == '*';
     opening_.path = special ? target : FullPath(target);
+    LimitAccess(link);
+  }
+
+  // Nobody gets at a file by writing a link to it.
+  void LimitAccess(const File& link) {
+    if (KindOfName(in_, opening_.path)) {
+      for (std::string_view rest = opening_.path; !rest.empty();)
+        if (const std::string_view option = TakePart(rest, ";"); BeginsIgnoringCase(option, kFile))
+          AccessByLinkFile(link, PlaceOf(option.substr(kFile.size())), Access::kReadWrite);
+      return;
+    }
+    const Access least = mode_.purge ? Access::kReadWrite : Access::kRead;
+    if (AccessByLinkFile(link, opening_.path, least) == Access::kReadWrite) return;
+    mayNotWrite_ |= !opening_.readOnly;
+    opening_.readOnly = true;
+  }
+
+  // Where a device finds or makes the file that its options name.
+  std::string PlaceOf(std::string_view name) const {
+    FileName places(in_, name);
+    while (places.Next())
+      if (FindFile(places.Path())) return places.Path();
+    places.RestartForCreation();
+    places.Next();
+    return places.Path();
   }
 
   Interpreter& in_;

@@ -24,6 +24,7 @@ void ChdirStatement(Interpreter& in, Cursor& c) {
   try {
     ChangeFolder(folder);
   } catch (const OsError& e) {
+    if (!e.advice.empty()) throw;
     in.errors.systemError = e.number;
     RaiseErrorAdvising(in, Error::NoFile, folder + ": " + OsErrorText(e.number));
   }

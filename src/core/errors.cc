@@ -310,6 +310,11 @@ Error NoteSystemError(Interpreter& in, int number) {
 // A missing right has the number of a file in use. People are told which of the two it is.
 Error NoteSystemError(Interpreter& in, const OsError& system) {
   Error error = NoteSystemError(in, system.number);
+  if (!system.advice.empty()) {
+    in.errors.systemErrorOf = static_cast<int>(system.error);
+    Advise(in, system.error, system.advice);
+    return system.error;
+  }
   if (system.missesRight) {
     const std::string text = OsErrorText(system.number);
     in.errors.texts.NoteLibrary(error, text);

@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "base/terminal_text.h"
-#include "platform/log_append.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
+#include "platform/whole_file.h"
 
 namespace vlt {
 
@@ -24,7 +24,7 @@ void LogFile::Write(const Clock& clock, std::string_view program, int line, std:
   std::ranges::replace_if(
       entry, [](char c) { return c == '\n' || c == '\r'; }, ' ');
   try {
-    AppendToLog(path_, WithoutControls(NameToNative(entry)) + "\n");
+    AppendToFile(path_, WithoutControls(NameToNative(entry)) + "\n");
   } catch (const OsError&) {
     path_.clear();
   }

@@ -227,7 +227,7 @@ bool Session::Begin() {
     if (!options_.folder.empty()) ChangeFolder(folder);
     FindFile("*");  // an error where this user may not look, as in the home of another one
   } catch (const OsError& e) {
-    Complain({folder + ": " + OsErrorText(e.number)});
+    Complain({folder + ": " + e.Text()});
     return false;
   }
   const int places = in_.parameters[param::kPrecision];

@@ -28,7 +28,7 @@
 #include <vector>
 
 #include "platform/disk_room.h"
-#include "platform/held_folder.h"
+#include "platform/followed_links.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/thread.h"
@@ -115,11 +115,12 @@ int AboveStandardStreams(int descriptor) {
 int OpenDescriptor(const char* path, int flags, Links links = Links::kFollowed) {
   flags |= O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
   return AboveStandardStreams(links == Links::kRefused ? OpenWithoutLinks(path, flags)
-                                                       : open(path, flags, 0666));
+                                                       : OpenPath(path, flags));
 }
 
 bool IsMissingRight(int error) {
-  return error == EACCES || error == EROFS || error == EPERM || error == ETXTBSY;
+  return error == EACCES || error == EROFS || error == EPERM || error == ETXTBSY ||
+         error == kRefusedLink;
 }
 
 // A plain file is opened for writing also when it is only to be read, since an exclusive lock needs
@@ -138,6 +139,7 @@ int OpenAsRightsAllow(const char* path, Access access, Links links, bool& readOn
   if (descriptor >= 0 || !IsMissingRight(errno)) return descriptor;
   int error = errno;
   descriptor = OpenDescriptor(path, O_RDONLY, links);
+  if (descriptor < 0 && errno == kRefusedLink) error = errno;
   if (descriptor >= 0) {
     readOnly = true;
   } else if (!readOnly) {
@@ -184,6 +186,7 @@ File& File::operator=(File&& other) noexcept {
   knownSize_ = other.knownSize_;
   name_ = std::exchange(other.name_, {});
   temporary_ = std::exchange(other.temporary_, {});
+  folder_ = std::exchange(other.folder_, {});
   return *this;
 }
 
@@ -192,8 +195,13 @@ void File::Close() noexcept {
   if (!temporary_.empty()) unlink(temporary_.c_str());
   close(descriptor_);
   descriptor_ = -1;
+  ForgetNames();
+}
+
+void File::ForgetNames() noexcept {
   name_.clear();
   temporary_.clear();
+  folder_ = {};
 }
 
 File File::Open(std::string_view name, Access access, Sharing sharing, Links links) {
@@ -218,17 +226,20 @@ File File::Open(std::string_view name, Access access, Sharing sharing, Links lin
 }
 
 File File::Create(std::string_view name, Sharing sharing) {
+  constexpr int kFlags = O_RDWR | O_CLOEXEC | O_NOFOLLOW;
   File file;
-  file.name_ = NativePath(name);
+  HeldName held = HoldName(NativePath(name));
+  file.name_ = std::move(held.path);
+  file.folder_ = std::move(held.folder);
   struct stat status;
   if (lstat(file.name_.c_str(), &status) == 0) throw OsError(kOsExists);
-  std::string folder(FolderPart(file.name_));
-  if (folder.empty()) folder = "./";
-  file.descriptor_ = OpenDescriptor(folder.c_str(), O_RDWR | O_TMPFILE);
+  const std::string folder = file.folder_.PathOf("");
+  file.descriptor_ = AboveStandardStreams(open(folder.c_str(), kFlags | O_TMPFILE, 0666));
   if (file.descriptor_ < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
-    std::string temporary =
-        folder + '.' + std::string(FileNamePart(file.name_)) + '.' + std::to_string(getpid());
-    file.descriptor_ = OpenDescriptor(temporary.c_str(), O_RDWR | O_CREAT | O_EXCL);
+    const std::string temporary =
+        folder + '.' + file.name_.substr(folder.size()) + '.' + std::to_string(getpid());
+    file.descriptor_ =
+        AboveStandardStreams(open(temporary.c_str(), kFlags | O_CREAT | O_EXCL, 0666));
     if (file.descriptor_ >= 0) file.temporary_ = temporary;
   }
   if (file.descriptor_ < 0) FailOs();
@@ -245,8 +256,7 @@ void File::Publish() {
   } else {
     MoveWithoutReplacing(temporary_, name_);
   }
-  name_.clear();
-  temporary_.clear();
+  ForgetNames();
 }
 
 FileInfo File::Info() const {

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "platform/folder.h"
+#include "platform/held_folder.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -136,13 +137,15 @@ class File {
 
  private:
   bool TryPresence(Sharing sharing);
+  void ForgetNames() noexcept;
 
   int descriptor_ = -1;
   bool readOnly_ = false;
   bool seekable_ = true;
   uint64_t knownSize_ = 0;  // the file has that many bytes at least
-  std::string name_;        // what Publish will call the file
+  std::string name_;        // what Publish will call the file, in folder_
   std::string temporary_;   // its name until then, where a file cannot be without one
+  HeldFolder folder_;
 };
 
 }  // namespace vlt

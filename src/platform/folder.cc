@@ -15,6 +15,7 @@
 
 #include "base/text.h"
 #include "platform/file.h"
+#include "platform/followed_links.h"
 #include "platform/native_mark.h"
 #include "platform/native_path.h"
 #include "platform/os_error.h"
@@ -68,6 +69,10 @@ std::vector<std::string> SuffixesOfParts(const std::string& path) {
   }
 }
 
+File OpenAlone(const std::string& path) {
+  return File::Open(PathOfEntry(path), Access::kReadWrite, Sharing::kAlone);
+}
+
 }  // namespace
 
 std::string PartSuffix(uint32_t part) {
@@ -105,8 +110,11 @@ std::optional<FileInfo> FindFile(std::string_view name) {
 
 std::vector<FolderEntry> ListFolder(std::string_view name) {
   std::string path = NativePath(name);
-  std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(path.c_str()), closedir);
+  Descriptor opened(OpenPath(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (!opened) FailOs();
+  std::unique_ptr<DIR, int (*)(DIR*)> folder(fdopendir(opened.Number()), closedir);
   if (!folder) FailOs();
+  opened.Release();
   std::vector<FolderEntry> entries = {{".", true}, {"..", true}};
   while (const dirent* entry = readdir(folder.get())) {
     std::string_view native = entry->d_name;
@@ -124,20 +132,24 @@ std::vector<FolderEntry> ListFolder(std::string_view name) {
 }
 
 void MakeFolder(std::string_view name) {
-  std::string path = NativePath(name);
-  if (mkdir(path.c_str(), 0777) != 0) FailOs();
+  const HeldName held = HoldName(NativePath(name));
+  if (mkdir(held.path.c_str(), 0777) != 0) FailOs();
 }
 
 void RemoveFolder(std::string_view name) {
-  std::string path = NativePath(name);
-  if (rmdir(path.c_str()) != 0) FailOs();
+  const HeldName held = HoldName(NativePath(name));
+  if (rmdir(held.path.c_str()) != 0) FailOs();
 }
 
 void EraseFile(std::string_view name) {
-  RefuseDevice(NativePath(name));
-  File alone = File::Open(name, Access::kReadWrite, Sharing::kAlone);
-  if (alone.ReadOnly()) throw OsError(kOsBusy);
-  std::string path = NativePath(name);
+  const HeldName held = HoldName(NativePath(name));
+  const std::string& path = held.path;
+  RefuseDevice(path);
+  const File alone = OpenAlone(path);
+  if (alone.ReadOnly()) {
+    RequireWritableByLinks(PathOfEntry(path));
+    throw OsError(kOsBusy);
+  }
   const std::vector<std::string> parts = SuffixesOfParts(path);
   if (unlink(path.c_str()) != 0) FailOs();
   for (const std::string& part : parts) unlink((path + part).c_str());
@@ -156,24 +168,29 @@ void MoveWithoutReplacing(const std::string& from, const std::string& to) {
 }
 
 void RenameFile(std::string_view from, std::string_view to) {
-  std::string oldPath = NativePath(from), newPath = PlainNativePath(to);
+  const std::string source = NativePath(from);
+  std::string target = PlainNativePath(to);
+  const HeldName old = HoldName(source);
+  const std::string& oldPath = old.path;
   RefuseDevice(oldPath);
   File alone;
-  if (!IsFolder(oldPath)) alone = File::Open(from, Access::kReadWrite, Sharing::kAlone);
+  if (!IsFolder(oldPath)) alone = OpenAlone(oldPath);
 
   // A namesake of the new name stands in its way, unless it is the file itself that changes its
   // case.
-  std::string namesake = newPath;
+  std::string namesake = target;
   if (FindNamesake(namesake)) {
     std::optional<FileId> other = IdOf(namesake);
     if (other && other != IdOf(oldPath)) throw OsError(kOsExists);
-    newPath = std::string(FolderPart(namesake)).append(FileNamePart(newPath));
+    target = namesake.substr(0, namesake.rfind('/') + 1) + target.substr(target.rfind('/') + 1);
   }
+  const HeldName renamed = HoldName(target);
+  const std::string& newPath = renamed.path;
   // The parts have both names until the file has its new one.
   std::vector<std::string> oldNames, newNames;
   try {
     for (const std::string& part : SuffixesOfParts(oldPath)) {
-      if (!alone || oldPath == newPath) break;
+      if (!alone || source == target) break;
       if (link((oldPath + part).c_str(), (newPath + part).c_str()) != 0) FailOs();
       oldNames.push_back(oldPath + part);
       newNames.push_back(newPath + part);
@@ -198,8 +215,8 @@ std::string PathFromHere(std::string_view path) {
 }
 
 void ChangeFolder(std::string_view name) {
-  std::string path = NativePath(name);
-  if (chdir(path.c_str()) != 0) FailOs();
+  const Descriptor folder(OpenPath(NativePath(name).c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+  if (!folder || fchdir(folder.Number()) != 0) FailOs();
 }
 
 std::string DriveFolder(int drive) {

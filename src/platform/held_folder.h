@@ -5,25 +5,31 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
+
+#include "platform/descriptor.h"
 
 namespace vlt {
-
-// As the system's open, with a native path; -1 and ELOOP when there is a link in it.
-int OpenWithoutLinks(const char* path, int flags);
 
 // Stays the folder that it was, whatever its name comes to stand for.
 class HeldFolder {
  public:
+  HeldFolder() = default;
   explicit HeldFolder(std::string_view path);
-  ~HeldFolder();
-  HeldFolder(const HeldFolder&) = delete;
+  explicit HeldFolder(Descriptor folder) : folder_(std::move(folder)) {}
 
   // Of a file in it, there or to be made. Good as long as the folder is held. A link of that name can be erased or
   // replaced by this, and must not be opened.
   std::string PathOf(std::string_view name) const;
 
  private:
-  int descriptor_;
+  Descriptor folder_;
+};
+
+// A native path of this kind with the folder that it needs.
+struct HeldName {
+  HeldFolder folder;
+  std::string path;
 };
 
 }  // namespace vlt

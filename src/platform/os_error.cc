@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <utility>
 
 namespace vlt {
 namespace {
@@ -25,6 +26,9 @@ constexpr NumberPair kDiffering[] = {
 };
 
 constexpr int kLastCommonNumber = 34;
+
+// Belongs to errno where that is kRefusedLink.
+thread_local std::string linkAdvice;
 
 }  // namespace
 
@@ -63,7 +67,24 @@ std::string OsErrorText(int number) {
 
 OsError::OsError(int osNumber) : ValueError{ErrorForOsNumber(osNumber)}, number(osNumber) {}
 
+std::string OsError::Text() const {
+  return advice.empty() ? OsErrorText(number) : advice;
+}
+
+int RefuseLink(std::string advice) {
+  linkAdvice = std::move(advice);
+  errno = kRefusedLink;
+  return -1;
+}
+
 void FailOs(int linuxErrno) {
+  if (linuxErrno == kRefusedLink) {
+    OsError refusal(kOsBusy);
+    refusal.error = Error::NotAllowed;
+    refusal.missesRight = true;
+    refusal.advice = linkAdvice;
+    throw refusal;
+  }
   OsError error(OsNumberFor(linuxErrno));
   error.missesRight = linuxErrno == EACCES;
   throw error;

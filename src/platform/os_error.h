@@ -30,8 +30,10 @@ enum OsNumber : int {
 
 struct OsError : ValueError {
   explicit OsError(int osNumber);
+  std::string Text() const;  // for people, in the bytes of programs
   int number;
   bool missesRight = false;  // where kOsBusy does not mean that somebody else has the file
+  std::string advice;        // empty where the text of the number says all
 };
 
 // The error that a program gets for a number: busy, file not found, or 256 and the number.
@@ -44,5 +46,10 @@ std::string OsErrorText(int number);
 int OsNumberFor(int linuxErrno);
 [[noreturn]] void FailOs(int linuxErrno);
 [[noreturn]] void FailOs();  // with the errno of the call that just failed
+
+// The errno for a link that leads where it may not (followed_links.h). No system call has it. It is Error::NotAllowed:
+// for Error::Busy programs wait.
+inline constexpr int kRefusedLink = 4096;
+int RefuseLink(std::string advice);  // sets errno, and returns -1 as a failed system call does
 
 }  // namespace vlt

@@ -83,6 +83,10 @@ Trust TrustIn(std::string_view name) {
   return Trust::kNone;
 }
 
+bool IsOwnGroup(uint32_t group) {
+  return IsGroupOfOne(group, {geteuid(), 0});
+}
+
 bool IsFromTrusted(std::string_view name) {
   return TrustIn(name) == Trust::kWhole;
 }

@@ -1,6 +1,7 @@
 // Whose word a settings file is: it can name programs that run.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 
 namespace vlt {
@@ -9,5 +10,8 @@ namespace vlt {
 // shared: what it says may be theirs. Root believes the owner of no folder.
 enum class Trust { kNone, kShared, kWhole };
 Trust TrustIn(std::string_view name);
+
+// Nobody but this user or root is in the group.
+bool IsOwnGroup(uint32_t group);
 
 }  // namespace vlt

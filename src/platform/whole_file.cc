@@ -10,8 +10,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "platform/held_folder.h"
-#include "platform/log_append.h"
+#include "platform/followed_links.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/wait.h"
@@ -41,7 +40,10 @@ File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPo
 File OpenAlone(std::string_view name, WaitPoint* wait = nullptr, Links links = Links::kFollowed) {
   for (int triesLeft = 10; triesLeft > 0; --triesLeft) {
     File file = OpenPatiently(name, Access::kReadWrite, Sharing::kAlone, wait, links);
-    if (file.ReadOnly()) break;
+    if (file.ReadOnly()) {
+      if (links == Links::kFollowed) RequireWritableByLinks(name);
+      break;
+    }
     const std::optional<FileInfo> named = FindFile(name);
     if (named && named->id == file.Id()) return file;  // else somebody has just replaced it
   }
@@ -69,13 +71,6 @@ struct Output {
   }
 };
 
-// A link stays a link.
-std::string TargetOf(std::string_view name) {
-  char path[PATH_MAX];
-  if (!realpath(NativePath(name).c_str(), path)) FailOs();
-  return path;
-}
-
 bool IsRefused(int error) {
   return error == EACCES || error == EPERM;
 }
@@ -90,7 +85,9 @@ bool RenameOver(const std::string& temporary, const std::string& path) {
 }
 
 // False where the user may write the file, but make or replace none in its folder.
-bool PutInPlaceOf(const File& old, const std::string& path, std::string_view content) {
+bool PutInPlaceOf(const File& old, std::string_view content) {
+  const HeldName held = HoldName(old.SystemPath());
+  const std::string& path = held.path;
   // A name that nobody can have foreseen, and put a link there.
   std::string temporary = path + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
@@ -119,8 +116,9 @@ void WriteInPlace(File& file, std::string_view content) {
   file.Sync();
 }
 
-void Replace(File old, const std::string& path, std::string_view content) {
-  if (!PutInPlaceOf(old, path, content)) WriteInPlace(old, content);
+// A link to the file stays a link.
+void Replace(File old, std::string_view content) {
+  if (!PutInPlaceOf(old, content)) WriteInPlace(old, content);
 }
 
 void WriteNewFile(std::string_view name, std::string_view content) {
@@ -128,19 +126,6 @@ void WriteNewFile(std::string_view name, std::string_view content) {
   file.Write(0, content);
   file.Sync();
   file.Publish();
-}
-
-// The path by which a link goes on; empty for one that somebody else has made.
-std::string TargetOfOwnLink(const std::string& path) {
-  const Output link = {{}, open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC)};
-  struct stat status;
-  char target[PATH_MAX];
-  if (link.descriptor < 0 || fstat(link.descriptor, &status) != 0) return {};
-  if (status.st_uid != geteuid() && status.st_uid != 0) return {};
-  const ssize_t length = readlinkat(link.descriptor, "", target, sizeof target);
-  if (length <= 0 || length == sizeof target) return {};
-  const std::string to(target, static_cast<size_t>(length));
-  return to[0] == '/' ? to : std::string(FolderPart(path)) + to;
 }
 
 }  // namespace
@@ -177,7 +162,7 @@ void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* 
   if (!there) return WriteNewFile(name, content);
   // In the place of a device or pipe a file would be of no use to whoever reads there.
   if (there->kind != FileKind::kFile) return File::Open(name).Write(0, content);
-  Replace(OpenAlone(name, wait), TargetOf(name), content);
+  Replace(OpenAlone(name, wait), content);
 }
 
 void WriteCheckedFile(std::string_view path, std::string_view content) {
@@ -186,7 +171,7 @@ void WriteCheckedFile(std::string_view path, std::string_view content) {
   const std::optional<FileInfo> there = FindFile(name);
   if (!there) return WriteNewFile(name, content);
   if (there->kind == FileKind::kFile)
-    return Replace(OpenAlone(path, nullptr, Links::kRefused), NativePath(name), content);
+    return Replace(OpenAlone(path, nullptr, Links::kRefused), content);
   File::Open(path, Access::kReadWrite, Sharing::kShared, Links::kRefused).Write(0, content);
 }
 
@@ -204,7 +189,7 @@ void ChangeWholeFile(std::string_view name,
   if (there->kind != FileKind::kFile) return WriteWholeFile(name, change({}));
   File old = OpenAlone(name);
   const std::string content = change(old.Read(0, old.Size()));
-  Replace(std::move(old), TargetOf(name), content);
+  Replace(std::move(old), content);
 }
 
 Successor::Successor(File old)
@@ -230,25 +215,11 @@ void Successor::TakePlace() {
 
 void AppendToFile(std::string_view name, std::string_view text) {
   std::string path = PlainNativePath(name);
-  int flags = O_WRONLY | O_APPEND | O_CLOEXEC | O_NOCTTY;
-  Output file = {{}, CallOnPath(path, [&](const char* p) { return open(p, flags); })};
-  if (file.descriptor < 0) file.descriptor = open(path.c_str(), flags | O_CREAT, 0666);
-  if (file.descriptor < 0) FailOs();
-  WriteAll(file.descriptor, text);
-}
-
-void AppendToLog(std::string_view name, std::string_view text) {
-  constexpr int kFlags = O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC | O_NOCTTY, kMostLinks = 11;
-  std::string path = NativePath(name);
-  for (int links = 0; links <= kMostLinks && !path.empty(); ++links) {
-    // What stands there is the system's: /dev/stderr leads to it, and on to what has no name.
-    const int follow = path.starts_with("/proc/") ? 0 : O_NOFOLLOW;
-    const Output file = {{}, open(path.c_str(), kFlags | follow, 0666)};
-    if (file.descriptor >= 0) return WriteAll(file.descriptor, text);
-    if (errno != ELOOP) FailOs();
-    path = TargetOfOwnLink(path);
-  }
-  FailOs(ELOOP);
+  constexpr int kFlags = O_WRONLY | O_APPEND | O_CLOEXEC | O_NOCTTY;
+  Descriptor file(CallOnPath(path, [](const char* p) { return OpenPath(p, kFlags); }));
+  if (!file && errno == ENOENT) file = Descriptor(OpenPath(path.c_str(), kFlags | O_CREAT));
+  if (!file) FailOs();
+  WriteAll(file.Number(), text);
 }
 
 }  // namespace vlt

@@ -66,7 +66,7 @@ Document Document::Open(std::string_view name) {
       }
     }
   } catch (const OsError& error) {
-    throw ParseError(std::string(name) + ": " + OsErrorText(error.number));
+    throw ParseError(std::string(name) + ": " + error.Text());
   }
 }
 

@@ -22,6 +22,7 @@
 #include "core/unreadable.h"
 #include "platform/clock.h"
 #include "platform/file.h"
+#include "platform/followed_links.h"
 #include "platform/native_mark.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -243,13 +244,15 @@ bool HasSystemProgram(Interpreter& in, std::string_view name) {
   return false;
 }
 
-std::string FollowLinks(Interpreter& in, std::string path) {
+std::string FollowLinks(Interpreter& in, std::string path, Access least) {
   constexpr int kMostLinks = 11;
   constexpr size_t kTarget = 8, kTargetWidth = 60;
   for (int links = 0; ReadFileTag(path) == kLinkTag; ++links) {
     if (links == kMostLinks) Fail(Error::FileName);
-    path = FindOnSearchPath(in, TrimRight(File::Open(path).Read(kTarget, kTargetWidth)));
+    const File link = File::Open(path);
+    path = FindOnSearchPath(in, TrimRight(link.Read(kTarget, kTargetWidth)));
     if (path.empty()) RaiseNoFile(in);
+    AccessByLinkFile(link, FileOfProgram(path), least);
   }
   return path;
 }
@@ -346,7 +349,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
 
   std::string path = FindOnSearchPath(in, name);
   if (!path.empty() && isNew) RaiseFileExists(in);
-  if (!path.empty()) path = FollowLinks(in, path);
+  if (!path.empty()) path = FollowLinks(in, path, Access::kReadWrite);
   if (!path.empty() && !isNamed && WouldSurprise(in, path)) return;
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
   if (asText && form == SaveForm::Program) form = SaveForm::Text;

@@ -6,6 +6,7 @@
 
 #include "builtins/program/program_cache.h"
 #include "core/interpreter.h"
+#include "platform/file.h"
 
 namespace vlt {
 
@@ -22,8 +23,8 @@ std::string FindOnSearchPath(Interpreter& in, std::string_view name);
 // Whether there is a program that the system itself calls, such as "*start.up". It stands in the library or where
 // PREFIX says: one in the current folder may be anybody's, and is none.
 bool HasSystemProgram(Interpreter& in, std::string_view name);
-// A link file stands for the one that it names.
-std::string FollowLinks(Interpreter& in, std::string path);
+// A link file stands for the one that it names. All who may write it must have at least this access to that one.
+std::string FollowLinks(Interpreter& in, std::string path, Access least = Access::kRead);
 // The content of a file; the path of a link becomes that of the file that it stands for.
 std::string ReadLinkedFile(Interpreter& in, std::string& path);
 // Adds the lines of a file that is no program file: a text, or an indexed file with a line in each

@@ -22,10 +22,8 @@ class Library {
  public:
   // Of the program that a path names; empty when there is none yet.
   explicit Library(std::string_view path) {
-    const size_t close = path.find(']');
-    if (close == path.npos) Fail(Error::FileName);
-    file_ = FullPath(path.substr(kPlace.size(), close - kPlace.size()));
-    name_ = path.substr(close + 1);
+    file_ = FullPath(FileOfProgram(path));
+    name_ = path.substr(path.find(']') + 1);
     if (name_.empty()) Fail(Error::FileName);
     info_ = FindFile(file_);
     if (info_) Read(ReadWholeFile(file_));
@@ -95,6 +93,13 @@ class Library {
 
 bool IsInLibrary(std::string_view path) {
   return BeginsIgnoringCase(path, kPlace);
+}
+
+std::string_view FileOfProgram(std::string_view path) {
+  if (!IsInLibrary(path)) return path;
+  const size_t close = path.find(']');
+  if (close == path.npos) Fail(Error::FileName);
+  return path.substr(kPlace.size(), close - kPlace.size());
 }
 
 std::optional<FileInfo> FindProgramFile(std::string_view path) {

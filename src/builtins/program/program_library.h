@@ -22,6 +22,7 @@ namespace vlt {
 class WaitPoint;
 
 bool IsInLibrary(std::string_view path);
+std::string_view FileOfProgram(std::string_view path);  // that of the library for one in there
 
 std::optional<FileInfo> FindProgramFile(std::string_view path);  // of the library, for one in there
 std::string ReadProgramBytes(std::string_view path);

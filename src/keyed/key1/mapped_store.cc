@@ -4,6 +4,7 @@
 
 #include "keyed/common/slot_page.h"
 #include "keyed/key1/file.h"
+#include "platform/followed_links.h"
 #include "platform/native_mark.h"
 #include "platform/new_beside.h"
 
@@ -270,7 +271,9 @@ File& Key1MappedStore::FileOf(uint32_t segment) {
     if (head.starts_with(kSegmentMagic)) return file = std::move(found);
     if (!head.starts_with(kLinkMagic) || head.size() < kLinkEnd) break;
     std::string name = head.substr(kSegmentMagic.size());
-    found = File::Open(name.substr(0, name.find('\0')));
+    name.resize(std::min(name.find('\0'), name.size()));
+    AccessByLinkFile(found, name, CurrentFile().ReadOnly() ? Access::kRead : Access::kReadWrite);
+    found = File::Open(name);
   }
   Fail(kSegmentFile);
 }
@@ -281,6 +284,9 @@ uint32_t Key1MappedStore::MissingPart(File& file) {
     uint32_t segment = 1;
     try {
       while (segment <= header_.Segments()) FileOf(segment++);
+    } catch (const OsError& refused) {
+      if (!refused.advice.empty()) throw;
+      return segment - 1;
     } catch (const ValueError&) {
       return segment - 1;
     }

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "platform/log_append.h"
+#include "platform/followed_links.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 #include "platform/scratch.h"
@@ -227,16 +227,56 @@ TEST_F(FolderTest, TellsWhoHasASayInAFile) {
   EXPECT_EQ(TrustIn("own/vlt.ini"), Trust::kNone);
 }
 
-// A colleague may put a link in the place of a log.
-TEST_F(FolderTest, LogsFollowNoLinkOfSomebodyElse) {
-  AppendToLog("log", "one\n");
-  ASSERT_EQ(symlink("log", "link"), 0);
-  AppendToLog("link", "two\n");
-  EXPECT_EQ(ReadWholeFile("log"), "one\ntwo\n");
-  if (geteuid() != 0) GTEST_SKIP() << "only root can give it to somebody else";
-  ASSERT_EQ(lchown("link", 64001, 64001), 0);
-  EXPECT_THROW(AppendToLog("link", "three\n"), OsError);
-  EXPECT_EQ(ReadWholeFile("log"), "one\ntwo\n");
+// What a program may do through a link, and through a file that stands for another one, when both are somebody else's.
+TEST_F(FolderTest, LinksLeadWhereTheirOwnersMayGo) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can try this";
+  constexpr uid_t kOther = 64001;
+  enum May { kNothing, kRead, kWrite };
+  static constexpr struct {
+    const char* what;
+    mode_t folder, file;
+    uid_t owner;
+    May may;
+  } kCases[] = {
+      {"all may write", 0755, 0666, 0, kWrite},
+      {"all may read", 0755, 0644, 0, kRead},
+      {"the owner of both", 0755, 0600, kOther, kWrite},
+      {"nobody else may read", 0755, 0600, 0, kNothing},
+      {"nobody else may go there", 0700, 0666, 0, kNothing},
+      {"others may do more than the owner", 0755, 0066, kOther, kNothing},
+  };
+  char place[] = "/tmp/vlt-links.XXXXXX";  // the folder of the test may be closed to others
+  ASSERT_TRUE(mkdtemp(place));
+  ASSERT_EQ(chmod(place, 0755) | chdir(place), 0);
+  MakeFolder("in");
+  WriteWholeFile("in/file", "text");
+  WriteWholeFile("native", "stands for in/file");
+  ASSERT_EQ(symlink("in/file", "link") | lchown("link", kOther, kOther), 0);
+  ASSERT_EQ(chown("native", kOther, kOther), 0);
+  for (const auto& one : kCases) {
+    SCOPED_TRACE(one.what);
+    ASSERT_EQ(chown("in/file", one.owner, 0) | chmod("in/file", one.file) | chmod("in", one.folder),
+              0);
+    if (one.may == kNothing) {
+      EXPECT_THROW(File::Open("link"), OsError);
+      EXPECT_THROW(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead), OsError);
+      continue;
+    }
+    const bool isReadOnly = one.may == kRead;
+    EXPECT_EQ(File::Open("link").ReadOnly(), isReadOnly);
+    EXPECT_EQ(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead) == Access::kRead,
+              isReadOnly);
+  }
+
+  // Whoever may write the native one counts, and of the link in a log only the owner.
+  ASSERT_EQ(chmod("in", 0750) | chown("native", 0, kOther) | chmod("native", 0664), 0);
+  EXPECT_THROW(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead), OsError);
+  EXPECT_THROW(AppendToFile("link", "more"), OsError);
+  ASSERT_EQ(chmod("native", 0644) | lchown("link", 0, 0), 0);
+  EXPECT_EQ(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead), Access::kReadWrite);
+  AppendToFile("link", " and more");
+  EXPECT_EQ(ReadWholeFile("in/file"), "text and more");
+  std::filesystem::remove_all(place);
 }
 
 }  // namespace

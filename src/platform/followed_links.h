@@ -1,0 +1,37 @@
+// Where links lead: only where the account that made the link could go itself.
+//
+// People who share a folder can put links into it. Without this rule a colleague's link would let them read and change what
+// only the user of the program may, root's files above all. So every file that a program names is opened here.
+//
+// Links of this user and of root always count, and so do those below /proc, to which /dev/stdout leads. Of access
+// lists only the rights of the owner, the file's group and everybody count. An account that the system doesn't know has
+// the rights of everybody.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/file.h"
+#include "platform/held_folder.h"
+
+namespace vlt {
+
+// As the system's open, with a native path. If somebody else's link leads to what that user may not open in this way, -1
+// and kRefusedLink. A folder that is opened with O_PATH must be writable for that user if it is for this one.
+int OpenPath(const char* path, int flags);
+
+// The same, but any link in the path is ELOOP.
+int OpenWithoutLinks(const char* path, int flags);
+
+// For changes of a name, which may be missing or that of a link. Throws an OsError if somebody else's link leads to a
+// folder in which that user could not change it.
+HeldName HoldName(const std::string& path);
+
+// Throws the refusal if links keep a file from being written that this user may write.
+void RequireWritableByLinks(std::string_view name);
+
+// For a file that stands for another one: what all who may write it may do with the target. Throws an OsError if that is
+// less than `least`.
+Access AccessByLinkFile(const File& link, std::string_view target, Access least);
+
+}  // namespace vlt

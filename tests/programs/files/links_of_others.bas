@@ -1,0 +1,44 @@
+! A colleague's links lead the user of a program only to what the colleague could open.
+! root
+SHELL WAIT "./make_links >place"; OPEN (1)"place"; READ RECORD (1)PLACE$; CLOSE (1)
+CHDIR PLACE$; DEF OBJECT X,"*XML"
+SHELL WAIT "tar c private | cksum >before"
+
+DIM T$[1:17]
+T$[1]="OPEN (1)""@.list""; READ (1)A$"
+T$[2]="OPEN LOCK (1)""@.folder/list""; WRITE (1)""x"""
+T$[3]="OPEN PURGE (1)""@.list""; PRINT (1)""x"""
+T$[4]="REFILE ""@.folder/list"""
+T$[5]="SERIAL ""@.folder/new"""
+T$[6]="ERASE ""@.folder/old"""
+T$[7]="ERASE ""@.folder/empty"""
+T$[8]="RENAME ""@.folder/moved"" TO ""taken@"""
+T$[9]="RENAME ""here"" TO ""@.folder/back"""
+T$[10]="DIRECTORY ""@.folder/made"""
+T$[11]="SAVE ""@.list"""
+T$[12]="OPEN (1)""*pdf*;FILE=@.folder/a.pdf""; PRINT (1)""x"""
+T$[13]="E=13*(X'CREATE(""@.folder/a.xml"",""DOC_ROOT=a"")<>1)"
+T$[14]="OPEN LOCK (1)""@.link""; WRITE (1)""x"""
+T$[15]="SAVE ""@.link"""
+T$[16]="OPEN (1)""@.device""; PRINT (1)""x"""
+T$[17]="CHDIR ""@.folder"""
+
+SIDE$="private"; GOSUB TRY
+! => 13 13 13 13 13 13 13 13 13 13 13 13 13 13 13 13 13
+SIDE$="shared"; GOSUB TRY
+! => 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0
+CHDIR PLACE$
+SHELL WAIT "tar c private | cksum | cmp - before && ls -m shared/folder"
+! => a.pdf, a.xml, back, device.pdf, list, made, new
+SHELL WAIT "rm -r "+PLACE$
+END
+
+TRY: FOR I=1 TO 17
+  E=0; SERIAL "here",ERR=*PROCEED
+  EXECUTE REPLACE(T$[I],"@",SIDE$),ERR=REFUSED
+  GOTO DONE
+  REFUSED: E=ERR
+  DONE: CLOSE (1,ERR=*PROCEED); PRINT STR(E)+" ",
+NEXT I
+PRINT
+RETURN
