@@ -356,7 +356,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
 void File::EraseBeside(std::string_view suffix) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (!path.empty()) unlink(path.c_str());
+  if (!path.empty()) unlink(HoldName(path).path.c_str());
 }
 
 bool File::IsLocal() const {

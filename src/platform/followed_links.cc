@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <cstdlib>
 #include <cstring>
 #include <optional>
 #include <vector>
@@ -103,6 +104,22 @@ HeldName Hold(Descriptor descriptor, std::string_view name) {
   return {std::move(folder), std::move(path)};
 }
 
+// Where a path begins: a folder that is held (HeldFolder::PathOf), the root or the current one.
+struct Start {
+  int folder = AT_FDCWD;
+  const char* path;
+};
+
+Start StartOf(const char* path) {
+  constexpr std::string_view kHeldPaths = "/proc/self/fd/";
+  if (!std::string_view(path).starts_with(kHeldPaths)) return {.path = path};
+  char* rest = nullptr;
+  const auto folder = static_cast<int>(std::strtol(path + kHeldPaths.size(), &rest, 10));
+  if (*rest != '/') return {.path = path};
+  rest += std::strspn(rest, "/");
+  return {folder, *rest ? rest : "."};
+}
+
 // Goes to a path part by part. Each folder on the way stays the one that was looked at, whatever others put in its
 // place.
 class Walk {
@@ -137,7 +154,9 @@ bool Walk::To(std::string path, bool followsLast) {
     errno = ENOENT;
     return false;
   }
-  folder_ = Descriptor(open(path[0] == '/' ? "/" : ".", kHeld));
+  const Start start = StartOf(path.c_str());
+  folder_ = Descriptor(openat(start.folder, start.path[0] == '/' ? "/" : ".", kHeld));
+  path = std::string(start.path);
   while (folder_) {
     const size_t begin = std::min(path.find_first_not_of('/'), path.size());
     const size_t end = std::min(path.find('/', begin), path.size());
@@ -228,7 +247,8 @@ int OpenDirectly(const char* path, int flags) {
   how.flags = static_cast<uint64_t>(flags);
   if ((flags & O_CREAT) != 0) how.mode = 0666;
   how.resolve = RESOLVE_NO_SYMLINKS;
-  return static_cast<int>(syscall(SYS_openat2, AT_FDCWD, path, &how, sizeof how));
+  const Start start = StartOf(path);
+  return static_cast<int>(syscall(SYS_openat2, start.folder, start.path, &how, sizeof how));
 }
 
 // Older systems do not know the call, and some containers forbid it.

@@ -56,10 +56,12 @@ Libraries::~Libraries() {
   while (!loaded_.empty()) Free(loaded_.begin()->first);
 }
 
-int64_t Libraries::Load(std::string_view name) {
+int64_t Libraries::Load(std::string_view name, const Permission& mayLoad) {
   lastFailure_.clear();
   bool isOfFile = false;  // the failure, and not of a name that nothing has
   for (const std::string& path : FileNamesFor(name)) {
+    const bool hasFolder = path.find('/') != path.npos;
+    if (mayLoad && hasFolder && !mayLoad(PathOfEntry(path))) return 0;
     if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | kStays)) {
       int64_t number = reinterpret_cast<int64_t>(library);
       ++loaded_[number];

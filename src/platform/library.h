@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <map>
 #include <string>
@@ -19,8 +20,9 @@ class Libraries {
   Libraries& operator=(const Libraries&) = delete;
 
   // "tools.dll" is also looked for as tools.so and libtools.so, "libc" as libc.so.6. 0 when there is
-  // none.
-  int64_t Load(std::string_view name);
+  // none. A name with a path is loaded only if `mayLoad` allows the file.
+  using Permission = std::function<bool(const std::string& path)>;
+  int64_t Load(std::string_view name, const Permission& mayLoad = {});
   bool Free(int64_t library);  // false when it isn't loaded
   // The address of an entry; nullptr when it doesn't exist.
   void* Find(int64_t library, std::string_view entry) const;

@@ -4,12 +4,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "platform/followed_links.h"
+
 namespace vlt {
 
 File MakeBeside(const File& file, std::string_view suffix) {
-  const std::string path = file.SystemPath().append(suffix);
-  const int made =
-      open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, S_IRUSR | S_IWUSR);
+  const HeldName name = HoldName(file.SystemPath().append(suffix));
+  const int made = open(name.path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC,
+                        S_IRUSR | S_IWUSR);
   if (made < 0) return {};
   file.GiveRightsTo(made);
   close(made);

@@ -55,16 +55,8 @@ bool OthersMayName(const std::string& folder, const Users& trusted) {
   return (around.st_mode & S_IWOTH) != 0 || GroupMayWrite(folder, around, trusted);
 }
 
-}  // namespace
-
-Trust TrustIn(std::string_view name) {
+Trust TrustIn(std::string path, const Users& trusted) {
   constexpr int kMostLinks = 11;
-  std::string path = PlainNativePath(name);
-  Users trusted = {geteuid(), 0};
-  struct stat around;
-  if (geteuid() != 0 && stat((std::string(FolderPart(path)) + ".").c_str(), &around) == 0)
-    trusted.push_back(around.st_uid);
-
   bool isShared = false;
   for (int links = 0; links <= kMostLinks; ++links) {
     struct stat file;
@@ -81,6 +73,21 @@ Trust TrustIn(std::string_view name) {
     path = (target[0] == '/' ? "" : folder) + std::string(target, static_cast<size_t>(length));
   }
   return Trust::kNone;
+}
+
+}  // namespace
+
+Trust TrustIn(std::string_view name) {
+  const std::string path = PlainNativePath(name);
+  Users trusted = {geteuid(), 0};
+  struct stat around;
+  if (geteuid() != 0 && stat((std::string(FolderPart(path)) + ".").c_str(), &around) == 0)
+    trusted.push_back(around.st_uid);
+  return TrustIn(path, trusted);
+}
+
+bool IsOnlyOurs(std::string_view name) {
+  return TrustIn(PlainNativePath(name), {geteuid(), 0}) == Trust::kWhole;
 }
 
 bool IsOwnGroup(uint32_t group) {

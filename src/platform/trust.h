@@ -11,6 +11,9 @@ namespace vlt {
 enum class Trust { kNone, kShared, kWhole };
 Trust TrustIn(std::string_view name);
 
+// The file and its folder belong to this user or root, and nobody else may write either.
+bool IsOnlyOurs(std::string_view name);
+
 // Nobody but this user or root is in the group.
 bool IsOwnGroup(uint32_t group);
 

@@ -21,6 +21,9 @@
 #include "channels/comes_once.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
+#include "platform/folder.h"
+#include "platform/path.h"
+#include "platform/trust.h"
 
 namespace vlt {
 namespace {
@@ -65,6 +68,15 @@ struct Block {
 };
 static_assert(sizeof(Block) == 48 && offsetof(Block, data) == 32 && offsetof(Block, number) == 40);
 
+// The name of a received file may lead to a library that came with it. Whoever may write the folder of the running
+// program decides anyway what is run.
+bool IsTrusted(const Interpreter& in, const std::string& path) {
+  const std::string& program = in.level->program->path;
+  const bool isBesideProgram =
+      !program.empty() && RealPath(FolderPart(FullPath(path))) == RealPath(FolderPart(program));
+  return isBesideProgram || IsOnlyOurs(path);
+}
+
 }  // namespace
 
 // Loaded for all channels that name the same library and entry.
@@ -74,7 +86,15 @@ class UserLibrary {
       : libraries_(StateOf(in).libraries),
         library_(std::move(library)),
         entryName_(std::move(entry)) {
-    handle_ = libraries_.Load(library_);
+    std::string refused;
+    handle_ = libraries_.Load(library_, [&](const std::string& path) {
+      if (!FindFile(path) || IsTrusted(in, path)) return true;
+      refused = path;
+      return false;
+    });
+    if (!refused.empty())
+      RaiseErrorAdvising(in, Error::NotAllowed,
+                         PathFromHere(refused) + ": other users may have made this library");
     if (!handle_) RaiseNoFile(in);
     entry_ = reinterpret_cast<Entry>(libraries_.Find(handle_, entryName_));
     if (!entry_) {
