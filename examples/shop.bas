@@ -9,8 +9,10 @@ PRINT "The shop is open at port ",PORT$
 
 ! What has come of each client's request, by his socket. It comes in any pieces. Only the office may send much.
 NEXT_PIECE:
+SETERR 0                                  ! an error at the port ends the shop
 READ RECORD (9,SIZ=65536,END=NEXT_PIECE)PIECE$; CLIENT=IND(9)
-IF CLIENT>MOST_CLIENTS THEN REMOVE (9); GOTO NEXT_PIECE
+SETERR FAILED                             ! any other one ends only the request
+IF CLIENT>MOST_CLIENTS THEN REMOVE (9,ERR=NEXT_PIECE); GOTO NEXT_PIECE
 IF PIECE$="" THEN SOFAR$[CLIENT]=""; GOTO NEXT_PIECE
 ALL$=SOFAR$[CLIENT]+PIECE$; SOFAR$[CLIENT]=ALL$
 HEAD_END=POS(EMPTY_LINE$=ALL$)
@@ -25,7 +27,8 @@ IF POS("POST "=HEAD$)=1 THEN {
   IF LEN(ALL$)<HEAD_END+3+NUM(LENGTH$) THEN GOTO NEXT_PIECE
   BODY$=MID(ALL$,HEAD_END+4,NUM(LENGTH$))
 }
-SWITCH HEAD$(1,POS(" HTTP/"=HEAD$+" HTTP/")-1)
+PAGE_ASKED$=HEAD$(1,POS(" HTTP/"=HEAD$+" HTTP/")-1)+"?"
+SWITCH PAGE_ASKED$(1,POS("?"=PAGE_ASKED$)-1)
 CASE "GET /","HEAD /"; GOSUB SHOW_ARTICLES; BREAK
 CASE "POST /order"; GOSUB TAKE_ORDER; BREAK
 CASE "GET /office"; GOSUB SHOW_OFFICE; BREAK
@@ -40,8 +43,12 @@ HEAD_OF_ANSWER$="HTTP/1.1 "+STATUS$+EOL$+"Content-Type: text/html; charset=windo
 IF POS("HEAD "=HEAD$)=1 THEN PAGE_SENT$="" ELSE PAGE_SENT$=PAGE$
 WRITE RECORD (9,ERR=*NEXT)HEAD_OF_ANSWER$+"Connection: close"+EOL$+"Content-Length: "+STR(LEN(PAGE$))+EMPTY_LINE$+PAGE_SENT$
 HANG_UP:
-SOFAR$[CLIENT]=""; REMOVE (9,ERR=*NEXT)
-GOTO NEXT_PIECE
+SOFAR$[CLIENT]=""; REMOVE (9,ERR=NEXT_PIECE); GOTO NEXT_PIECE
+
+FAILED:
+PRINT "Error",ERR," in line",ERROR_LINE,": ",MSG(ERR)
+CLOSE (3)
+RESET; PRECISION 2; GOTO HANG_UP          ! RESET forgets the subroutine that has failed, and the precision
 
 SHOW_ARTICLES:
 PAGE$="<h1>Bolts &amp; Nuts</h1><form method=post action=/order><p><select name=article>"
@@ -91,7 +98,8 @@ IF FROM=0 OR LEN(BORDER$)<3 THEN STATUS$="400 Bad Request"; RETURN
 LIST$=MID(BODY$,FROM+4); LIST$=MID(LIST$,1,MAX(POS(EOL$+BORDER$=LIST$)-1,0))
 SERIAL OWN$,ERR=*NEXT
 OPEN PURGE (3)OWN$; WRITE RECORD (3)"list"+EOL$+LIST$; CLOSE (3)  ! a text from outside never begins a file
-COMMAND$="LC_ALL=C.UTF-8 iconv -f UTF-8 -t WINDOWS-1252//TRANSLIT @ >@.1 2>/dev/null && mv @.1 @ || rm @.1"
+COMMAND$="rm -f @.1; set -C; "            ! otherwise > would follow a link that somebody else has put there
+COMMAND$=COMMAND$+"LC_ALL=C.UTF-8 iconv -f UTF-8 -t WINDOWS-1252//TRANSLIT @ >@.1 2>/dev/null && mv -T @.1 @ || rm @.1"
 SHELL WAIT REPLACE(COMMAND$,"@",OWN$)
 OPEN (3)OWN$; READ (3)*
 READ (3,END=TAKEN)*                              ! the headings
@@ -122,6 +130,7 @@ KEYED "articles",[1:1:6],0,-200,ERR=*NEXT
 KEYED "shop_orders",[1:1:6:"+"],0,-400,ERR=*NEXT
 OPEN (1)"articles",(2)"shop_orders"
 OPEN (3)"password"; READ RECORD (3)PASSWORD$; CLOSE (3); PASSWORD$=FNPLAIN$(PASSWORD$)
+IF PASSWORD$="" THEN PRINT "The first line of the file ""password"" is empty"; QUIT_WITH 1
 OPEN (3)"/dev/urandom"
 WHILE LEN(SECRET$)<32
   READ RECORD (3,SIZ=16)PIECE$; SECRET$=SECRET$+HEX(PIECE$)

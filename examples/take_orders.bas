@@ -11,8 +11,10 @@ PRINT "Orders are taken at port ",PORT$
 ! What has come of each client's request, by his socket. It comes in any pieces.
 MOST_CLIENTS=100000; DIM SOFAR$[MOST_CLIENTS]
 NEXT_PIECE:
+SETERR 0                             ! an error at the port ends the service
 READ RECORD (2,SIZ=8192,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
-IF CLIENT>MOST_CLIENTS THEN REMOVE (2); GOTO NEXT_PIECE
+SETERR FAILED                        ! any other one ends only the request
+IF CLIENT>MOST_CLIENTS THEN REMOVE (2,ERR=NEXT_PIECE); GOTO NEXT_PIECE
 IF PIECE$="" THEN SOFAR$[CLIENT]=""; GOTO NEXT_PIECE
 ALL$=SOFAR$[CLIENT]+PIECE$; SOFAR$[CLIENT]=ALL$
 HEAD_END=POS(EOL$+EOL$=ALL$)
@@ -28,7 +30,12 @@ ANSWER:
 HEAD$="HTTP/1.1 "+STATUS$+EOL$+"Content-Type: application/json"+EOL$+"Connection: close"
 WRITE RECORD (2,ERR=NEXT_PIECE)HEAD$+EOL$+"Content-Length: "+STR(LEN(ANSWER$))+EOL$+EOL$+ANSWER$
 HANG_UP:
-SOFAR$[CLIENT]=""; REMOVE (2); GOTO NEXT_PIECE
+SOFAR$[CLIENT]=""; REMOVE (2,ERR=NEXT_PIECE); GOTO NEXT_PIECE
+
+FAILED:
+PRINT "Error",ERR," in line",ERROR_LINE,": ",MSG(ERR)
+CLOSE (3)
+RESET; PRECISION 3; GOTO HANG_UP     ! RESET forgets the subroutine that has failed, and the precision
 
 ! Only JSON is taken: other kinds a foreign page may send by the browser of whoever looks at it. jq takes the values out,
 ! one a line. The first line is ours, and so is the blank: a stranger's text never begins a file that OPEN reads.
@@ -40,6 +47,7 @@ IF POS("application/json"=LOWER(FNHEADER$("Content-Type")))<>1 THEN RETURN
 STATUS$="400 Bad Request",ANSWER$="{""error"":""article and number are needed""}"
 OPEN PURGE (3)OWN$; WRITE RECORD (3)" "+BODY$; CLOSE (3)
 VALUES$="jq -r '(""order"",.article,.number)|tostring|gsub(""[[:cntrl:]]"";"" "")' "+OWN$+" 2>/dev/null"
+VALUES$="rm -f "+OWN$+".txt; set -C; "+VALUES$  ! otherwise > would follow a link that somebody else has put there
 SHELL WAIT VALUES$+" | LC_ALL=C.UTF-8 iconv -c -f UTF-8 -t WINDOWS-1252//TRANSLIT | tr '\212' S >"+OWN$+".txt"
 OPEN (3)OWN$+".txt"
 READ (3,END=REFUSED)*

@@ -1,6 +1,7 @@
 ! The web service among the examples, as browsers and others ask it.
 ! commas
-! beside: "$VLT_BUILD/vltwin" "$VLT_ROOT/examples/prices.bas" -ARG $PORT
+! One of its lines fails here, in a subroutine.
+! beside: sed '/^ONE:$/a IF PATH$="/fail" THEN PRINT 1/ZERO' "$VLT_ROOT/examples/prices.bas" >service.bas; exec "$VLT_BUILD/vltwin" service.bas -ARG $PORT
 U$="http://localhost:"+ENV("PORT")+"/prices"
 SHELL WAIT "curl -s --retry 50 --retry-connrefused --retry-delay 1 "+U$+"; echo"
 ! => [{"code":"BOLT","name":"Bolt 6 x 40","price":0.35},{"code":"NUT","name":"Wing nut","price":0.12}]
@@ -27,3 +28,11 @@ SHELL WAIT "curl -s "+U$+"/M8%20%22X; echo; curl -s "+U$+"/%C3%9C; echo; curl -s
 ! => {"code":"M8 \u0022X","name":"Odd","price":1}
 ! => {"code":"\u00DC","name":"Letter","price":1}
 ! => {"error":"no such article"}
+! A mail adds something to its links. Others only read here, and none of them ends the service.
+SHELL WAIT "curl -s '"+U$+"/BOLT?from=letter'; echo; curl -s -d x=1 -w '%header{allow} %{http_code}\n' "+U$
+! => {"code":"BOLT","name":"Bolt 6 x 40","price":0.35}
+! => {"error":"prices can only be read"}GET, HEAD 405
+SHELL WAIT "printf 'HEAD /\r\n\r\n' | curl -sm 9 telnet://localhost:"+ENV("PORT")
+SHELL WAIT "curl -s '"+REPLACE(U$,"prices","fail")+"#[1-300]'"
+OPEN (1)"prices"; SELECT CODE$ FROM 1; REMOVE (1,KEY=CODE$); NEXT RECORD
+SHELL WAIT "curl -s "+U$+"; echo"                                      ! => []
