@@ -68,6 +68,7 @@ class Opener {
       opening_.kind = &kSerialKind;
       if (!FindKind()) return nullptr;
       if (!opening_.kind->open) RaiseError(in_, Error::NotAvailable);
+      if (mode_.purge && opening_.file && opening_.file.ReadOnly()) RefuseWriting();
       tried = opening_.path;
       channel = opening_.kind->open(in_, opening_);
     }
@@ -156,10 +157,14 @@ class Opener {
       throw *refusal;
     }
     if (!opening_.file.ReadOnly()) return;
-    if (mode_.purge) RequireWritableByLinks(opening_.path);
-    if (mode_.purge) RaiseError(in_, Error::NotAllowed);
-    mayNotWrite_ = !opening_.readOnly;
+    mayNotWrite_ |= !opening_.readOnly;
     opening_.readOnly = true;
+  }
+
+  [[noreturn]] void RefuseWriting() {
+    if (linkRefusal_) throw *linkRefusal_;
+    RequireWritableByLinks(opening_.path);
+    RaiseError(in_, Error::NotAllowed);
   }
 
   std::optional<OsError> TryToOpen() {
@@ -248,11 +253,15 @@ class Opener {
       RefuseSaying("a link cannot lead to a library");
     if (target.empty()) RaiseError(in_, Error::FileName);
     const File link = std::move(opening_.file);
+    opening_.readOnly = mode_.readOnly;  // whatever this user may do with the link
+    mayNotWrite_ = false;
     if (target == "*") {
       // The terminal's own device; the console goes by another name here.
-      target = FindChannel(in_, 0)->path;
-      if (target.empty() || target == "CON") target = "/dev/tty";
-    } else if (target[0] == '*' && !in_.fileNames.libraryFolder.empty()) {
+      opening_.path = FindChannel(in_, 0)->path;
+      if (opening_.path.empty() || opening_.path == "CON") opening_.path = "/dev/tty";
+      return;
+    }
+    if (target[0] == '*' && !in_.fileNames.libraryFolder.empty()) {
       std::string path = in_.fileNames.libraryFolder + "/_" + target.substr(1);
       if (FindFile(path)) target = path;
     }
@@ -266,13 +275,12 @@ class Opener {
     if (KindOfName(in_, opening_.path)) {
       for (std::string_view rest = opening_.path; !rest.empty();)
         if (const std::string_view option = TakePart(rest, ";"); BeginsIgnoringCase(option, kFile))
-          AccessByLinkFile(link, PlaceOf(option.substr(kFile.size())), Access::kReadWrite);
+          RequireWritableByLinkFile(link, PlaceOf(option.substr(kFile.size())));
       return;
     }
-    const Access least = mode_.purge ? Access::kReadWrite : Access::kRead;
-    if (AccessByLinkFile(link, opening_.path, least) == Access::kReadWrite) return;
-    mayNotWrite_ |= !opening_.readOnly;
-    opening_.readOnly = true;
+    linkRefusal_ = RequireReadableByLinkFile(link, opening_.path);
+    mayNotWrite_ = linkRefusal_ && !opening_.readOnly;
+    opening_.readOnly |= mayNotWrite_;
   }
 
   // Where a device finds or makes the file that its options name.
@@ -289,6 +297,7 @@ class Opener {
   const OpenMode mode_;
   Opening opening_;
   std::string deviceType_;
+  std::optional<OsError> linkRefusal_;  // to write what the last link leads to
   bool deviceLink_ = false;
   int links_ = 0;
   bool writeOnly_ = false;

@@ -340,13 +340,13 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
   if (path.empty() || !name_.empty()) return file;  // nothing is beside a file without its name
-  file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW);
+  file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR, Links::kRefused);
   if (file.descriptor_ >= 0) return file;
   if (errno == ENOENT && make) {
-    file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_NOFOLLOW | O_CREAT);
+    file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR | O_CREAT, Links::kRefused);
     if (file.descriptor_ >= 0) GiveRightsTo(file.descriptor_);
   } else if (IsMissingRight(errno)) {
-    file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY | O_NOFOLLOW);
+    file.descriptor_ = OpenDescriptor(path.c_str(), O_RDONLY, Links::kRefused);
     file.readOnly_ = true;
     if (file.descriptor_ < 0) FailOs();
   }
@@ -356,7 +356,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
 void File::EraseBeside(std::string_view suffix) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (!path.empty()) unlink(HoldName(path).path.c_str());
+  if (!path.empty()) unlink(HoldName(path, Links::kRefused).path.c_str());
 }
 
 bool File::IsLocal() const {

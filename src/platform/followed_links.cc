@@ -256,8 +256,18 @@ bool MayLackCall() {
   return errno == ENOSYS || errno == EPERM;
 }
 
-bool MayTakeLinks() {
-  return errno == ELOOP || MayLackCall();
+// All who may write the file.
+std::vector<Party> WritersOf(const File& link) {
+  struct stat status;
+  if (fstat(link.Descriptor(), &status) != 0) FailOs();
+  const std::string path = link.SystemPath();
+  std::vector<Party> writers;
+  if (status.st_uid != geteuid() && status.st_uid != 0)
+    writers.push_back(PartyOfUser(status.st_uid, path));
+  if ((RightsOfGroup(link.Descriptor(), status) & kWrite) != 0 && !IsOwnGroup(status.st_gid))
+    writers.push_back({"members of its group", {}, {status.st_gid}, path});
+  if ((status.st_mode & S_IWOTH) != 0) writers.push_back({"other users", {}, {}, path});
+  return writers;
 }
 
 std::string Refusal(const Party& party, const std::string& target) {
@@ -269,7 +279,7 @@ std::string Refusal(const Party& party, const std::string& target) {
 
 int OpenPath(const char* path, int flags) {
   const int opened = OpenDirectly(path, flags);
-  if (opened >= 0 || !MayTakeLinks()) return opened;
+  if (opened >= 0 || (errno != ELOOP && !MayLackCall())) return opened;
   for (int triesLeft = 3;; --triesLeft) {
     Walk walk;
     if (!walk.To(path, (flags & O_NOFOLLOW) == 0)) return -1;
@@ -292,15 +302,16 @@ int OpenWithoutLinks(const char* path, int flags) {
   return -1;
 }
 
-HeldName HoldName(const std::string& path) {
+HeldName HoldName(const std::string& path, Links links) {
   if (path.empty()) FailOs(ENOENT);
   const size_t end = path.find_last_not_of('/') + 1;
-  if (end == 0) return HoldName("/.");
+  if (end == 0) return HoldName("/.", links);
   const size_t begin = path.rfind('/', end - 1) + 1;
   const std::string around = begin == 0 ? "." : path.substr(0, begin);
-  if (Descriptor folder(OpenDirectly(around.c_str(), kHeld | O_DIRECTORY)); folder)
+  if (Descriptor folder(OpenWithoutLinks(around.c_str(), kHeld | O_DIRECTORY)); folder)
     return Hold(std::move(folder), path.substr(begin, end - begin));
-  if (!MayTakeLinks()) FailOs();
+  if (errno != ELOOP) FailOs();
+  if (links == Links::kRefused) Fail(Error::Access);
   Walk walk;
   if (!walk.To(path, false)) FailOs();
   for (const Party& party : walk.Parties())
@@ -316,29 +327,23 @@ void RequireWritableByLinks(std::string_view name) {
   if (!file && errno == kRefusedLink) FailOs();
 }
 
-Access AccessByLinkFile(const File& link, std::string_view target, Access least) {
-  struct stat status;
-  if (fstat(link.Descriptor(), &status) != 0) FailOs();
-  const std::string path = link.SystemPath();
-  std::vector<Party> writers;
-  if (status.st_uid != geteuid() && status.st_uid != 0)
-    writers.push_back(PartyOfUser(status.st_uid, path));
-  if ((RightsOfGroup(link.Descriptor(), status) & kWrite) != 0 && !IsOwnGroup(status.st_gid))
-    writers.push_back({"a member of its group", {}, {status.st_gid}, path});
-  if ((status.st_mode & S_IWOTH) != 0) writers.push_back({"everybody", {}, {}, path});
-  if (writers.empty()) return Access::kReadWrite;
-
+std::optional<OsError> RequireReadableByLinkFile(const File& link, std::string_view target) {
+  const std::vector<Party> writers = WritersOf(link);
   Walk walk;
-  if (!walk.To(NativePath(target), true)) return Access::kReadWrite;  // nor can it be opened
-  Access access = Access::kReadWrite;
+  // What nobody can reach is refused when it is opened.
+  if (writers.empty() || !walk.To(NativePath(target), true)) return std::nullopt;
+  std::optional<OsError> refusal;
   for (const Party& party : writers) {
     if (walk.Allows(party, kRead | kWrite)) continue;
-    access = Access::kRead;
-    if (least == Access::kRead && walk.Allows(party, kRead)) continue;
-    RefuseLink(Refusal(party, walk.Path()));
-    FailOs();
+    refusal = LinkRefusal(Refusal(party, walk.Path()));
+    if (!walk.Allows(party, kRead)) throw *refusal;
   }
-  return access;
+  return refusal;
+}
+
+void RequireWritableByLinkFile(const File& link, std::string_view target) {
+  if (const std::optional<OsError> refusal = RequireReadableByLinkFile(link, target))
+    throw *refusal;
 }
 
 }  // namespace vlt

@@ -8,6 +8,7 @@
 // the rights of everybody.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -24,14 +25,16 @@ int OpenPath(const char* path, int flags);
 int OpenWithoutLinks(const char* path, int flags);
 
 // For changes of a name, which may be missing or that of a link. Throws an OsError if somebody else's link leads to a
-// folder in which that user could not change it.
-HeldName HoldName(const std::string& path);
+// folder in which that user could not change it. A path without links stays one: any that somebody puts there is
+// Error::Access if links are refused.
+HeldName HoldName(const std::string& path, Links links = Links::kFollowed);
 
 // Throws the refusal if links keep a file from being written that this user may write.
 void RequireWritableByLinks(std::string_view name);
 
-// For a file that stands for another one: what all who may write it may do with the target. Throws an OsError if that is
-// less than `least`.
-Access AccessByLinkFile(const File& link, std::string_view target, Access least);
+// For an open file that stands for another one: throws an OsError if anybody who may write it could not open the target.
+// The first one returns the refusal if the target could be read, but not written.
+std::optional<OsError> RequireReadableByLinkFile(const File& link, std::string_view target);
+void RequireWritableByLinkFile(const File& link, std::string_view target);
 
 }  // namespace vlt

@@ -77,14 +77,16 @@ int RefuseLink(std::string advice) {
   return -1;
 }
 
+OsError LinkRefusal(std::string advice) {
+  OsError refusal(kOsBusy);
+  refusal.error = Error::NotAllowed;
+  refusal.missesRight = true;
+  refusal.advice = std::move(advice);
+  return refusal;
+}
+
 void FailOs(int linuxErrno) {
-  if (linuxErrno == kRefusedLink) {
-    OsError refusal(kOsBusy);
-    refusal.error = Error::NotAllowed;
-    refusal.missesRight = true;
-    refusal.advice = linkAdvice;
-    throw refusal;
-  }
+  if (linuxErrno == kRefusedLink) throw LinkRefusal(linkAdvice);
   OsError error(OsNumberFor(linuxErrno));
   error.missesRight = linuxErrno == EACCES;
   throw error;

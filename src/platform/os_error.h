@@ -50,6 +50,7 @@ int OsNumberFor(int linuxErrno);
 // The errno for a link that leads where it may not (followed_links.h). No system call has it. It is Error::NotAllowed:
 // for Error::Busy programs wait.
 inline constexpr int kRefusedLink = 4096;
-int RefuseLink(std::string advice);  // sets errno, and returns -1 as a failed system call does
+int RefuseLink(std::string advice);       // sets errno, and returns -1 as a failed system call does
+OsError LinkRefusal(std::string advice);  // what FailOs throws then
 
 }  // namespace vlt

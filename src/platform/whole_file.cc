@@ -86,7 +86,7 @@ bool RenameOver(const std::string& temporary, const std::string& path) {
 
 // False where the user may write the file, but make or replace none in its folder.
 bool PutInPlaceOf(const File& old, std::string_view content) {
-  const HeldName held = HoldName(old.SystemPath());
+  const HeldName held = HoldName(old.SystemPath(), Links::kRefused);
   const std::string& path = held.path;
   // A name that nobody can have foreseen, and put a link there.
   std::string temporary = path + ".newXXXXXX";

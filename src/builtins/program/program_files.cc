@@ -252,7 +252,8 @@ std::string FollowLinks(Interpreter& in, std::string path, Access least) {
     const File link = File::Open(path);
     path = FindOnSearchPath(in, TrimRight(link.Read(kTarget, kTargetWidth)));
     if (path.empty()) RaiseNoFile(in);
-    AccessByLinkFile(link, FileOfProgram(path), least);
+    const std::optional<OsError> refusal = RequireReadableByLinkFile(link, FileOfProgram(path));
+    if (refusal && least == Access::kReadWrite) throw *refusal;
   }
   return path;
 }

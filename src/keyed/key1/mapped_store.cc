@@ -272,7 +272,8 @@ File& Key1MappedStore::FileOf(uint32_t segment) {
     if (!head.starts_with(kLinkMagic) || head.size() < kLinkEnd) break;
     std::string name = head.substr(kSegmentMagic.size());
     name.resize(std::min(name.find('\0'), name.size()));
-    AccessByLinkFile(found, name, CurrentFile().ReadOnly() ? Access::kRead : Access::kReadWrite);
+    const std::optional<OsError> refusal = RequireReadableByLinkFile(found, name);
+    if (refusal && !CurrentFile().ReadOnly()) throw *refusal;
     found = File::Open(name);
   }
   Fail(kSegmentFile);

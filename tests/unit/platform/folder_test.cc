@@ -259,21 +259,20 @@ TEST_F(FolderTest, LinksLeadWhereTheirOwnersMayGo) {
               0);
     if (one.may == kNothing) {
       EXPECT_THROW(File::Open("link"), OsError);
-      EXPECT_THROW(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead), OsError);
+      EXPECT_THROW(RequireReadableByLinkFile(File::Open("native"), "in/file"), OsError);
       continue;
     }
     const bool isReadOnly = one.may == kRead;
     EXPECT_EQ(File::Open("link").ReadOnly(), isReadOnly);
-    EXPECT_EQ(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead) == Access::kRead,
-              isReadOnly);
+    EXPECT_EQ(RequireReadableByLinkFile(File::Open("native"), "in/file").has_value(), isReadOnly);
   }
 
   // Whoever may write the native one counts, and of the link in a log only the owner.
   ASSERT_EQ(chmod("in", 0750) | chown("native", 0, kOther) | chmod("native", 0664), 0);
-  EXPECT_THROW(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead), OsError);
+  EXPECT_THROW(RequireReadableByLinkFile(File::Open("native"), "in/file"), OsError);
   EXPECT_THROW(AppendToFile("link", "more"), OsError);
   ASSERT_EQ(chmod("native", 0644) | lchown("link", 0, 0), 0);
-  EXPECT_EQ(AccessByLinkFile(File::Open("native"), "in/file", Access::kRead), Access::kReadWrite);
+  EXPECT_FALSE(RequireReadableByLinkFile(File::Open("native"), "in/file"));
   AppendToFile("link", " and more");
   EXPECT_EQ(ReadWholeFile("in/file"), "text and more");
   std::filesystem::remove_all(place);
