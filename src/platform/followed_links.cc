@@ -283,10 +283,11 @@ int OpenPath(const char* path, int flags) {
   for (int triesLeft = 3;; --triesLeft) {
     Walk walk;
     if (!walk.To(path, (flags & O_NOFOLLOW) == 0)) return -1;
+    const bool isNew = walk.IsMissing();
+    if (isNew && (flags & O_CREAT) == 0) return walk.Open(flags);
     for (const Party& party : walk.Parties())
       if (!walk.Allows(party, walk.RightsFor(flags)))
         return RefuseLink(Refusal(party, walk.Path()));
-    const bool isNew = walk.IsMissing();
     const int found = walk.Open(flags);
     if (found >= 0 || !isNew || errno != EEXIST || triesLeft == 0) return found;
   }
