@@ -1,7 +1,7 @@
 ! A file's name may lead to a library, and somebody else may have sent both. The library of the user or of the system is
 ! loaded, and one beside the program.
 ! root
-SHELL WAIT "mkdir in own; cp $VLT_BUILD/tests/libuser_library.so in/tool.so; cp in/tool.so tool.so; chmod 755 in"
+SHELL WAIT "mkdir in; cp $VLT_BUILD/tests/libuser_library.so in/tool.so; cp in/tool.so tool.so; chmod 755 in"
 F$="[dll:.\in\tool.so].csv"
 SHELL WAIT "chown 64001 in/tool.so"; GOSUB TRY     ! => 13
 SHELL WAIT "chown 0 in/tool.so"; GOSUB TRY         ! => 0
@@ -13,5 +13,5 @@ SHELL WAIT "chown 64001 tool.so"; GOSUB TRY        ! => 13
 SHELL WAIT "echo 'OPEN (1)""[dll:.\tool.so].csv""; PRINT 1' >beside.bas; $VLT_BUILD/vltwin beside.bas"  ! =>  1
 END
 
-TRY: E=0; OPEN (1,ERR=REFUSED)F$+".log"; CLOSE (1); PRINT STR(E); RETURN
+TRY: OPEN (1,ERR=REFUSED)F$+".log"; CLOSE (1); PRINT "0"; RETURN
 REFUSED: PRINT STR(ERR); RETURN

@@ -23,3 +23,8 @@ UPLOAD$="printf 'code;name;price\nNUT;Nut;0,14\nSAW;Saw;13\n' | "+ASK$+"/prices 
 SHELL WAIT UPLOAD$                     ! => 1 articles are taken in.<br>Not taken: NUT Nut 0,14
 READ (1,KEY="SAW")*; SHELL WAIT UPLOAD$ ! => 2 articles are taken in.
 READ (1,KEY="NUT")*,*,PRICE,STOCK; PRINT PRICE,STOCK                   ! =>  0.14 500
+SHELL WAIT ASK$+"'/?from=letter' | grep -c 'Wing nut\|Nut, 0.14'"      ! => 1
+! Without a password everybody would be the office.
+SHELL WAIT "mkdir none; cd none; echo >password; ""$VLT_BUILD/vltwin"" ""$VLT_ROOT/examples/shop.bas""; echo $?"
+! => The first line of the file "password" is empty
+! => 1
