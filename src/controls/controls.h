@@ -94,7 +94,6 @@ class Controls : public TerminalAddition {
   void FinishEntry() override {
     if (focus_.now()) focus_.now()->FinishEntry();
   }
-  bool HasLetter(char letter) override { return FindLetter(letter) != nullptr; }
   bool TakeSpareKey(std::string_view key) override;
   void PromptReads(bool on) override { focus_.SetAside(on); }
 
@@ -135,7 +134,6 @@ class Controls : public TerminalAddition {
   bool TakeSignal(const ui::Event& event);
   bool TakeKey(Control* control, const ui::Event& key);
   void WishMenu(Control& control, const ui::Event* click);
-  Control* FindLetter(char letter);
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);
 

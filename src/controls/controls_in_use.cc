@@ -168,7 +168,7 @@ void Controls::TakeDrop(Control& on, const ui::Event& event) {
 }
 
 bool Controls::TakeSpareKey(std::string_view key) {
-  if (key.size() == 3 && key[0] == '\0' && key[1] == kAltKey) return TakeLetter(key[2]);
+  if (const std::optional<char> letter = AltLetterOf(key)) return TakeLetter(*letter);
   const bool back = key == SpecialKey(kShift, kKeyTab);
   if (key != "\t" && !back) return false;
   bool any = false;
@@ -177,18 +177,13 @@ bool Controls::TakeSpareKey(std::string_view key) {
   return any;
 }
 
-Control* Controls::FindLetter(char letter) {
+bool Controls::TakeLetter(char letter) {
   Control* found = nullptr;
   ForEach([&](Control& control) {
     if (control.key && control.key == MapByte(letter, kUpperCase) && control.CanHaveFocus())
       found = &control;
     return !found;
   });
-  return found;
-}
-
-bool Controls::TakeLetter(char letter) {
-  Control* found = FindLetter(letter);
   if (!found) return false;
   FinishEntry();
   focus_.Give(found, MovedBy::kKeys);

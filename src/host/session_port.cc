@@ -143,7 +143,10 @@ void Session::Port::StopTimer(int number) {
 }
 
 bool Session::Port::HasKey() {
-  return !TerminalOf(session_.in_).ring().IsEmpty();
+  Terminal& terminal = TerminalOf(session_.in_);
+  const bool isThere = !terminal.ring().IsEmpty();
+  if (!isThere) terminal.view().AwaitsKey();
+  return isThere;
 }
 
 void Session::Port::PreInput(int code) {

@@ -110,7 +110,7 @@ void KeyDecoder::GiveUp() {
   }
   std::string keys = std::exchange(held_, {});
   const bool isAltKey = keys.size() == 2 && keys[0] == kEscape;  // an O or [, which begin sequences
-  if (isAltKey && TakeAltKey(keys[1])) return;
+  if (isAltKey) return PutKey(kAltKey, keys[1]);
   for (char c : keys)
     if (c != 0) ring_.Put({&c, 1});
 }
@@ -136,13 +136,13 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   return isJoined ? bytes.size() - rest.size() : 1;
 }
 
-size_t KeyDecoder::DecodeCharacter(std::string_view bytes) {
+size_t KeyDecoder::DecodeCharacter(std::string_view bytes, bool hasAlt) {
   if (bytes.size() < Utf8Length(bytes.front())) return 0;
   std::string_view rest = bytes;
   int32_t character = NextUtf8(rest);
   std::string letter;
   if (character >= 0 && AppendTyped(letter, static_cast<char32_t>(character)))
-    PutCharacter(letter[0]);
+    hasAlt ? PutKey(kAltKey, letter[0]) : PutCharacter(letter[0]);
   else if (onRefused)
     onRefused();
   return bytes.size() - rest.size();
@@ -153,7 +153,11 @@ size_t KeyDecoder::DecodeEscape(std::string_view bytes) {
   const char kind = bytes[1];
   if (kind == 'O') return DecodeKeyPad(bytes);
   if (kind != '[') {
-    if (TakeAltKey(kind)) return 2;
+    // With Alt, the bytes of a letter follow an ESC. Other keys may send a sequence after it.
+    if (static_cast<uint8_t>(kind) > ' ' && kind != '\x7F') {
+      const size_t length = DecodeCharacter(bytes.substr(1), true);
+      return length ? length + 1 : 0;
+    }
     PutCharacter(kEscape);
     return 1;
   }
@@ -185,19 +189,10 @@ size_t KeyDecoder::DecodeKeyPad(std::string_view bytes) {
   } else if (LetterKey(letter)) {
     Sequence(bytes.substr(2, at - 2), letter);
   } else {
-    if (TakeAltKey('O')) return 2;
-    PutCharacter(kEscape);
-    return 1;
+    PutKey(kAltKey, 'O');
+    return 2;
   }
   return at + 1;
-}
-
-// With Alt, a key comes behind an ESC. Alt+B and Alt+F are the words keys of every shell.
-bool KeyDecoder::TakeAltKey(char letter) {
-  if (onAltLetter && onAltLetter(letter)) return true;
-  if (letter != 'b' && letter != 'f') return false;
-  PutKey(kCtrl, letter == 'b' ? kKeyLeft : kKeyRight);
-  return true;
 }
 
 void KeyDecoder::Sequence(std::string_view parameters, char final) {

@@ -24,19 +24,18 @@ class KeyDecoder {
   bool IsWaiting() const { return !held_.empty() && !pasting_; }
   void GiveUp();
 
-  std::function<bool(char letter)> onAltLetter;  // true when that is no key for the program
-  std::function<void()> onRefused;               // a character was typed for which there is no byte
-  std::function<Point(Point place)> cellAt;      // of the picture, at a place of the tty
+  std::function<void()> onRefused;           // a character was typed for which there is no byte
+  std::function<Point(Point place)> cellAt;  // of the picture, at a place of the tty
   // The tty was told to send the arrows as ESC [ A. Some that do send ESC O A with Ctrl.
   bool hasNormalArrows = false;
 
  private:
   size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed
   size_t DecodeEscape(std::string_view bytes);
-  size_t DecodeCharacter(std::string_view bytes);
+  // A character of any length, which may have been typed with Alt.
+  size_t DecodeCharacter(std::string_view bytes, bool hasAlt = false);
   size_t DecodePasted(std::string_view bytes);
   size_t DecodeKeyPad(std::string_view bytes);
-  bool TakeAltKey(char letter);
   void Sequence(std::string_view parameters, char final);
   void Mouse(std::string_view parameters, bool pressed);
   void PutKey(int modifiers, int code);

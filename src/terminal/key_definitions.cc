@@ -10,6 +10,11 @@ std::string SpecialKey(int modifiers, int code) {
   return {'\0', static_cast<char>(modifiers), static_cast<char>(code)};
 }
 
+std::optional<char> AltLetterOf(std::string_view bytes) {
+  if (bytes.size() < 3 || bytes[0] != '\0' || bytes[1] != kAltKey) return std::nullopt;
+  return bytes[2];
+}
+
 KeyDefinitions KeyDefinitions::Usual() {
   constexpr struct {
     int modifiers, code, value;

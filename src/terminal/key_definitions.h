@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -101,5 +102,7 @@ class KeyDefinitions {
 
 // The bytes of a key that is no character.
 std::string SpecialKey(int modifiers, int code);
+// The letter, if these bytes begin with one that was typed with Alt.
+std::optional<char> AltLetterOf(std::string_view bytes);
 
 }  // namespace vlt

@@ -81,17 +81,7 @@ void Terminal::ConnectTty() {
   };
   parts_->input = std::move(typist);
   auto dialogs = std::make_unique<TextDialogs>(*this);
-  // The menu reads keys by itself, so it waits until those that have come are taken. Letters that it has
-  // not may be those of controls, also while a box is open: they may be typed ahead, behind its answer.
-  parts_->ttyKeys->decoder.onAltLetter = [this, menus = dialogs.get()](char letter) {
-    if (!menus->isWaiting && IsReading() && menus->HasMenu(letter)) {
-      parts_->wait.After(0, [menus, letter] { menus->OpenMenuBar(letter); });
-      return true;
-    }
-    const bool isControls = parts_->addition && parts_->addition->HasLetter(letter);
-    if (isControls) parts_->ring.Put(SpecialKey(kAltKey, MapByte(letter, kUpperCase)));
-    return isControls;
-  };
+  parts_->openMenu = [menus = dialogs.get()](char letter) { return menus->OpenMenuOf(letter); };
   dialogs_ = std::move(dialogs);
   auto forms = std::make_unique<TextForms>(parts_->screen, parts_->ring);
   forms->readClipboard = [this] { return dialogs_->Clipboard(); };

@@ -88,9 +88,8 @@ class TerminalAddition {
   virtual std::string TakeWaitingKey() = 0;
   // Somebody has chosen something else, such as an item of the menu bar: what he was typing is done.
   virtual void FinishEntry() = 0;
-  // Alt and this letter lead to something here: the key kAltKey comes for them.
-  virtual bool HasLetter(char letter) = 0;
-  // For which neither the program nor the line being typed has a use. True when this has one.
+  // For which neither the program nor the line being typed has a use. True when this has one. Alt and a letter come
+  // here before the program gets them.
   virtual bool TakeSpareKey(std::string_view key) = 0;
   // The prompt begins to wait for a command, or has one: until then keys are meant for it alone.
   virtual void PromptReads(bool on) = 0;
@@ -149,9 +148,11 @@ class Terminal {
   // For who passes keys on to another machine. Waits for a key or for done(); `isAwaited`: a program there
   // waits for one.
   void AwaitKey(const std::function<bool()>& done, bool isAwaited);
-  // The next one that is no control's; empty when none waits. Unless a program asks, what controls may want waits too:
-  // it may be about to move the focus.
-  std::string TakeKey(bool isAsked);
+  // The next one that is no control's, or a whole text that was pasted; empty when none waits. One that was typed ahead
+  // is meant for what the program shows when it asks. Those that follow the key for which it asks may go along, unless
+  // a menu or a control may want them: the program may be about to move the focus.
+  enum class Wanted { kNotYet, kAlong, kNow };
+  std::string TakeKey(Wanted wanted);
   // What is pending interrupts the program, unless it asks and its form takes the key.
   bool TakeInterrupt(bool isAsked);
   // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.

@@ -85,6 +85,19 @@ void Terminal::Parts::AskForMouse() {
   ttyKeys->AskForMouse(isWanted);
 }
 
+bool Terminal::Parts::TakeAltLetter() {
+  if (ring.IsWithinEvent() || !screen.covers().empty()) return false;  // an open box gets the key
+  const std::optional<char> letter = AltLetterOf(ring.Waiting());
+  if (!letter) return false;
+  const std::string key = ring.TakeEvent();
+  if (openMenu && openMenu(*letter)) return true;
+  if (ring.Before([&] { return addition && addition->TakeSpareKey(key); })) return true;
+  // Alt+B and Alt+F move by words, as in every shell.
+  const int word = *letter == 'b' ? kKeyLeft : *letter == 'f' ? kKeyRight : 0;
+  ring.PutBack(word ? SpecialKey(kCtrl, word) : key);
+  return false;
+}
+
 void Terminal::Parts::ForgetKeys() {
   if (addition) addition->InputCleared();
   if (ttyKeys) ttyKeys->Forget();
@@ -179,24 +192,26 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
   if (!p.wait.Until(isDone, kRecently, Awaited::kTime)) p.wait.Until(isDone);
 }
 
-std::string Terminal::TakeKey(bool isAsked) {
+std::string Terminal::TakeKey(Wanted wanted) {
   Parts& p = *parts_;
   while (!p.ring.IsEmpty()) {
     p.isUnread = false;
+    const bool isAlt = AltLetterOf(p.ring.Waiting()).has_value();
+    if (isAlt && wanted == Wanted::kNow && p.TakeAltLetter()) continue;
     std::string key = p.ring.TakeEvent();
     const bool isDefined = p.Find(key), isPrograms = p.IsPrograms(key);
-    const bool mayMove = !isDefined && p.addition && !ControlEventOf(key);
-    if (!isAsked && !isPrograms &&
-        (mayMove || (p.forms && p.forms->HasControls(p.screen.window())))) {
+    const bool isForms = p.forms && p.forms->HasControls(p.screen.window());
+    const bool mayMove = isAlt || (!isDefined && p.addition && !ControlEventOf(key));
+    const bool isAwaited =
+        wanted == Wanted::kNow || (wanted == Wanted::kAlong && !isForms && !mayMove);
+    if (!isAwaited && !isPrograms) {
       p.ring.PutBack(key);
       p.isHeldBack = true;
       return {};
     }
     if (p.IsForControls(key, isPrograms)) continue;
-    if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
-      p.ring.PutBack(*pasted);
-      continue;
-    }
+    if (const std::optional<std::string_view> pasted = PastedTextOf(key))
+      return std::string(*pasted);
     if (!isDefined && p.ring.Before([&] { return p.addition && p.addition->TakeSpareKey(key); }))
       continue;
     return key;

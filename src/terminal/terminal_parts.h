@@ -74,6 +74,9 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool IsForControls(std::string_view key, bool isPrograms);
   void ForgetKeys();  // that nobody has read yet
   void AskForMouse();
+  // Decides what Alt and a letter mean if they are next in the ring. Returns true if a menu or a control has taken them.
+  // Call it only when somebody reads: the window, box or menu that they are meant for may open after they were typed.
+  bool TakeAltLetter();
   void AwaitForeground() {
     if (console) console->AwaitForeground();
   }
@@ -100,6 +103,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
   bool endsWithRing = kind == Kind::kHidden;  // nobody sits there who would type more
   std::unique_ptr<TtyKeys> ttyKeys;           // of a text terminal
   TextForms* forms = nullptr;                 // the same
+  std::function<bool(char letter)> openMenu;  // of its menu bar; false if none has this letter
   KeyDefinitions keys;
   std::deque<TypedAhead> ahead;
   int reading = 0;

@@ -45,16 +45,17 @@ TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
       terminal_.ReadKey(milliseconds < 0 ? -1 : (milliseconds + 9) / 10);
   isWaiting = before;
   if (!first) return {};
-  if (*first != 0) return {*first, *first >= ' '};
+  if (*first != 0) return {*first, *first >= ' ', false, *first >= ' ' ? *first : 0};
   const uint8_t kind = terminal_.ReadKey().value_or(0), code = terminal_.ReadKey().value_or(0);
   if (kind == 0x80) {
     const uint8_t last = terminal_.ReadKey().value_or(0);
     reported_ += {'\0', static_cast<char>(kind), static_cast<char>(code), static_cast<char>(last)};
   }
+  if (kind == kAltKey) return {.code = -1, .letter = code};
   const bool isClick = kind == 0xFF && (code & (kLeftButton | kReleased)) == kLeftButton;
-  return isClick                           ? Key{kClick}
-         : kind >= 0x80 || kind == kAltKey ? Key{-1}
-                                           : Key{kSpecial + code, false, (kind & kShift) != 0};
+  return isClick        ? Key{kClick}
+         : kind >= 0x80 ? Key{-1}
+                        : Key{kSpecial + code, false, (kind & kShift) != 0};
 }
 
 bool TextDialogs::AwaitQuiet() {
@@ -186,10 +187,10 @@ Dialogs::Answer TextDialogs::Ask(const ui::Question& question, int milliseconds)
     const Key key = ReadKey(left);
     if (key.code == 0) return {question.atEscape, milliseconds >= 0 && Ticks() >= end};
     if (key.code == kEscapeKey || key.code == kInterrupt) return {question.atEscape};
-    const bool isLetter = key.isCharacter && !question.givesRights;
-    if (key.code == kEnter || (key.code == ' ' && isLetter)) return {buttons.marked()};
+    const int letter = question.givesRights ? 0 : key.letter;
+    if (key.code == kEnter || letter == ' ') return {buttons.marked()};
     const int meant = key.code == kClick ? buttons.At(popup, popup.PlaceOf(terminal_.mouse()))
-                      : isLetter         ? buttons.Meant(key.code)
+                      : letter           ? buttons.Meant(letter)
                                          : 0;
     if (meant) return {meant};
     text.Take(key.code);

@@ -1,6 +1,7 @@
 // Menus and boxes on a text terminal: text windows that answer to arrows, letters, Enter and Escape.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "terminal/dialogs.h"
@@ -18,14 +19,15 @@ class TextDialogs : public Dialogs {
   std::string AskPrinter(const ui::PrinterQuestion& question) override;
   int Choose(const ui::Menu& menu, const Point* cell) override;
   void SetMenuBar(const ui::Menu& menu, const TextWindow*) override { bar_ = menu; }
-  void OpenMenuBar() override { OpenMenuBar('\0'); }
-  void OpenMenuBar(char letter);  // that menu at once; 0: the bar alone
-  bool HasMenu(char letter) const;
+  void OpenMenuBar() override { OpenMenuBar(std::nullopt); }
+  // At once the menu that has the letter. Returns false if the bar has no such menu.
+  bool OpenMenuOf(char letter);
 
  private:
   struct Key {  // of what the ring gives: a character, or the code of another key
     int code = 0;
     bool isCharacter = false, shift = false;
+    int letter = 0;  // which chooses a button or an item, with Alt or without
   };
   Key ReadKey(int milliseconds);  // code 0: nobody types any more, or the time is over
   // Drops what was typed for something else, before a box that gives rights takes its first key. False when that
@@ -37,6 +39,8 @@ class TextDialogs : public Dialogs {
     explicit Opened(TextDialogs& d);
     ~Opened();
   };
+  void OpenMenuBar(std::optional<size_t> open);
+  int ChooseInBar(const ui::Menu& bar, std::optional<size_t> open);
   int ChooseIn(const ui::Menu& menu, Point corner, int& leftBy);
 
   Terminal& terminal_;

@@ -110,8 +110,7 @@ bool TextForms::TakeKey(std::string_view key) {
     return TakeMouse(static_cast<uint8_t>(key[2]));
   if (key.size() == 3 && key[0] == '\0' && key[1] == '\xFE')
     return TakeWheel(static_cast<uint8_t>(key[2]));
-  const bool isLetterWithAlt = key.size() == 3 && key[0] == '\0' && key[1] == kAltKey;
-  if (!focused_ || !focused_->IsEnabled() || isLetterWithAlt) return false;
+  if (!focused_ || !focused_->IsEnabled() || AltLetterOf(key)) return false;
   ui::Event event{.source = focused_->number()};
   if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
     event.kind = ui::Event::kText;

@@ -19,6 +19,15 @@ bool CanBeChosen(const ui::MenuItem& item) {
   return item.enabled && !IsLine(item);
 }
 
+// The one with that letter, if it can be chosen.
+std::optional<size_t> ItemOf(const ui::Menu& menu, int letter) {
+  const auto found = std::ranges::find_if(menu, [letter](const ui::MenuItem& item) {
+    return letter && CanBeChosen(item) && Caption(item.text).IsMeant(letter);
+  });
+  if (found == menu.end()) return std::nullopt;
+  return static_cast<size_t>(found - menu.begin());
+}
+
 // The next one in that direction that can be chosen, around the ends.
 size_t Step(const ui::Menu& menu, size_t from, int by) {
   for (size_t tries = 0; tries < menu.size(); ++tries) {
@@ -69,9 +78,9 @@ class OpenMenu {
   }
   // Both mark the item that is meant. False when there is none, or it can't be chosen.
   bool TakeLetter(int letter) {
-    for (size_t i = 0; i < menu_.size(); ++i)
-      if (CanBeChosen(menu_[i]) && Caption(menu_[i].text).IsMeant(letter)) return at_ = i, true;
-    return false;
+    const std::optional<size_t> meant = ItemOf(menu_, letter);
+    at_ = meant.value_or(at_);
+    return meant.has_value();
   }
   bool TakeClick(Point place) {
     const size_t clicked = top_ + static_cast<size_t>(place.y);
@@ -120,7 +129,7 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, Point corner, int& leftBy) {
   for (;;) {
     open.Show();
     const Key key = ReadKey(-1);
-    bool isChosen = key.code == kEnter || (key.isCharacter && open.TakeLetter(key.code));
+    bool isChosen = key.code == kEnter || open.TakeLetter(key.letter);
     switch (key.code) {
       case 0:
       case kEscapeKey:
@@ -152,62 +161,61 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, Point corner, int& leftBy) {
   }
 }
 
-bool TextDialogs::HasMenu(char letter) const {
-  return std::any_of(bar_.begin(), bar_.end(), [letter](const ui::MenuItem& menu) {
-    return CanBeChosen(menu) && Caption(menu.text).IsMeant(letter);
-  });
+bool TextDialogs::OpenMenuOf(char letter) {
+  const std::optional<size_t> meant = ItemOf(bar_, letter);
+  if (meant) OpenMenuBar(meant);
+  return meant.has_value();
+}
+
+// Keys that wait in the ring are meant for it, and the choice comes before those that are left.
+void TextDialogs::OpenMenuBar(std::optional<size_t> open) {
+  const ui::Menu bar = bar_;  // an event's method may give it other menus
+  if (std::none_of(bar.begin(), bar.end(), CanBeChosen)) return;
+  const Opened opened{*this};
+  const int code = ChooseInBar(bar, open);
+  if (code != 0 && onChosen) terminal_.ring().Before([&] { return onChosen(code), true; });
 }
 
 // The bar stands on the top line while it is open.
-void TextDialogs::OpenMenuBar(char letter) {
-  const ui::Menu bar = bar_;  // an event's method may give it other menus
-  if (std::none_of(bar.begin(), bar.end(), CanBeChosen)) return;
+int TextDialogs::ChooseInBar(const ui::Menu& bar, std::optional<size_t> open) {
   Screen& screen = terminal_.screen();
-  size_t at = Step(bar, bar.size() - 1, 1);
-  int code = 0;
-  {
-    const Opened opened{*this};
-    Popup line(screen, {0, 0, screen.columns(), 1});
-    bool isOpen = HasMenu(letter);
-    while (isOpen && !(CanBeChosen(bar[at]) && Caption(bar[at].text).IsMeant(letter)))
-      at = Step(bar, at, 1);
-    for (bool goesOn = true; goesOn;) {
-      line.WriteLine(0, "");
-      int column = 1, openAt = 0;
-      std::vector<int> ends;  // of each menu's name
-      for (size_t i = 0; i < bar.size(); ++i) {
-        const Caption caption(bar[i].text);
-        if (i == at) openAt = column - 1;
-        line.Write(column, 0, " " + caption.shown + " ", i == at ? Popup::kMarked : Popup::kPlain);
-        column += caption.width() + 3;
-        ends.push_back(column - 1);
-      }
+  Popup line(screen, {0, 0, screen.columns(), 1});
+  size_t at = open.value_or(Step(bar, bar.size() - 1, 1));
+  for (bool isOpen = open.has_value();;) {
+    line.WriteLine(0, "");
+    int column = 1, openAt = 0;
+    std::vector<int> ends;  // of each menu's name
+    for (size_t i = 0; i < bar.size(); ++i) {
+      const Caption caption(bar[i].text);
+      if (i == at) openAt = column - 1;
+      line.Write(column, 0, " " + caption.shown + " ", i == at ? Popup::kMarked : Popup::kPlain);
+      column += caption.width() + 3;
+      ends.push_back(column - 1);
+    }
+    if (isOpen) {
+      if (bar[at].items.empty()) return bar[at].code;
       int by = 0;
-      if (isOpen && !bar[at].items.empty()) {
-        code = ChooseIn(bar[at].items, {openAt, 1}, by);
-        if (by == 0) break;
-        isOpen = by != kBeside;
-        if (isOpen) at = Step(bar, at, by);
-        if (!isOpen) terminal_.ring().PutBack(kClickBytes);  // perhaps on the bar
-        continue;
-      }
-      const Key key = ReadKey(-1);
-      if (key.code == kSpecial + kKeyLeft) at = Step(bar, at, -1);
-      if (key.code == kSpecial + kKeyRight) at = Step(bar, at, 1);
-      for (size_t i = 0; key.isCharacter && i < bar.size(); ++i)
-        if (CanBeChosen(bar[i]) && Caption(bar[i].text).IsMeant(key.code)) at = i, isOpen = true;
-      if (key.code == kClick) {
-        const auto [x, y] = line.PlaceOf(terminal_.mouse());
-        const auto clicked = static_cast<size_t>(std::ranges::upper_bound(ends, x) - ends.begin());
-        isOpen = goesOn = y == 0 && clicked < bar.size() && CanBeChosen(bar[clicked]);
-        if (isOpen) at = clicked;
-      }
-      if (key.code == kEnter || key.code == kSpecial + kKeyDown) isOpen = true;
-      if (isOpen && bar[at].items.empty()) code = bar[at].code, goesOn = false;
-      if (key.code == 0 || key.code == kEscapeKey || key.code == kInterrupt) goesOn = false;
+      const int code = ChooseIn(bar[at].items, {openAt, 1}, by);
+      if (by == 0) return code;
+      if (by == kBeside) terminal_.ring().PutBack(kClickBytes);  // perhaps on the bar
+      if (by != kBeside) at = Step(bar, at, by);
+      isOpen = by != kBeside && !bar[at].items.empty();
+      continue;
+    }
+    const Key key = ReadKey(-1);
+    if (key.code == 0 || key.code == kEscapeKey || key.code == kInterrupt) return 0;
+    if (key.code == kSpecial + kKeyLeft) at = Step(bar, at, -1);
+    if (key.code == kSpecial + kKeyRight) at = Step(bar, at, 1);
+    isOpen = key.code == kEnter || key.code == kSpecial + kKeyDown;
+    if (const std::optional<size_t> meant = ItemOf(bar, key.letter)) at = *meant, isOpen = true;
+    if (key.code == kClick) {
+      const auto [x, y] = line.PlaceOf(terminal_.mouse());
+      const auto clicked = static_cast<size_t>(std::ranges::upper_bound(ends, x) - ends.begin());
+      if (y != 0 || clicked >= bar.size() || !CanBeChosen(bar[clicked])) return 0;
+      at = clicked;
+      isOpen = true;
     }
   }
-  if (code != 0 && onChosen) onChosen(code);
 }
 
 }  // namespace vlt

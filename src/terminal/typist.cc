@@ -92,6 +92,14 @@ class Terminal::Typist::TypedLine {
 
 Terminal::Input::Waited Terminal::Typist::WaitForKey(int timeLimit,
                                                      const std::function<void()>& redraw) {
+  Waited waited;
+  do waited = WaitForInput(timeLimit, redraw);
+  while (waited == Waited::kKey && parts_.TakeAltLetter());
+  return waited;
+}
+
+Terminal::Input::Waited Terminal::Typist::WaitForInput(int timeLimit,
+                                                       const std::function<void()>& redraw) {
   Parts& p = parts_;
   p.isUnread = false;
   if (p.ring.IsUntold()) p.wait.Serve(0, Awaited::kPeople);
@@ -165,6 +173,14 @@ int Terminal::Typist::ValueOf(const KeyDefinition& definition) const {
   return other ? other->value : definition.value;
 }
 
+void Terminal::Typist::SplitAltLetter() {
+  InputRing& ring = parts_.ring;
+  const std::optional<char> letter = AltLetterOf(ring.Waiting());
+  if (!letter || !parts_.screen.covers().empty()) return;
+  ring.TakeEvent();
+  ring.PutBack(std::string{kEscape, *letter});
+}
+
 // Reads one key, or as many as the longest definition that they make up.
 Terminal::Input::Waited Terminal::Typist::ReadSequence(int timeLimit, std::string& taken,
                                                        const std::function<void()>& redraw) {
@@ -172,6 +188,9 @@ Terminal::Input::Waited Terminal::Typist::ReadSequence(int timeLimit, std::strin
   ring.PassOverRest();
   const Waited waited = WaitForKey(timeLimit, redraw);
   if (waited != Waited::kKey) return waited;
+  // Where a program has no such sequence, the letter would become a part of the line.
+  constexpr std::string_view kEscapeKey("\x1b");
+  if (parts_.Find(kEscapeKey) || Continues(kEscapeKey)) SplitAltLetter();
   taken = ring.TakeEvent();
   std::string longer = taken;
   size_t found = parts_.Find(taken) ? taken.size() : 0;
@@ -211,6 +230,7 @@ std::optional<uint8_t> Terminal::Typist::ReadKey(int timeLimit) {
           ring.PutBack(key);
         }
       }
+      SplitAltLetter();
       ring.TypePasted();
       return static_cast<uint8_t>(ring.Take());
     case Waited::kInterruptKey:

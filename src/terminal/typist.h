@@ -38,9 +38,13 @@ class Terminal::Typist : public Input {
   };
 
   // Programs that run meanwhile may print. `redraw` puts the cursor back then.
+  Waited WaitForInput(int timeLimit, const std::function<void()>& redraw);
+  // The same, until there is a key that is for whoever reads.
   Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
   Waited TakeInterrupt();
   Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
+  // Alt and a letter for which nothing here has a use are what the terminal has sent: ESC and the letter.
+  void SplitAltLetter();
   bool Continues(std::string_view keys) const;
   int ValueOf(const KeyDefinition& definition) const;
 

@@ -65,15 +65,15 @@ class View {
   virtual Picture Capture(Screen&) { return {}; }
   virtual TerminalCopy* copy() { return nullptr; }
   virtual void ForgetKeys() {}                   // that wait with the window system
-  virtual void AwaitsKey() {}                    // nothing more happens until somebody types
+  virtual void AwaitsKey() {}                    // the program waits for one, or looks for one
   virtual void PromptReads(bool /*on*/) {}       // keys are commands, for who has the controls
   virtual bool IsGone() const { return false; }  // nobody looks any more
   virtual bool IsVisible() const { return true; }
   virtual bool IsAsked() const { return false; }  // somebody waits for an answer from there
   // The two ends of Terminal::HangUp, with a last Show between them.
-  virtual void StopListening() {}                // what people do from now on goes nowhere
-  virtual void HangUp() {}                       // whoever looks hears that this was all
-  virtual Size cell() const { return {1, 1}; }   // of a character, in points
+  virtual void StopListening() {}               // what people do from now on goes nowhere
+  virtual void HangUp() {}                      // whoever looks hears that this was all
+  virtual Size cell() const { return {1, 1}; }  // of a character, in points
   // What the interpreter does for the terminal: it finds the pictures of 'PICTURE'(, plays the sounds of 'MN21'(,
   // and keeps the settings of 'OPTION'(.
   std::function<Picture(std::string_view name, double scale, const PictureRoom& room)> loadPicture;

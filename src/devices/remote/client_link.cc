@@ -193,8 +193,9 @@ size_t ClientLink::TakeKeys(std::string_view bytes) {
     if (onKeys) onKeys(kInterruptKey);
   } else if (keys == kDebuggerNews) {
     if (onDebugger) onDebugger();
-  } else if (keys != kStillThere && !isStopped_ && onKeys) {
-    onKeys(keys);
+  } else if (keys != kStillThere && !isStopped_) {
+    isKeyAsked_ = false;
+    if (onKeys) onKeys(keys);
   }
   return length;
 }
@@ -246,6 +247,12 @@ size_t ClientLink::TakeAnswer(std::string_view bytes) {
   return length;
 }
 
+void ClientLink::AskForKey() {
+  if (std::exchange(isKeyAsked_, true)) return;
+  Note('w', ' ', Fields());
+  Flush();
+}
+
 // --- What the client is ---
 
 std::string ClientLink::Describe() {
@@ -264,7 +271,7 @@ std::string ClientLink::Describe() {
   FieldWriter abilities = Fields();
   if (level >= 10) abilities.Short(kFeatureLevel);
   // What a visitor says of an error people here might take for ours.
-  const uint32_t knows = kKnowsValues | (IsVisitor() ? 0 : kKnowsReasons);
+  const uint32_t knows = kAsksForKeys | kKnowsValues | (IsVisitor() ? 0 : kKnowsReasons);
   if (isOrdinary) abilities.Long(kPacks | (level >= kFirstOwnLevel ? knows : 0));
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
   position_ = 0;

@@ -51,13 +51,14 @@ class ClientLink : public RemoteLink {
   // At a port, where nobody has logged in.
   bool IsVisitor() const { return !line_->Address().empty(); }
   bool TellsValues() const { return tellsValues_; }
+  void AskForKey();  // once until one has come
   // The bytes of requests and texts sent so far, since both ends have said what they can do.
   int64_t position() const { return position_ + static_cast<int64_t>(printed_.size()); }
 
-  // Its abilities, as its answer to " " has them in the last four bytes; the first and the last one are also those of
-  // programs, in the last four bytes of the request.
+  // Abilities: the client's are in the last four bytes of its answer to " ", the program's in those of the request. A
+  // program that asks for keys does so whenever it wants one, also where it only looks whether one is there.
   static constexpr uint32_t kPacks = 1, kTakesPictures = 1 << 30, kKnowsValues = 1 << 29,
-                            kKnowsReasons = 1 << 28;
+                            kKnowsReasons = 1 << 28, kAsksForKeys = 1 << 27;
 
   // What the client says by itself, see above.
   static constexpr std::string_view kInterrupt{"\0\x80\xFA\xC4", 4}, kStillThere{"\0\xFD\0", 3},
@@ -114,7 +115,7 @@ class ClientLink : public RemoteLink {
   int64_t unanswered_ = 0, position_ = 0;
   int kind_ = 0;  // 1 and 2: clients that call statements "&"
   bool packs_ = false, takesPictures_ = false, tellsValues_ = false;
-  bool isSilent_ = false, isStopped_ = false, isHungUp_ = false;
+  bool isSilent_ = false, isStopped_ = false, isHungUp_ = false, isKeyAsked_ = false;
   int64_t heard_ = 0;
 };
 

@@ -176,9 +176,15 @@ class Client {
   }
 
   void SendKeys() {
+    using Wanted = Terminal::Wanted;
     std::string keys;  // in one piece: the program must not ask for the next one between them
-    for (std::string key; !(key = terminal_.TakeKey(isAwaited_ && keys.empty())).empty();)
-      if (key[0] != kMark) keys += key;  // it would be taken for an answer
+    Wanted wanted = isAwaited_ ? Wanted::kNow : asksForKeys_ ? Wanted::kNotYet : Wanted::kAlong;
+    for (std::string key; !(key = terminal_.TakeKey(wanted)).empty();) {
+      if (key[0] == kMark) continue;  // it would be taken for an answer
+      keys += key;
+      if (key == "\r") break;  // the program may now open the form for which the next key is meant
+      if (wanted == Wanted::kNow) wanted = Wanted::kAlong;
+    }
     if (!keys.empty()) {
       isAwaited_ = false;
       interruptsBefore_ = InterruptsSoFar();
@@ -297,6 +303,7 @@ class Client {
     const int knows = fields.Long();
     takesValues_ = knows & ClientLink::kKnowsValues;
     takesReasons_ = knows & ClientLink::kKnowsReasons;
+    asksForKeys_ = knows & ClientLink::kAsksForKeys;
     position_ = 0;
   }
 
@@ -310,8 +317,9 @@ class Client {
   std::string toSend_, answer_;
   std::optional<RemoteAnswer> refused_;
   gui::ValuesHere values_;
-  int64_t position_ = 0;      // bytes of requests served, as ClientLink counts them
+  int64_t position_ = 0;  // bytes of requests served, as ClientLink counts them
   bool takesValues_ = false, takesReasons_ = false;  // the program knows what that is
+  bool asksForKeys_ = false;                         // the program gets none before
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
   int interruptsBefore_ = InterruptsSoFar();  // the last other key
   bool isReady_ = false, isOver_ = false, hasSaidGoodbye_ = false;

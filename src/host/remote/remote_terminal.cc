@@ -82,9 +82,7 @@ void RemoteView::WindowMnemonic(uint8_t kind, std::string_view data) {
 }
 
 void RemoteView::AwaitsKey() {
-  if (link_->level < kLevelWithCells) return;
-  link_->Note('w', ' ', link_->Fields());
-  link_->Flush();
+  if (link_->level >= kLevelWithCells) link_->AskForKey();
 }
 
 void RemoteView::PromptReads(bool on) {

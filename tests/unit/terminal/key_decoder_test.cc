@@ -70,19 +70,25 @@ TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
   }
 }
 
-TEST(KeyDecoder, AltWithALetterThatBeginsSequencesIsThatLetter) {
-  InputRing ring;
-  KeyDecoder decoder(ring);
-  std::string letters;
-  decoder.onAltLetter = [&](char letter) {
-    letters += letter;
-    return true;
-  };
-  decoder.Decode("\x1bO");
-  EXPECT_TRUE(decoder.IsWaiting());
-  decoder.GiveUp();
-  EXPECT_EQ(letters, "O");
-  EXPECT_TRUE(ring.IsEmpty());
+// Arrows and Enter have their own bytes after the ESC of Alt.
+TEST(KeyDecoder, AltComesWithItsLetter) {
+  const auto alt = [](char letter) { return SpecialKey(kAltKey, letter); };
+  const struct {
+    std::vector<std::string> pieces;
+    std::string keys;
+  } kCases[] = {{{"\x1bs\x1bS"}, alt('s') + alt('S')},
+                {{"\x1b", "\xC3", "\x96x"}, alt('\xD6') + "x"},
+                {{"\x1bO"}, alt('O')},
+                {{"\x1b["}, alt('[')},
+                {{"\x1b\x1b[A"}, "\x1b" + SpecialKey(0, kKeyUp)},
+                {{"\x1b\r\x1b\x7F"}, "\x1b\r\x1b\b"}};
+  for (const auto& [pieces, keys] : kCases) {
+    InputRing ring;
+    KeyDecoder decoder(ring);
+    for (const std::string& piece : pieces) decoder.Decode(piece);
+    if (decoder.IsWaiting()) decoder.GiveUp();
+    EXPECT_EQ(ring.Waiting(), keys) << pieces[0];
+  }
 }
 
 TEST(KeyDecoder, NamesKeepTheirLetters) {

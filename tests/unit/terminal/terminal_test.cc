@@ -484,8 +484,12 @@ TEST_F(TerminalTest, KeysWithAValueEndTheLine) {
   EXPECT_EQ(Type(f2).control, 7);
   terminal->keys().DefineCode(kEditHome, 600);  // an editing code gets a value
   EXPECT_EQ(Type(SpecialKey(0, kKeyHome)).control, 600);
-  terminal->keys().Define("\x1bOK", 9);  // several keys in one definition
+  const std::string altK = SpecialKey(kAltKey, 'K');
+  EXPECT_EQ(Type("a" + altK + "b\r").text, "ab");  // nobody has a use for it
+  terminal->keys().Define("\x1bOK", 9);            // several keys in one definition
   EXPECT_EQ(Type("a\x1bOX\x1bOK").text, "aOX");
+  terminal->keys().Define("\x1bK", 10);
+  EXPECT_EQ(Type("a" + altK).control, 10);
   terminal->ring().PutControlEvent(0x1234);
   EXPECT_EQ(terminal->ReadLine({}).control, 0x1234);
 
@@ -526,7 +530,9 @@ TEST_F(TerminalTest, SingleKeysComeByteByByte) {
   terminal->ring().Put(SpecialKey(0, kKeyPageDown) + "\r");
   EXPECT_EQ(terminal->ReadKey(), 0);
   EXPECT_EQ(TextDialogs(*terminal).Ask({.text = "Go on?", .buttons = {"OK"}}, -1).button, 1);
-  EXPECT_EQ(terminal->ReadKey(1), std::nullopt);  // a hundredth of a second later
+  EXPECT_EQ(terminal->ReadKey(1), std::nullopt);   // a hundredth of a second later
+  terminal->ring().Put(SpecialKey(kAltKey, 'x'));  // which is what the terminal has sent
+  for (int byte : {0x1B, 0x78}) EXPECT_EQ(terminal->ReadKey(), byte);
   for (int i = 0; i < 400; ++i) terminal->ring().PutControlEvent(i);
   terminal->ring().PutWheel(kWheelDown | kWheelCtrl);
   EXPECT_EQ(terminal->ring().Waiting().size(), 1603u);
@@ -542,6 +548,27 @@ TEST_F(TerminalTest, WhatControlsReportWaitsForTheProgramWhileABoxIsOpen) {
   EXPECT_EQ(terminal->ReadLine({}).control, 7);
   EXPECT_EQ(terminal->ReadLine({}).control, 8);
   EXPECT_EQ(terminal->ReadKey(), 'A');
+}
+
+TEST_F(TerminalTest, ABoxTakesItsLettersWithAltToo) {
+  TextDialogs dialogs(*terminal);
+  const std::string altY = SpecialKey(kAltKey, 'y'), altX = SpecialKey(kAltKey, 'x');
+  const ui::Question question{.text = "Sure?", .buttons = {"&No", "&Yes"}, .atEscape = 1};
+  for (const std::string& keys : {altY, altX + altY, altX + "y"s}) {
+    terminal->ring().Put(keys);
+    EXPECT_EQ(dialogs.Ask(question, -1).button, 2);
+    EXPECT_TRUE(terminal->ring().IsEmpty());
+  }
+  int chosen = 0;
+  dialogs.onChosen = [&](int code) { terminal->PutEvent(chosen = code); };
+  dialogs.SetMenuBar({{3, "&Exit"}, {.text = "&Order", .items = {{4, "&New"}}}}, nullptr);
+  terminal->ring().Put(SpecialKey(kAltKey, 'n') + "rest\r");
+  EXPECT_TRUE(dialogs.OpenMenuOf('O'));
+  EXPECT_EQ(terminal->ReadLine({}).control, 4);  // before the keys that were typed after it
+  EXPECT_TRUE(dialogs.OpenMenuOf('e'));          // and not with the next key
+  EXPECT_EQ(terminal->ReadLine({}).control, 3);
+  EXPECT_FALSE(dialogs.OpenMenuOf('x'));
+  EXPECT_EQ(Type("").text, "rest");
 }
 
 TEST_F(TerminalTest, TypeAheadComesFirst) {
