@@ -297,6 +297,16 @@ LineEditor Terminal::Typist::Begin(const LineRequest& request) {
   return editor;
 }
 
+void Terminal::Typist::TakeEventAhead() {
+  if (parts_.ahead.empty() || !parts_.ring.IsEmpty()) return;
+  const TypedAhead& next = parts_.ahead.front();
+  const bool isEditing =
+      next.code == kEditOffer || next.code == kEditLine || next.code == kEditGoOn;
+  if (!next.text.empty() || next.code == 0 || isEditing) return;
+  PutEvent(next.code);
+  parts_.ahead.pop_front();
+}
+
 LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
   const Place place = Here();
   TypedLine line(parts_, request, Begin(request), place.isShown);
@@ -317,7 +327,11 @@ LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
   for (;;) {
     line.Draw();
     std::string key;
-    switch (ReadSequence(request.timeLimit, key, [&line] { line.DrawAgain(); })) {
+    const auto whileWaiting = [&] {
+      line.DrawAgain();
+      TakeEventAhead();
+    };
+    switch (ReadSequence(request.timeLimit, key, whileWaiting)) {
       case Waited::kKey:
         break;
       case Waited::kTimeLimit:

@@ -49,6 +49,9 @@ class Terminal::Typist : public Input {
   int ValueOf(const KeyDefinition& definition) const;
 
   void FollowSize();
+  // Ends the line that is being typed if the program has put an event number in front of the terminal meanwhile. A text
+  // there stays for the next line: the program's own questions may come first.
+  void TakeEventAhead();
   LineInput ReadTyped(const LineRequest& request);
   Place Here() const;
   LineEditor Begin(const LineRequest& request);
