@@ -96,10 +96,10 @@ class InputWalk {
     request_.input.room = request_.input.mask.empty() ? length : 0;
     const bool isSeen = edit_ || LiveChannel(in_, request_).kind.isDevice;
     const Value present = isSeen ? ValueOf(place) : Value();
-    const std::string_view printed = isSeen ? Printed(present) : std::string_view();
     request_.input.isOffered = edit_;
-    request_.input.present = edit_ ? Offer(present, length > 0) : printed;
-    request_.input.printed = edit_ ? Short(printed.size()) : 0;
+    request_.input.present = edit_    ? Offer(present, length > 0)
+                             : isSeen ? Printed(present)
+                                      : std::string_view();
     request_.input.offerTaken = false;
     std::string_view text;
     if (!Read(text)) return false;
@@ -177,7 +177,7 @@ class InputWalk {
     return fillsUp ? typed : text;
   }
 
-  // As PRINT writes it without its mask, of whose places the terminal knows.
+  // As PRINT writes it without a mask.
   std::string_view Printed(const Value& present) {
     if (present.IsText()) return present.text;
     const std::string_view digits = NumberText(in_, present.number);

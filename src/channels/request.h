@@ -32,8 +32,7 @@ struct WantedInput {
   bool isOffered : 1 = false;   // its value is there to be edited
   bool offerTaken : 1 = false;  // the answer: by a mere Enter
   uint16_t limit = 0;           // the longest text; 0: any
-  uint16_t room = 0;     // what the variable has, where its length is fixed: terminals take no more
-  uint16_t printed = 0;  // places that its value has as PRINT writes it
+  uint16_t room = 0;  // what the variable has, where its length is fixed: terminals take no more
   std::string_view mask;
   std::string_view present;  // the text to edit, or what it may have printed there
 };

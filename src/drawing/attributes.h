@@ -46,7 +46,12 @@ int ShownBackground(Attributes attributes);
 struct Cell {
   Attributes attributes;
   char character = ' ';
-  friend constexpr bool operator==(const Cell&, const Cell&) = default;
+  bool continues = false;  // written together with the cell before it
+
+  // Whether both look the same.
+  friend constexpr bool operator==(const Cell& a, const Cell& b) {
+    return a.attributes == b.attributes && a.character == b.character;
+  }
 };
 
 }  // namespace vlt

@@ -34,7 +34,6 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   wanted.mask = request.input.mask;
   wanted.isNumber = request.input.isNumber;
   (request.input.isOffered ? wanted.text : wanted.old) = request.input.present;
-  wanted.printed = static_cast<size_t>(request.input.printed);
   if (request.by == RecordBy::kIndex) wanted.cursor = static_cast<int>(request.index);
   wanted.timeLimit = request.timeLimit;
   wanted.arithmetic = &in.arithmetic;

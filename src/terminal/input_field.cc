@@ -37,13 +37,16 @@ bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const 
   return end == width * (w.lastLine() - line_ + 1);
 }
 
-bool InputField::Shows(std::string_view text) const {
+WrittenText InputField::Written() const {
   const TextWindow& w = screen_.window();
   const Rectangle area = w.area();
-  if (line_ > w.lastLine() || column_ + static_cast<int>(text.size()) > area.width) return false;
-  const Cell* const cells = &w.At(area.column + column_, area.line + line_);
-  return std::equal(text.begin(), text.end(), cells,
-                    [](char c, const Cell& cell) { return cell.character == c; });
+  if (line_ > w.lastLine() || column_ > w.lastColumn()) return {};
+  const Cell* cell = &w.At(area.column + column_, area.line + line_);
+  const Cell* const end = cell + area.width - column_;
+  WrittenText written{.beginsHere = column_ == 0 || !cell->continues};
+  do written.text += cell->character;
+  while (++cell < end && cell->continues);
+  return written;
 }
 
 bool InputField::HasCursor() const {

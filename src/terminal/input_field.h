@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "terminal/old_value.h"
 #include "terminal/screen.h"
 #include "terminal/view.h"
 
@@ -21,8 +22,8 @@ class InputField {
 
   // So many places belong to it, whatever stands there so far: they are blanked with the next text.
   void Cover(size_t places) { drawn_ = std::max(drawn_, places); }
-  // Whether that is what one reads there.
-  bool Shows(std::string_view text) const;
+  // What one reads at its place.
+  WrittenText Written() const;
   // Shows the text, with the screen's cursor at one of its places.
   void Draw(std::string_view text, size_t cursor);
   bool HasCursor() const;  // where it was drawn, or in another window that is none of its business

@@ -34,13 +34,12 @@ struct MouseState;
 
 // How one line is to be read.
 struct LineRequest {
-  size_t limit = 0;       // most characters to take; 0: any number
-  std::string mask;       // guides the typing (number_field.h, input_mask.h)
-  bool isNumber = false;  // what is typed is to be a number
-  std::string text;       // offered for editing, the cursor behind it
-  size_t printed = 0;     // places that it has where a program has printed it, without a mask
-  std::string old;        // what the program may have printed there: it goes with the first letter
+  size_t limit = 0;            // most characters to take; 0: any number
+  std::string mask;            // guides the typing (number_field.h, input_mask.h)
+  bool isNumber = false;       // what is typed is to be a number
+  std::string text;            // offered for editing, the cursor behind it
   std::optional<int> cursor;   // ... or at this place
+  std::string old;             // the variable's value where it isn't offered, see old_value.h
   int timeLimit = -1;          // hundredths of a second for each key; -1: as long as it takes
   bool commandPrompt = false;  // the recall keys end the line too, for the prompt's history
   const Arithmetic* arithmetic = nullptr;  // for a number's mask

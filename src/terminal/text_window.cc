@@ -47,13 +47,19 @@ TextWindow::Lines TextWindow::TakeChanges() {
 
 size_t TextWindow::Put(std::string_view characters) {
   const size_t count = std::min(characters.size(), static_cast<size_t>(area_.width - column_));
-  std::transform(characters.begin(), characters.begin() + count, StartOf(line_) + column_,
-                 [look = attributes](char character) {
-                   return Cell{look, character};
-                 });
+  if (count == 0) return 0;
+  const int line = area_.line + line_;
+  const size_t row = rows_[static_cast<size_t>(line)];
+  Cell* const first = &cells_[row * static_cast<size_t>(place.width) +
+                              static_cast<size_t>(area_.column + column_)];
+  Cell* const end = std::transform(characters.begin(), characters.begin() + count, first,
+                                   [look = attributes](char character) {
+                                     return Cell{look, character, true};
+                                   });
+  first->continues = false;
   column_ += static_cast<int>(count);
-  uint8_t& reach = Reach(area_.line + line_);
-  reach = std::max(reach, static_cast<uint8_t>(column_));
+  if (column_ < area_.width) end->continues = false;  // the rest of an older text
+  reach_[row] = std::max(reach_[row], static_cast<uint8_t>(column_));
   Mark(line_, line_);
   return count;
 }
@@ -119,6 +125,7 @@ void TextWindow::RollDown(int first) {
 
 void TextWindow::InsertCharacter() {
   Cell* line = AreaLine(line_);
+  line[column_].continues = false;
   std::copy_backward(line + column_, line + area_.width - 1, line + area_.width);
   line[column_] = Blank();
   Mark(line_, line_);
@@ -126,6 +133,7 @@ void TextWindow::InsertCharacter() {
 
 void TextWindow::DeleteCharacter() {
   Cell* line = AreaLine(line_);
+  if (column_ < lastColumn()) line[column_ + 1].continues &= line[column_].continues;
   std::copy(line + column_ + 1, line + area_.width, line + column_);
   line[area_.width - 1] = Blank();
   Mark(line_, line_);

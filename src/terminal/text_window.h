@@ -94,7 +94,7 @@ class TextWindow {
   bool HasFrame() const { return frameless.width < place.width && area_.column > 0; }
 
   // Characters from the cursor on, as many as fit on its line; gives their number. The cursor may
-  // then stand behind the last column.
+  // then stand behind the last column. The cells remember that they were written together.
   size_t Put(std::string_view characters);
 
   void Clear();

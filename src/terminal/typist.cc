@@ -43,11 +43,10 @@ class Terminal::Typist::TypedLine {
         isShown_(isShown) {
     input.column = field_.column();
     input.line = field_.line();
-    const std::string_view old = TrimRight(request.old);
-    if (isShown && field_.Shows(old)) oldSize_ = old.size();
+    if (isShown && !request.commandPrompt) old_ = FindOldValue(request, field_.Written());
   }
 
-  void Draw() { Draw(editor.Shown(), editor.cursor(), editor.IsChanged()); }
+  void Draw() { Draw(editor.Shown(), editor.cursor()); }
   // After an event, which may have printed.
   void DrawAgain() {
     const bool wasAway = field_.ComeBack();
@@ -60,8 +59,9 @@ class Terminal::Typist::TypedLine {
 
   LineInput Finish(LineInput::End end) {
     const std::string final = editor.Final();
-    const bool isStored = end == LineInput::End::kKey;  // a mere Enter, too
-    Draw(final, final.size(), isStored || editor.IsChanged());
+    if (end == LineInput::End::kKey)
+      field_.Cover(old_.own);  // a mere Enter has emptied the variable
+    Draw(final, final.size());
     input.cursor = static_cast<int>(editor.cursor());
     input.end = end;
     // Enter does not leave what the mask refuses; whatever else ends the line drops it.
@@ -76,16 +76,15 @@ class Terminal::Typist::TypedLine {
 
  private:
   // What a program has printed there can be read until something takes its place.
-  void Draw(std::string_view text, size_t cursor, bool isNew) {
+  void Draw(std::string_view text, size_t cursor) {
     if (!isShown_) return;
-    const size_t places = std::max(editor.MaskSize(), oldSize_);
-    field_.Cover(std::max(request.printed, isNew || !request.text.empty() ? places : 0));
+    if (editor.IsChanged() || !text.empty()) field_.Cover(std::max(editor.MaskSize(), old_.any));
     field_.Draw(text, cursor);
   }
 
   InputField field_;
   const bool isShown_;
-  size_t oldSize_ = 0;  // of a value that stands there
+  OldValue old_;
 };
 
 // --- Waiting for keys ---

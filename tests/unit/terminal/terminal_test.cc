@@ -313,18 +313,30 @@ TEST_F(TerminalTest, WhatIsTypedTakesThePlaceOfWhatWasPrinted) {
     LineRequest request;
     std::string keys, shown;
   } cases[] = {
-      {"  1,234", {.mask = "###,##0", .isNumber = true, .text = "1234", .printed = 5}, "", "1234"},
+      {"  1,234", {.mask = "###,##0", .isNumber = true, .text = "1234"}, "", "1234"},
       {"  1,234.50", {.mask = "###,##0.00", .isNumber = true, .text = "1234.50"}, "", "1234.50"},
       {"     12-", {.mask = "####,##0-", .isNumber = true, .text = "-12"}, "7", "7"},
       {"  1,234", {.mask = "###,##0", .isNumber = true}, "", "  1,234"},
       {"  1,234", {.mask = "###,##0", .isNumber = true}, "7", "7"},
-      {" 1234", {.isNumber = true, .text = "1234", .printed = 5}, "", "1234"},
-      {"Jones Limited", {.text = "Miller", .printed = 20}, "", "Miller"},
+      {" 1234", {.isNumber = true, .text = "1234"}, "", "1234"},
+      {"Jones Limited", {.text = "Miller"}, "", "Miller"},
       // What the variable has stands there until the first letter, and no longer. Nothing else goes.
       {" 123456 pieces", {.isNumber = true, .old = " 123456"}, "", " 123456 pieces"},
       {" 123456 pieces", {.isNumber = true, .old = " 123456"}, "7", "7       pieces"},
       {"Jones Limited  Hull", {.old = "Jones Limited "}, "Ab", "Ab             Hull"},
-      {"Jones Limited", {.old = "Jones & Sons"}, "Ab", "Abnes Limited"},
+      {"Jones Limited", {.old = "Jones & Sons"}, "Ab", "Ab"},
+      // In whatever format it was printed, and whosoever's value it is.
+      {"1,845.30", {.isNumber = true, .old = " 1845.3"}, "6", "6"},
+      {"1,845.30", {.isNumber = true, .text = "1845.3"}, "", "1845.3"},
+      {"1,845.30", {.mask = "##0", .isNumber = true, .old = " 1845.3"}, "6", "6"},
+      {"   1,845.30", {.old = "Miller"}, "Al", "Al"},
+      {"Miller", {}, "Al", "Al"},
+      {"45", {.isNumber = true, .old = " 0"}, "8", "8"},
+      {"1,845.30 EUR", {.isNumber = true, .old = " 1845.304"}, "6", "6        EUR"},
+      {"Albert", {.old = "Al"}, "X", "X"},
+      {"Jones Limited", {.limit = 5}, "Ab", "Ab    Limited"},
+      {"     Total", {}, "Ab", "Ab   Total"},
+      {"__________", {}, "Al", "Al________"},
   };
   for (auto& [printed, request, keys, shown] : cases) {
     Print(M("CS") + printed + "\r");
