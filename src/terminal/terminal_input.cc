@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/clock.h"
 #include "platform/signals.h"
 #include "terminal/line_editor.h"
 #include "terminal/text_forms.h"
@@ -140,8 +141,20 @@ void Terminal::EndInput() {
 }
 
 std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
-  Reading reading(parts_->reading);
-  return parts_->input->ReadKey(timeLimit);
+  Parts& p = *parts_;
+  Reading reading(p.reading);
+  const int64_t end = Ticks() + int64_t{10} * timeLimit;
+  std::optional<uint8_t> key = p.input->ReadKey(timeLimit);
+  // At the end of the input the time isn't over yet. A program that works whenever no key came would do so all the time.
+  while (!key && !SignalWaits() && Ticks() < end) {
+    const auto done = [&] {
+      p.Show();
+      return SignalWaits() || HasInput();
+    };
+    if (p.wait.Until(done, static_cast<int>(end - Ticks()), Awaited::kPeople) && HasInput())
+      key = p.input->ReadKey(0);
+  }
+  return key;
 }
 
 void Terminal::PutEvent(int value) {

@@ -9,6 +9,7 @@
 #include "base/error.h"
 #include "base/number.h"
 #include "base/text.h"
+#include "platform/clock.h"
 #include "platform/wait.h"
 #include "project_files.h"
 #include "terminal/input_ring.h"
@@ -549,6 +550,18 @@ TEST_F(TerminalTest, SingleKeysComeByteByByte) {
   terminal->ring().PutWheel(kWheelDown | kWheelCtrl);
   EXPECT_EQ(terminal->ring().Waiting().size(), 1603u);
   EXPECT_TRUE(terminal->ring().Waiting().ends_with("\x00\xFE\x42"s));
+}
+
+// A program that works whenever no key came isn't to do so all the time once nobody types any more.
+TEST_F(TerminalTest, ATimeLimitAlsoHoldsAtTheEndOfTheInput) {
+  terminal->ring().ended = true;
+  const int64_t start = Ticks();
+  EXPECT_EQ(terminal->ReadKey(), std::nullopt);
+  EXPECT_LT(Ticks() - start, 50);
+  EXPECT_EQ(terminal->ReadKey(5), std::nullopt);
+  EXPECT_GE(Ticks() - start, 50);
+  wait.After(10, [&] { terminal->PutEvent(7); });
+  EXPECT_EQ(terminal->ReadKey(1000), 0);
 }
 
 TEST_F(TerminalTest, WhatControlsReportWaitsForTheProgramWhileABoxIsOpen) {
