@@ -35,6 +35,12 @@ std::string MisplacedBranch(const uint8_t* statement, const uint8_t* end) {
   return {};
 }
 
+const uint8_t* SkipOperandOrToken(const uint8_t* at, const uint8_t* end) {
+  const bool isOperand = kTokenClasses[*at] & (kOperandToken | kFunctionToken | kVariableToken) ||
+                         IsAt(at, Token::OpenParen);
+  return isOperand ? SkipOperand(at, end) : SkipToken(at, end);
+}
+
 // READ (1,ENDE=DONE) compares two variables, too, and takes the result for a number without a name: a size or a record.
 std::string MisplacedOption(const uint8_t* statement, const uint8_t* end) {
   const uint8_t* at = SkipToken(statement, end);
@@ -42,9 +48,7 @@ std::string MisplacedOption(const uint8_t* statement, const uint8_t* end) {
   for (++at; !IsAt(at, Token::CloseParen) && !EndsStatement(*at);) {
     const bool isBehindComma = IsAt(at, Token::Comma);
     if (isBehindComma) ++at;
-    const bool isOperand = kTokenClasses[*at] & (kOperandToken | kFunctionToken | kVariableToken) ||
-                           IsAt(at, Token::OpenParen);
-    const uint8_t* const behind = isOperand ? SkipOperand(at, end) : SkipToken(at, end);
+    const uint8_t* const behind = SkipOperandOrToken(at, end);
     if (isBehindComma && IsAt(at, Token::NumberName) && at[1] < 0x80 && IsAt(behind, Token::Equal))
       return std::string(NameAt(at + 1, end)) + "= is no option of the channel, but a comparison";
     at = behind;
@@ -78,6 +82,19 @@ std::string ConstantChance(const uint8_t* rnd, const uint8_t* end) {
   return isOne ? "RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5" : "";
 }
 
+// PRINT D$:"00/00/0000" shows D$ as it is: only numbers have masks there.
+std::string MaskedString(const uint8_t* print, const uint8_t* end) {
+  for (const uint8_t* at = SkipToken(print, end); !EndsStatement(*at);) {
+    const uint8_t* const behind = SkipOperandOrToken(at, end);
+    if (IsAt(at, Token::StringName) && IsAt(behind, Token::Colon)) {
+      const std::string name = std::string(NameAt(at + 1, end)) + '$';
+      return "PRINT has no masks for strings: STR(" + name + ":...)";
+    }
+    at = behind;
+  }
+  return {};
+}
+
 std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
   if (IsAt(FirstStatement(line), Token::Else))
@@ -87,6 +104,7 @@ std::string SlipIn(const Line& line) {
     std::string slip;
     if (kTokenClasses[*at] & kStatementToken) slip = MisplacedOption(at, end);
     if (IsInput(token)) slip = MisplacedBranch(at, end);
+    if (token == Token::Print && slip.empty()) slip = MaskedString(at, end);
     if (token == Token::Gosub) slip = MissingSubroutine(line, at);
     if (token == Token::Def) slip = LostBehindDefinition(at, end);
     if (token == Token::FnRnd) slip = ConstantChance(at, end);

@@ -943,6 +943,9 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
        "Line 20: what stands behind DEF in its line never runs"},
       {"PRINT (0,TIM=A=B,ENND=C)1\n",
        "Line 10: ENND= is no option of the channel, but a comparison"},
+      {"D$=\"15022027\"; N=1\nPRINT STR(D$:\"00/00/0000\"),N:\"0\"\nPRINT "
+       "N,D$(1,8):\"00/00/0000\"\n",
+       "Line 30: PRINT has no masks for strings: STR(D$:...)"},
       {"A=RND(1)\nPRINT 1/0\n", "Line 10: RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5"},
   };
   std::ofstream("fine.bas") << "GOSUB A\nEND\nPRINT: RETURN\nA: B{1:1}=0\nIF A THEN {\n}\nRETURN\n";
