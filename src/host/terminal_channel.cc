@@ -20,6 +20,9 @@ TerminalChannel::TerminalChannel(Interpreter& i, Terminal& terminal)
       screen_(terminal.screen()),
       mnemonics_(terminal.mnemonics()) {
   mnemonics_.findDefinition = [this](uint16_t code) { return FindDefinition(code); };
+  screen_.onFirstKept = [this] {
+    Advise(in, Error::NotAllowed, "The first window can't be closed");
+  };
 }
 
 Terminal& TerminalChannel::Ready() {

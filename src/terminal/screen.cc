@@ -142,7 +142,10 @@ void Screen::Leave(const TextWindow& gone) {
 }
 
 void Screen::Remove(Windows::iterator window) {
-  if (window->get() == base_) Fail(Error::NotAllowed);
+  if (window->get() == base_) {
+    if (onFirstKept) onFirstKept();
+    Fail(Error::NotAllowed);
+  }
   Leave(**window);
   MarkCovered(**window);
   windows_.erase(window);

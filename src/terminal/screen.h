@@ -103,6 +103,7 @@ class Screen {
   // like those of any command.
   bool flowing() const { return flowing_; }
   std::function<void()> onOtherWindow;   // another one has become current, or one is gone
+  std::function<void()> onFirstKept;     // before the error of a program that closes the first one
   std::function<void()> beforeTakeOver;  // called while the old picture still stands
   void TakeOver();                       // the screen is one from now on
 
