@@ -20,10 +20,33 @@ int ToNumber(std::string_view text) {
   return number;
 }
 
-std::string_view FieldOf(const Channel& file, std::string_view record, int field) {
+std::string_view TakeField(const Channel& file, std::string_view& record) {
   const char separator = static_cast<char>(file.separator);
-  while (--field > 0 && !record.empty()) TakePart(record, {&separator, 1});
   return TakePart(record, {&separator, 1});
+}
+
+std::string_view FieldOf(const Channel& file, std::string_view record, int field) {
+  while (--field > 0 && !record.empty()) TakeField(file, record);
+  return TakeField(file, record);
+}
+
+// The day on which an entry was last used, as yyyymmdd. Returns an empty string for any other record: it belongs to a
+// program.
+std::string_view DayOfEntry(const Channel& file, std::string_view record) {
+  constexpr size_t kDigits = 8;
+  record = record.substr(
+      0, record.find_last_not_of('\0') + 1);  // files with fixed-size records pad them
+  const bool hasText = !TakeField(file, record).empty();
+  const std::string_view day = TakeField(file, record);
+  const bool isDay = day.size() == kDigits && day.find_first_not_of("0123456789") == day.npos;
+  return hasText && isDay && record.empty() ? day : std::string_view();
+}
+
+// An entry, or a string that a program has put there as one: without a date, and all of it is in the key.
+bool CanBecomeEntry(const Channel& file, std::string_view record, size_t keyLength) {
+  if (!DayOfEntry(file, record).empty()) return true;
+  record = record.substr(0, record.find_last_not_of('\0') + 1);
+  return TakeField(file, record).size() <= keyLength && record.empty();
 }
 
 }  // namespace
@@ -82,29 +105,52 @@ std::string EarlierEntries::Settings() const {
   return text;
 }
 
-// The key's first segment tells what nobody has set: "[1:1:20]".
-std::string EarlierEntries::Shown(const Channel& file, std::string_view record) const {
-  std::string keys = const_cast<Channel&>(file).Facts().keyText;
+int EarlierEntries::KeyIn(const Channel& file) const {
+  return key_ <= file.highestKey ? key_ : 0;
+}
+
+// The first segment of the key supplies what the settings leave out. Key definitions look like this:
+// ["NAME":2:1:20:"C"]+[3:1:4],[1:1:6]. For a key beside the records, there is only its length.
+EarlierEntries::Place EarlierEntries::ShownPlace(Channel& file) const {
+  const FileFacts facts = file.Facts();
+  std::string keys;  // without the quoted names and options
+  bool isQuoted = false;
+  for (char c : facts.keyText) {
+    if (c == '"') isQuoted = !isQuoted;
+    if (c != '"' && !isQuoted) keys += c;
+  }
   std::string_view rest = keys;
-  for (int key = 0; key < key_ && !rest.empty(); ++key) TakePart(rest, "]");
-  const size_t open = rest.find('[');
-  rest.remove_prefix(open == rest.npos ? rest.size() : open + 1);
-  const int parts[] = {ToNumber(TakePart(rest, ":")), ToNumber(TakePart(rest, ":")),
-                       ToNumber(TakePart(rest, ":]"))};
-  const int field = field_ >= 0 ? field_ : std::max(parts[0], 1);
-  const int offset = offset_ >= 0 ? offset_ : std::max(parts[1], 1) - 1;
-  int length = length_ > 0 ? length_ : parts[2] ? parts[2] : 256;
-  length += static_cast<int>(prefix_.size());
-  std::string_view text = FieldOf(file, record, field);
-  text = text.substr(std::min(text.size(), static_cast<size_t>(offset)));
-  text = TrimRight(text.substr(0, static_cast<size_t>(length)));
+  for (int key = KeyIn(file); key > 0; --key) TakePart(rest, ",");
+  std::string_view segment = TakePart(rest, ",+");
+  Place place{1, 0, 0};
+  if (segment.starts_with('[')) {
+    segment.remove_prefix(segment.starts_with("[:") ? 2 : 1);
+    place.field = std::max(ToNumber(TakePart(segment, ":")), 1);
+    place.offset = std::max(ToNumber(TakePart(segment, ":")), 1) - 1;
+  }
+  place.length = ToNumber(TakePart(segment, ":]"));
+  if (place.length == 0) place.length = 256;
+  if (field_ >= 0) place.field = field_;
+  if (offset_ >= 0) place.offset = offset_;
+  return place;
+}
+
+// An entry may be longer than its key.
+std::string EarlierEntries::Shown(const Channel& file, const Place& place,
+                                  std::string_view record) const {
+  std::string_view text = FieldOf(file, record, place.field);
+  text = text.substr(std::min(text.size(), static_cast<size_t>(place.offset)));
+  if (length_ > 0 || DayOfEntry(file, record).empty())
+    text =
+        text.substr(0, static_cast<size_t>(length_ > 0 ? length_ : place.length) + prefix_.size());
+  text = TrimRight(text);
   if (!prefix_.empty() && text.starts_with(prefix_)) text.remove_prefix(prefix_.size());
   return std::string(text);
 }
 
 bool EarlierEntries::IsExpired(Interpreter& in, const Channel& file,
                                std::string_view record) const {
-  const int used = ToNumber(FieldOf(file, record, 2));
+  const int used = ToNumber(DayOfEntry(file, record));
   if (!purges_ || isReadOnly_ || expired_ <= 0 || used < 10'000'000) return false;
   return Today(*in.builtins) - DateToDayNumber(used / 10000, used / 100 % 100, used % 100) >
          expired_;
@@ -122,18 +168,18 @@ std::vector<std::string> EarlierEntries::Find(Interpreter& in, std::string_view 
                .statement = Token::Read,
                .by = RecordBy::kKey,
                .key = wanted,
-               .keyNumber = key_};
+               .keyNumber = KeyIn(file)};
+    const Place place = ShownPlace(file);
+    std::string key;  // `request` refers to it
     std::string_view record;
     Answer answer = file.Read(request, record);
     for (size_t taken = 0; taken < kMost;) {
       if (answer == Answer::kDone) {
         ++taken;
-        const std::string text = Shown(file, record);
+        const std::string text = Shown(file, place, record);
         if (IsExpired(in, file, record)) {
-          const std::string kept(record);
-          Request removal = request;
-          removal.statement = Token::Remove;
-          file.Remove(removal);
+          // REMOVE looks for a key among the first ones, whatever KNO is. This is the record that was just read.
+          file.Remove({.channel = &file, .number = file.number, .statement = Token::Remove});
         } else if (!text.empty() && std::find(found.begin(), found.end(), text) == found.end()) {
           found.push_back(text);
         }
@@ -142,7 +188,7 @@ std::vector<std::string> EarlierEntries::Find(Interpreter& in, std::string_view 
       request.by = RecordBy::kOrder;
       if (file.Key(request, KeyOf::kNext, next) != Answer::kDone || !next.starts_with(wanted))
         break;
-      const std::string key(next);
+      key = next;
       request.by = RecordBy::kKey;
       request.key = key;
       answer = file.Read(request, record);
@@ -151,18 +197,32 @@ std::vector<std::string> EarlierEntries::Find(Interpreter& in, std::string_view 
   return found;
 }
 
+// The file may be one of a program, with records that hold more than a text. They stay as they are, and nothing is added to
+// them.
 void EarlierEntries::Keep(Interpreter& in, std::string_view text) const {
   if (isReadOnly_ || TrimLeft(text).empty()) return;
   WithFile(in, true, [&](Channel& file) {
-    const std::string key = prefix_ + std::string(TrimLeft(text));
+    if (file.separator < 0 || ShownPlace(file).field != 1) return;
+    const std::string entry = prefix_ + std::string(TrimLeft(text));
     const Date today = SplitDayNumber(Today(*in.builtins));
     const char separator = static_cast<char>(file.separator);
-    const std::string record = key + separator + ZeroPadded(today.year, 4) +
+    const std::string record = entry + separator + ZeroPadded(today.year, 4) +
                                ZeroPadded(today.month, 2) + ZeroPadded(today.day, 2) + separator;
+    if (DayOfEntry(file, record).empty()) return;  // the text has several lines
     RequestGuard guard(in);
     Request& request = CurrentRequest(in);
-    request = {.channel = &file, .number = file.number, .statement = Token::Write};
-    if (file.keyIsApart) request.by = RecordBy::kKey, request.key = key;
+    request = {.channel = &file, .number = file.number, .statement = Token::Read, .keyNumber = 0};
+    const size_t longest = file.LongestKey(request), keyLength = longest ? longest : entry.npos;
+    const std::string key = entry.substr(0, keyLength);
+    std::string_view old;
+    auto isForeign = [&] { return !CanBecomeEntry(file, old, keyLength); };
+    if (file.Read(request, old) == Answer::kDone && isForeign()) return;
+    request.by = RecordBy::kKey;
+    request.key = key;
+    const bool isThere = file.Read(request, old) == Answer::kDone;
+    if (isThere && isForeign()) return;
+    request.statement = isThere ? Token::Write : Token::Insert;
+    if (!file.keyIsApart) request.by = RecordBy::kOrder;
     WriteRecord(in, request, file, record);
   });
 }

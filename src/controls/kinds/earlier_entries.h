@@ -28,7 +28,12 @@ class EarlierEntries {
  private:
   template <typename Work>
   void WithFile(Interpreter& in, bool changes, Work work) const;
-  std::string Shown(const Channel& file, std::string_view record) const;
+  struct Place {  // in a record
+    int field, offset, length;
+  };
+  int KeyIn(const Channel& file) const;  // 0 if the file doesn't have the key of the settings
+  Place ShownPlace(Channel& file) const;
+  std::string Shown(const Channel& file, const Place& place, std::string_view record) const;
   bool IsExpired(Interpreter& in, const Channel& file, std::string_view record) const;
 
   std::string file_;

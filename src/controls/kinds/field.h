@@ -30,6 +30,7 @@ class Field : public ListControl, private ui::TypingRule {
   bool Owns(ui::Id id) override;
   bool Take(const ui::Event& event) override;
   void MenuWished(Point at) override;
+  bool TakeTab(bool back) override;
   ui::ControlView* view() override { return view_.get(); }
 
   std::string Text() const;             // as the program gets it

@@ -100,6 +100,7 @@ void Field::SetText(std::string_view written) {
     if (!isEmpty) return Rewrite(x);
     text.clear();
   } else {
+    std::erase(text, '\r');
     std::replace(text.begin(), text.end(), separator, '\n');
   }
   Rewrite(std::move(text), wasEmpty);
@@ -274,6 +275,11 @@ void Field::FocusLost() {
   ShowIdle();
   if (offers_) offers_->Close();
   if (std::exchange(hasFocusSize_, false)) Place();
+}
+
+bool Field::TakeTab(bool /*back*/) {
+  if (offers_) offers_->TakeMarked();
+  return false;
 }
 
 bool Field::Close() {

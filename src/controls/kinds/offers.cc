@@ -85,6 +85,12 @@ void Offers::TakeItem(int row) {
   field_.TakeOffer();
 }
 
+bool Offers::TakeMarked() {
+  if (current_ < 0) return false;
+  TakeItem(current_);
+  return true;
+}
+
 bool Offers::Take(const ui::Event& event) {
   if (!rows_) return false;
   if (Owns(event.source) && event.kind == ui::Event::kPicked) {
@@ -100,9 +106,7 @@ bool Offers::Take(const ui::Event& event) {
       rows_->SetCurrent(current_);
       return true;
     case ui::kKeyEnter:
-      if (current_ < 0) return false;
-      TakeItem(current_);
-      return true;
+      return TakeMarked();
     case ui::kKeyEscape:
       Close();
       return true;

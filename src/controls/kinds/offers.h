@@ -20,6 +20,7 @@ class Offers : private ui::Rows {
 
   bool Owns(ui::Id id) const { return rows_ && rows_->id() == id; }
   bool Take(const ui::Event& event);  // false for keys that are the field's
+  bool TakeMarked();                  // false if no item is marked
 
  private:
   struct Item {
