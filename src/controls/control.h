@@ -75,13 +75,13 @@ class Control {
   }
   // The program gets the key that was pressed here.
   virtual void LeaveByKey(const ui::Event&) {}
-  virtual void MenuWished(Point /*at*/) {}  // a right click
-  virtual void ForgetEvents() {}            // of which the program has not heard
-  virtual void AllowDrag() {}               // of its items to another control
-  virtual void Dropped(Point /*at*/) {}     // something from another one
-  virtual void Retry() {}                   // SET_FOCUS RETRY has led back to it
-  virtual void ShowChanges() {}             // after MarkStale, once before somebody looks
-  virtual void RenewPictures() {}           // that a program goes on drawing
+  virtual void MenuWished(const ui::Event& /*click*/) {}  // a right click
+  virtual void ForgetEvents() {}                          // of which the program has not heard
+  virtual void AllowDrag() {}                             // of its items to another control
+  virtual void Dropped(Point /*at*/) {}                   // something from another one
+  virtual void Retry() {}                                 // SET_FOCUS RETRY has led back to it
+  virtual void ShowChanges() {}    // after MarkStale, once before somebody looks
+  virtual void RenewPictures() {}  // that a program goes on drawing
   // Somebody has changed it, and the program has not heard of it yet.
   virtual bool IsChanged() const { return false; }
   virtual bool ReportsWhenLeft() const { return false; }

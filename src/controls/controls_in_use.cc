@@ -141,9 +141,9 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
   return control->Take(key) || IsCopy(key);
 }
 
-// The program hears of a changed field first. Without a click the menu was wished by a key.
+// The program hears of a change first, also if this click has chosen another row. Without a click, a key has opened the
+// menu.
 void Controls::WishMenu(Control& control, const ui::Event* click) {
-  if (control.IsChanged()) control.ReportChange();
   rightClicked = control.number;
   if (click) {
     const Box place = control.PlaceInPoints();
@@ -151,8 +151,9 @@ void Controls::WishMenu(Control& control, const ui::Event* click) {
     MouseState& mouse = terminal_.ring().mouse;
     mouse.column = window.column + (place.x + click->x) / std::max(cell().width, 1);
     mouse.line = window.line + (place.y + click->y) / std::max(cell().height, 1);
-    control.MenuWished({click->x, click->y});
+    control.MenuWished(*click);
   }
+  if (control.IsChanged()) control.ReportChange();
   if (control.menuValue) Queue(control.menuValue);
 }
 

@@ -19,6 +19,9 @@ class Combo : public List, private ui::TypingRule {
   void SetEditedText(const ui::FieldText& text) override;
 
   bool Take(const ui::Event& event) override;
+  void MenuWished(const ui::Event& click) override {
+    if (!drops_) List::MenuWished(click);
+  }
   void FocusGained(bool marks) override;
   bool Close() override;
   void FocusLost() override { Drop(false), List::FocusLost(); }

@@ -29,7 +29,7 @@ class Field : public ListControl, private ui::TypingRule {
   bool IsTypedInto() const override { return isChanged_; }
   bool Owns(ui::Id id) override;
   bool Take(const ui::Event& event) override;
-  void MenuWished(Point at) override;
+  void MenuWished(const ui::Event& click) override;
   bool TakeTab(bool back) override;
   ui::ControlView* view() override { return view_.get(); }
 

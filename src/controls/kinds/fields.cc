@@ -221,7 +221,7 @@ void Field::Replace(std::string_view typed) {
 }
 
 // A program that has a menu of its own hears of the click.
-void Field::MenuWished(Point) {
+void Field::MenuWished(const ui::Event&) {
   if (menuValue || !owner_.interpreter) return;
   owner_.interpreter->host->waitPoint().After(0, [&owner = owner_, number = number] {
     auto* field = dynamic_cast<Field*>(owner.Find(number));

@@ -88,6 +88,13 @@ void ItemControl::AllowDrag() {
   if (rows_) rows_->AllowDrag();
 }
 
+// The menu is about the row below the mouse, or about all chosen rows if that is one of them.
+void ItemControl::MenuWished(const ui::Event& click) {
+  if (!rows_ || click.source != rows_->id()) return;
+  const int row = rows_->RowAt({click.x, click.y});
+  if (row >= 0 && !IsSelected(row)) MoveTo(row, Choice::kAlone);
+}
+
 void ItemControl::Do(ListRequest& request) {
   if (request.verb == Token::Write || request.verb == Token::Load) search_.End();
   ListControl::Do(request);

@@ -50,10 +50,10 @@ class Tree : public ItemControl, private ui::TypingRule {
 
   // --- For people (tree_keys.cc) ---
   bool Take(const ui::Event& event) override;
+  void ForgetEvents() override { touched_.clear(), ItemControl::ForgetEvents(); }
   bool Owns(ui::Id id) override;
   void FocusLost() override { EndEdit(true), ItemControl::FocusLost(); }
   bool Close() override;
-  void MenuWished(Point at) override;
   void EditLabel();
   void ShowChanges() override;
   ui::View* focusView() override;

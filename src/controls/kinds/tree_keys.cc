@@ -166,11 +166,6 @@ bool Tree::Take(const ui::Event& event) {
   return ItemControl::Take(event);
 }
 
-// What the menu means is marked.
-void Tree::MenuWished(Point at) {
-  MoveTo(rows_->RowAt(at), Choice::kAlone);
-}
-
 // --- Changing a text in its place ---
 
 bool Tree::Owns(ui::Id id) {
@@ -185,7 +180,9 @@ void Tree::ShowChanges() {
 }
 
 bool Tree::Type(ui::FieldText& field, std::string_view typed) const {
-  return PutTyped(field, AsTyped(typed, false, owner_.separator), 0);
+  std::string text = AsTyped(typed, false, owner_.separator);
+  std::erase(text, separator);  // in a path, it would begin another level
+  return !text.empty() && PutTyped(field, text, 0);
 }
 
 void Tree::EditLabel() {
@@ -218,8 +215,9 @@ void Tree::EndEdit(bool keep) {
   if (!keep || !chosen_ || text.empty() || text == chosen_->text) return;
   items_.SetText(*chosen_, text);
   MarkStale();
-  nextCode_ = 'C';
-  Report();
+  const char nextCode = nextCode_;  // of the click that has ended the edit
+  Touch(*chosen_, 'C');
+  nextCode_ = nextCode;
 }
 
 }  // namespace vlt::gui

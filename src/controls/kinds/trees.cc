@@ -167,7 +167,8 @@ void Tree::Load(ListRequest& request) {
     touched_.clear();
     for (const std::string& path : TakeItems(request)) Add(0, path);
   } else if (request.deletes) {
-    if (*request.item > count() || count() == 0) Fail(Error::NoRecord);
+    // 0 doesn't stand for the first item here: READ gives it if nothing is chosen.
+    if (*request.item < 1) Fail(Error::NoRecord);
     Remove(Need(*request.item));
   } else {
     if (request.text->size() > kLongestItem) Fail(Error::Length);
@@ -306,11 +307,11 @@ void Tree::Read(ListRequest& request) {
     return;
   }
   const Item* found = chosen_;
-  if (std::string_view("+-S").find(NextCode()) != std::string_view::npos && !touched_.empty()) {
+  if (std::string_view("+-SC").find(NextCode()) != std::string_view::npos && !touched_.empty()) {
     const Item* touched = touched_.front();
     touched_.pop_front();
     item = touched ? items_.NumberOf(*touched) : 0;
-    if (!found) found = touched;
+    if (!found || NextCode() == 'C') found = touched;  // another one may be chosen by now
   }
   if (request.wantsNumber) {
     request.foundNumber = Number(found ? items_.NumberOf(*found) : 0);

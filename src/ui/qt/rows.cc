@@ -213,7 +213,11 @@ class RowsWidget : public QAbstractScrollArea,
   }
   void mouseReleaseEvent(QMouseEvent* event) override {
     sized_ = -1;
-    if (!std::exchange(isDragging_, false)) return;
+    const std::optional<Event> held = std::exchange(heldPick_, std::nullopt);
+    if (!std::exchange(isDragging_, false)) {
+      if (held) notes_.Add(*held);
+      return;
+    }
     viewport()->unsetCursor();
     NoteDrop(notes_, id_, event->globalPosition().toPoint());
   }
@@ -396,12 +400,18 @@ class RowsWidget : public QAbstractScrollArea,
       if (!state.IsEmpty() && x >= stateAt && x < stateAt + WidthOf(state))
         kind = Event::kStatePicked;
     }
-    notes_.Add({.kind = kind,
-                .source = id_,
-                .code = row,
-                .modifiers = ToModifiers(event.modifiers()),
-                .x = column,
-                .twice = twice});
+    const Event pick{.kind = kind,
+                     .source = id_,
+                     .code = row,
+                     .modifiers = ToModifiers(event.modifiers()),
+                     .x = column,
+                     .twice = twice};
+    const bool mayBeDragged = allowsDrag && kind == Event::kPicked && row >= 0 && !twice &&
+                              !(pick.modifiers & (kControl | kShift)) && rows->IsSelected(row);
+    if (mayBeDragged)
+      heldPick_ = pick;
+    else
+      notes_.Add(pick);
   }
 
   Notes& notes_;
@@ -412,6 +422,8 @@ class RowsWidget : public QAbstractScrollArea,
   int sized_ = -1;  // the column whose edge is being dragged
   QPoint pressedAt_;
   bool isDragging_ = false;
+  // A press on a chosen row. It would give up the others, so it counts only if the row isn't dragged.
+  std::optional<Event> heldPick_;
 };
 
 class QtRows : public QtControl<RowsView, RowsWidget> {

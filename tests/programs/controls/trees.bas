@@ -8,6 +8,7 @@ LIST_BOX FIND 32,4,A$; PRINT A$                    ! => A;D
 LIST_BOX WRITE 32,"A;X"; PRINT ERR                 ! =>  11
 LIST_BOX WRITE 32,"A;D"; LIST_BOX READ 32,N; LIST_BOX READ 32,A$; PRINT N,A$ ! =>  4A;D
 LIST_BOX WRITE 32,0; LIST_BOX READ 32,N; PRINT N   ! =>  0
+LIST_BOX LOAD 32,N,*; PRINT ERR,C'ItemCount        ! =>  11 4
 
 ! A place: in front of all, behind an item, or where the path can't be
 LIST_BOX LOAD 32,"b|a;2|a;10|a;1|c|"; C'Item=2

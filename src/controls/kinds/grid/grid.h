@@ -152,7 +152,7 @@ class Grid : public Control, private ui::Cells {
   bool TakeTab(bool back) override;
   void LeaveByKey(const ui::Event& key) override;
   void FinishEntry() override { EndEdit(true, 0), CloseChoices(true, 0); }
-  void MenuWished(Point at) override;
+  void MenuWished(const ui::Event& click) override;
   void AllowDrag() override { canBeDragged_ = true; }
   void Dropped(Point at) override;
   void ForgetEvents() override { events_.clear(); }

@@ -86,7 +86,7 @@ void Grid::Press(const ui::Event& event) {
     return;
   }
   MoveTo(cell, By::kMouse, event.modifiers);
-  held_.what = Held::kCells;
+  held_.what = canBeDragged_ && isPlain && !CanSelect() ? Held::kSelected : Held::kCells;
   PressCell(cell, place, event.twice, before == cell, closed == cell);
 }
 
@@ -160,7 +160,8 @@ void Grid::Dropped(Point place) {
   droppedOn = NamedAt(place);
 }
 
-void Grid::MenuWished(Point place) {
+void Grid::MenuWished(const ui::Event& click) {
+  const Point place{click.x, click.y};
   EndEdit(true, 0);
   LayOut();
   menuCell = NamedAt(place);
