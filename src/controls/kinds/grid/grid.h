@@ -138,7 +138,8 @@ class Grid : public Control, private ui::Cells {
   int sortColumn = 0;                  // as Sort takes it
   std::vector<std::string> loadNames;  // of the columns that LOAD fills, in its order
   char separator, recordSeparator = '\n';
-  int signalsExit;  // what is reported of leaving: 1 each cell, 2 each row, 3 the grid
+  enum Exit { kNoExit, kExitOfCell, kExitOfRow, kExitOfGrid };
+  int signalsExit;  // an Exit: what is reported when the user leaves it
   bool reportsAll, enterFollowsTab = false;
   bool impliesDecimals = false;
 
@@ -186,7 +187,8 @@ class Grid : public Control, private ui::Cells {
   void MoveTo(Spot to, By by, int modifiers = 0);
   void CurrentChanged(Spot before);
   void Leave(char code);
-  bool HasReported() const { return reportedIn_ == owner_.actions; }
+  void ReportLeftCell(Spot cell, char code);  // once for each action of the user
+  void ReportExit(Spot cell, char code);      // the same, of a row or the grid
   void Report(int column, int row, std::string text, char code);
   void ReportCell(Spot at, char code) { Report(at.column + 1, at.row + 1, Read(at), code); }
   bool MoveByKey(const ui::Event& event);
@@ -275,7 +277,8 @@ class Grid : public Control, private ui::Cells {
   Spot current_, target_;             // keys with Shift move the target and leave the current cell
   std::optional<Spot> lastSelected_;  // that a program was told
   std::deque<GridEvent> events_;
-  int reportedIn_ = -1;        // which of the actions of people has been reported
+  // The last actions of the user for which a cell, and leaving a row or the grid, was reported.
+  int cellReportedIn_ = -1, exitReportedIn_ = -1;
   bool canBeDragged_ = false;  // its cells, to another control
   bool isRetried_ = false;     // the program has sent the user back: he is not to leave unseen
   int tabIn_ = -1;             // the action that was a Tab: it may lead out of the grid

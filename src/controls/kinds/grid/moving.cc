@@ -6,8 +6,17 @@ namespace vlt::gui {
 
 void Grid::Report(int column, int row, std::string text, char code) {
   events_.push_back({column, row, std::move(text), code});
-  reportedIn_ = owner_.actions;
+  (column ? cellReportedIn_ : exitReportedIn_) = owner_.actions;
   owner_.Queue(number);
+}
+
+void Grid::ReportLeftCell(Spot cell, char code) {
+  if (cellReportedIn_ != owner_.actions) ReportCell(cell, code);
+}
+
+void Grid::ReportExit(Spot cell, char code) {
+  if (exitReportedIn_ == owner_.actions) return;
+  Report(0, signalsExit == kExitOfGrid ? 0 : cell.row + 1, Read(cell), code);
 }
 
 GridEvent Grid::NextEvent(bool takes) {
@@ -45,15 +54,12 @@ void Grid::MoveTo(Spot to, By by, int modifiers) {
 }
 
 void Grid::CurrentChanged(Spot before) {
-  if (reportsAll && sheet_.IsBody(before) && !HasReported()) {
-    if (isRetried_ || signalsExit == 1) {
-      ReportCell(before, 0);
-    } else if (signalsExit == 2 && before.row != current_.row) {
-      Report(0, before.row + 1, Read(before), 0);
-    }
+  if (reportsAll && sheet_.IsBody(before)) {
+    if (isRetried_ || signalsExit == kExitOfCell) ReportLeftCell(before, 0);
+    if (signalsExit == kExitOfRow && before.row != current_.row) ReportExit(before, 0);
   }
   isRetried_ = false;
-  reportedIn_ = -1;
+  cellReportedIn_ = exitReportedIn_ = -1;
   if (reportsAll && focusValue) owner_.Queue(focusValue);
   if (drawn_) drawn_->CurrentChanged();
 }
@@ -156,13 +162,9 @@ void Grid::LeaveByKey(const ui::Event& pressed) {
 
 void Grid::Leave(char code) {
   const bool wasRetried = std::exchange(isRetried_, false);
-  if (HasReported() || !sheet_.IsBody(current_)) return;
-  if (wasRetried) {
-    ReportCell(current_, code);
-  } else if (signalsExit) {
-    Report(signalsExit >= 2 ? 0 : current_.column + 1, signalsExit == 3 ? 0 : current_.row + 1,
-           Read(current_), code);
-  }
+  if (!sheet_.IsBody(current_)) return;
+  if (wasRetried || signalsExit == kExitOfCell) ReportLeftCell(current_, code);
+  if (signalsExit > kExitOfCell) ReportExit(current_, code);
 }
 
 bool Grid::Take(const ui::Event& event) {
