@@ -1,5 +1,6 @@
 #include "window/window_settings.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstdlib>
@@ -49,10 +50,25 @@ std::optional<std::array<int, 5>> ReadPlace(const IniFile& file) {
 
 }  // namespace
 
-// Where the screen is too small for it, its upper left corner counts.
-Box MovedInside(Box place, const ui::Desktop& desktop) {
-  if (desktop.screens.empty() || place.x < 0 || place.y < 0) return place;
-  const Box& screen = desktop.screens.front();
+Box ScreenOf(const Box& window, const ui::Desktop& desktop) {
+  const auto shown = [&](const Box& screen) {
+    const Box part = screen.Common(window);
+    return int64_t{part.width} * part.height;
+  };
+  const auto distance = [&](const Box& screen) {
+    const int across = std::max({screen.x - window.right(), window.x - screen.right(), 0});
+    const int down = std::max({screen.y - window.bottom(), window.y - screen.bottom(), 0});
+    return int64_t{across} * across + int64_t{down} * down;
+  };
+  const auto best = std::ranges::min_element(desktop.screens, {}, [&](const Box& screen) {
+    return std::pair(-shown(screen), distance(screen));
+  });
+  return best == desktop.screens.end() ? Box() : *best;
+}
+
+// If the screen is too small for it, its upper left corner counts.
+Box MovedInside(Box place, const Box& screen) {
+  if (screen.IsEmpty() || place.x < 0 || place.y < 0) return place;
   place.x = std::max(std::min(place.x, screen.right() - place.width), screen.x);
   place.y = std::max(std::min(place.y, screen.bottom() - place.height), screen.y);
   return place;
@@ -101,7 +117,7 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   const auto isSize = [](int length) { return length > 0 && length <= kMost; };
   if (place && isSize((*place)[1]) && isSize((*place)[2])) {
     start.place = {(*place)[3], (*place)[4], (*place)[1], (*place)[2]};
-    start.place = MovedInside(start.place, desktop);
+    start.place = MovedInside(start.place, ScreenOf(start.place, desktop));
     Size cell;
     const std::string text = file_.Text(kFrame, kCell);
     const int numbers = std::sscanf(text.c_str(), "%d,%d", &cell.width, &cell.height);

@@ -26,8 +26,11 @@ struct WindowStart {
   int toolBarHeight = -1;
 };
 
-// The nearest place where the first screen shows all of it. Negative ones are the desktop's choice.
-Box MovedInside(Box place, const ui::Desktop& desktop);
+// The screen with the largest part of a window, or else the nearest one. Empty if the desktop has no screens.
+Box ScreenOf(const Box& window, const ui::Desktop& desktop);
+
+// The nearest place where the screen shows all of it. The desktop chooses negative ones itself.
+Box MovedInside(Box place, const Box& screen);
 
 class WindowSettings {
  public:

@@ -61,7 +61,7 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const Box place =
       MovedInside({std::max(main.x, 0) + at.column * cell().width,
                    std::max(main.y, 0) + at.line * cell().height, whole.width, whole.height},
-                  system_.desktop());
+                  ScreenOf(main_.frame().place(), system_.desktop()));
   ui::FrameLook look{.title = window.title,
                      .place = place,
                      .resizable = resizable,

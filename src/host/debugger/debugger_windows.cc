@@ -67,17 +67,18 @@ Box DebuggerWindows::PlaceFor(Tool tool) {
   // The main window may move while it appears: all stand beside the place that it had for the first one.
   const int y = beside_.y + tool * apart;
   if (!beside_.IsEmpty())
-    return MovedInside({beside_.x, y, beside_.width, kHeight}, system_.desktop());
-  const Box main = view_.frame().place();
-  const std::vector<Box>& screens = system_.desktop().screens;
-  const int right = screens.empty() ? main.right() : screens.front().right();
-  const int roomRight = right - main.right() - kEdge, roomLeft = main.x - 2 * kEdge;
+    return MovedInside({beside_.x, y, beside_.width, kHeight},
+                       ScreenOf(beside_, system_.desktop()));
+  const Box main = view_.frame().place(), screen = ScreenOf(main, system_.desktop());
+  const int right = screen.IsEmpty() ? main.right() : screen.right();
+  const int roomRight = right - main.right() - kEdge, roomLeft = main.x - screen.x - 2 * kEdge;
   const int width = std::clamp(std::max(roomRight, roomLeft), kLeastWidth, kWidth);
   const int x = roomRight >= roomLeft ? main.right() + kEdge : main.x - 2 * kEdge - width;
   // All of them have room below the first one, where the screen is high enough.
   constexpr int kLists = 3;
-  const int lowest = screens.empty() ? main.y : screens.front().bottom() - kLists * apart;
-  beside_ = {std::max(x, 0), std::max(std::min(main.y, lowest), 0), width, kHeight};
+  const int lowest = screen.IsEmpty() ? main.y : screen.bottom() - kLists * apart;
+  beside_ =
+      MovedInside({std::max(x, 0), std::max(std::min(main.y, lowest), 0), width, kHeight}, screen);
   return PlaceFor(tool);
 }
 

@@ -202,7 +202,11 @@ void QtFrame::SetTitle(std::string_view title, const Picture& icon) {
   widget_->setWindowIcon(icon.IsEmpty() ? usualIcon_ : QPixmap::fromImage(ToQt(icon)));
 }
 
+// A program may call this at any time. Another bar would close the menu that the user has opened.
 void QtFrame::SetMenuBar(const Menu& menu) {
+  const bool isSame = HasSameItems(menu_, menu);
+  menu_ = menu;
+  if (isSame && widget_->menuWidget()) return ShowStates(widget_->menuWidget()->actions(), menu);
   const Size before = size();
   const bool hadBar = widget_->menuWidget() != nullptr;
   auto* bar = menu.empty() ? nullptr : new MenuBar;

@@ -71,7 +71,32 @@ class MenuStyle : public QProxyStyle {
   int pictureSize_ = 0;
 };
 
+bool IsSameItem(const MenuItem& a, const MenuItem& b) {
+  return a.code == b.code && a.text == b.text && a.keys == b.keys &&
+         a.picture.pixels == b.picture.pixels && a.bold == b.bold && a.behind == b.behind &&
+         a.margin == b.margin && HasSameItems(a.items, b.items);
+}
+
+void ShowState(QAction& action, const MenuItem& item) {
+  action.setEnabled(item.enabled);
+  action.setCheckable(item.checked);
+  action.setChecked(item.checked);
+}
+
 }  // namespace
+
+bool HasSameItems(const Menu& a, const Menu& b) {
+  return std::ranges::equal(a, b, IsSameItem);
+}
+
+void ShowStates(const QList<QAction*>& actions, const Menu& menu) {
+  for (size_t i = 0; i < menu.size(); ++i) {
+    QAction& action = *actions[static_cast<qsizetype>(i)];
+    if (action.isSeparator()) continue;
+    ShowState(action, menu[i]);
+    if (action.menu()) ShowStates(action.menu()->actions(), menu[i].items);
+  }
+}
 
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen) {
   auto* result = new QMenu(parent);
@@ -89,9 +114,7 @@ QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chos
     }
     // The keys are shown only: the program hears them as it hears all keys.
     action->setText(ToQt(item.text + (item.keys.empty() ? "" : "\t" + item.keys)));
-    action->setEnabled(item.enabled);
-    action->setCheckable(item.checked);
-    action->setChecked(item.checked);
+    ShowState(*action, item);
     if (!item.picture.IsEmpty()) action->setIcon(QPixmap::fromImage(ToQt(item.picture)));
     if (!item.bold) continue;
     QFont font = result->font();

@@ -32,6 +32,9 @@ void KeepKeyboardInView(QWidget& widget);
 // What was dragged is let go there, on the display.
 void NoteDrop(Notes& notes, Id from, QPoint place);
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
+// Returns true if at most `enabled` and `checked` differ. ShowStates then updates the actions of the first menu.
+bool HasSameItems(const Menu& a, const Menu& b);
+void ShowStates(const QList<QAction*>& actions, const Menu& menu);
 
 class PaneWidget : public QWidget, public OnCells {
  public:
@@ -195,6 +198,7 @@ class QtFrame : public Frame, public HasWidget {
   QPointer<FrameWidget> widget_;
   const bool hasMenuButton_;
   const QIcon usualIcon_;  // of a window with an owner: that one's
+  Menu menu_;              // on its bar
   Size placed_;
 };
 

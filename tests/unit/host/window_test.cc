@@ -15,6 +15,7 @@
 #include "terminal/input_ring.h"
 #include "terminal/screen.h"
 #include "ui/fake_system.h"
+#include "window/window_settings.h"
 #include "window/window_wait.h"
 
 namespace vlt {
@@ -163,6 +164,17 @@ TEST_F(WindowTest, WhatTheScreenHasNoPlaceForScrolls) {
             frame = system.views[system.frames.back()].place;
   EXPECT_LT(frame.width, screen.width);
   EXPECT_LT(frame.height, screen.height);
+}
+
+TEST(WindowPlace, EachWindowStaysOnTheScreenThatShowsMostOfIt) {
+  const ui::Desktop desktop{.screens = {{0, 0, 1280, 1024}, {1280, 0, 1280, 1024}}};
+  const auto inside = [&](Box place) { return MovedInside(place, ScreenOf(place, desktop)).x; };
+  EXPECT_EQ(inside({1500, 100, 600, 400}), 1500);
+  EXPECT_EQ(inside({2400, 100, 600, 400}), 1960);
+  EXPECT_EQ(inside({1000, 100, 600, 400}), 1280);
+  EXPECT_EQ(inside({900, 100, 600, 400}), 680);
+  EXPECT_EQ(inside({5000, 100, 600, 400}), 1960);  // a third screen has gone
+  EXPECT_EQ(ScreenOf({5, 5, 9, 9}, {}), Box());
 }
 
 // It begins with the text that it covers.

@@ -201,6 +201,26 @@ TEST_F(QtTest, MenusAndBoxesAnswer) {
   EXPECT_EQ(events[0].code, 2);
 }
 
+// A form that renews itself may call MENU_BAR DISABLE each second.
+TEST_F(QtTest, AMenuStaysOpenWhileItsItemsAreDisabled) {
+  Menu menu{
+      {.text = "&File", .items = {{.code = 5, .text = "&Open"}, {.code = 6, .text = "&Close"}}}};
+  frame->SetMenuBar(menu);
+  frame->Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
+  Take({});
+  const auto choose = [&](char letter) {
+    system.Play({.kind = Event::kKey, .source = frame->id(), .code = 'F', .modifiers = kAlt});
+    Take({});
+    menu[0].items[0].enabled = !menu[0].items[0].enabled;
+    frame->SetMenuBar(menu);
+    system.Play({.kind = Event::kKey, .source = frame->id(), .code = letter});
+    const std::vector<Event> events = Take({Event::kChosen});
+    return events.empty() ? 0 : events[0].code;
+  };
+  EXPECT_EQ(choose('C'), 6);
+  EXPECT_EQ(choose('O'), 5);
+}
+
 TEST_F(QtTest, ADestroyedViewSaysNothingMore) {
   frame->Change({.shown = ViewState::kOn});
   Take({});
