@@ -42,7 +42,7 @@ std::string DateKey(std::string_view text, const SortOrder& order) {
   constexpr int64_t kHighest = 99'999'999;
   int64_t key = 0;
   size_t at = 0;
-  for (char letter : std::string_view(order.date).substr(0, 3)) {
+  for (char letter : MapBytes(std::string_view(order.date).substr(0, 3), kUpperCase)) {
     while (at < text.size() && !IsDigit(text[at]) && !IsLetterOfAnyLanguage(text[at])) ++at;
     if (at == text.size()) break;
     int64_t part = 0;

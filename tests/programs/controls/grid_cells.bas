@@ -73,7 +73,14 @@ C'SortStyle=1; C'Sort=1; GOSUB SHOW; PRINT ""          ! => a b -
 C'Sort=-1; GOSUB SHOW; PRINT ""                        ! => b a -
 C'SortColFmt$="DMY"; GRID LOAD 10,0,0,"3 Feb 07;31/12/99;1 Jan 2000;"
 C'Sort=1; GOSUB SHOW; PRINT ""                         ! => 31/12/99 1 Jan 2000 3 Feb 07
-C'SortColFmt$=""
+C'SortColFmt$="dmy"; C'Nul$="none"; GRID LOAD 10,0,0,"3 Feb 07;;1 Jan 2000;"
+C'Sort=1; GOSUB SHOW; PRINT ""                         ! => 1 Jan 2000 3 Feb 07 -
+C'SortColFmt$=""; C'Nul$=""
+
+! The column that is sorted, wherever columns are added and deleted
+C'Sort=-2; GRID ADD 10,1,0; PRINT C'Sort               ! => -3
+GRID DELETE 10,1,0; PRINT C'Sort                       ! => -2
+GRID DELETE 10,2,0; PRINT C'Sort; GRID ADD 10,2,0      ! =>  0
 
 ! The same places stay selected
 GRID SELECT RESET 10; GRID SELECT 10,1,2,1,2; C'Sort=1; GRID SELECT READ 10,X,Y; PRINT X,Y ! =>  1 2

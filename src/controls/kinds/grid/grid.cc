@@ -126,6 +126,9 @@ void Grid::FollowInHand(const Moved& moved) {
   }
   if (IsEntered() && !sheet_.IsBody(edited_.at())) LoseEdited();
   if (IsEntered()) FindEdited();
+  if (sortColumn == 0) return;
+  const std::optional<Spot> sorted = moved({std::abs(sortColumn) - 1, -1});
+  sortColumn = !sorted ? 0 : sortColumn < 0 ? -(sorted->column + 1) : sorted->column + 1;
 }
 
 void Grid::Follow(const Moved& moved, MovedBy who) {
@@ -377,7 +380,8 @@ void Grid::Sort(int by, MovedBy who) {
     wish.order.point = owner_.arithmetic->point;
   } else if (standard.dateOrder) {
     wish.order.date = *standard.dateOrder;
-    wish.textOf = [this](Spot at) { return ShownText(at); };  // a mask keeps day and year apart
+    // A mask keeps day and year apart. What stands in for an empty date is none.
+    wish.textOf = [this](Spot at) { return EmptyTextAt(at) ? std::string() : ShownText(at); };
   }
   const std::vector<int> next = sheet_.Sort(column, wish);
   sortedBy_ = std::move(wish);

@@ -195,7 +195,8 @@ class Grid : public Control, private ui::Cells {
   bool Stop(int key, bool back);
   void KeepCurrent();  // after columns or rows have gone
   // Cells have other places now. What somebody is doing there goes along, and what he has done that the program has
-  // not heard of yet. What is chosen does so when people have moved them: programs mean places.
+  // not heard of yet, and the column by which rows are sorted. What is chosen does so when people have moved them:
+  // programs mean places.
   void Follow(const Moved& moved, MovedBy who = MovedBy::kProgram);
   void FollowInHand(const Moved& moved);
   void WillBeWritten(const Block& cells);  // by the program
@@ -255,6 +256,7 @@ class Grid : public Control, private ui::Cells {
   void LayOut();
   void PlaceBars();
   std::string ShownText(Spot at) const;
+  const std::string* EmptyTextAt(Spot at) const;
   bool IsNumber(Spot at, std::string_view shown) const;
   std::string FontText(Spot at) const;
   Font FontOf(Spot at) const;

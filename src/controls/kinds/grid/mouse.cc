@@ -347,13 +347,9 @@ void Grid::DropColumn(int from, int before) {
   const int to = before > from ? before - 1 : before;
   if (to == from) return;
   const std::vector<int> next = sheet_.MoveColumn(from, to);
-  const auto follow = [&](int& named) {
-    const int column = std::abs(named) - 1;
-    if (column < 0 || column >= sheet_.columnCount()) return;
-    named = (named < 0 ? -1 : 1) * (next[static_cast<size_t>(column)] + 1);
-  };
-  follow(sortColumn);
-  if (settings.sequenceColumn > 0) follow(settings.sequenceColumn);
+  int& sequence = settings.sequenceColumn;
+  if (sequence > 0 && sequence <= sheet_.columnCount())
+    sequence = next[static_cast<size_t>(sequence - 1)] + 1;
   Follow(
       [&](Spot at) {
         if (at.column >= 0 && at.column < sheet_.columnCount())

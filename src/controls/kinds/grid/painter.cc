@@ -35,14 +35,20 @@ Font Grid::FontOf(Spot at) const {
   return own;
 }
 
+// What a cell without a value shows. Null if it has one.
+const std::string* Grid::EmptyTextAt(Spot at) const {
+  const std::string* text = sheet_.IsBody(at) ? sheet_.Get(&Look::emptyText, at) : nullptr;
+  if (!text || text->empty()) return nullptr;
+  return sheet_.ValueOf(at).find_first_not_of("0,.") == std::string::npos ? text : nullptr;
+}
+
 std::string Grid::ShownText(Spot at) const {
   if (at.row >= 0 && settings.sequenceColumn != 0 &&
       (settings.sequenceColumn < 0 ? at.column < 0 : at.column + 1 == settings.sequenceColumn))
     return std::to_string(at.row + 1);
   const std::string& value = sheet_.ValueOf(at);
   const bool isBody = sheet_.IsBody(at);
-  const std::string* empty = isBody ? sheet_.Get(&Look::emptyText, at) : nullptr;
-  if (empty && !empty->empty() && value.find_first_not_of("0,.") == value.npos) return *empty;
+  if (const std::string* empty = EmptyTextAt(at)) return *empty;
   const CellType& type = sheet_.TypeOf(at);
   std::string shown = value;
   if (type.kind == CellType::kCheck || type.Has(CellType::kShowsText)) {

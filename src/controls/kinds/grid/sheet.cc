@@ -220,7 +220,8 @@ void Sheet::Part(Spot at) {
 // --- Order ---
 
 SortKey Sheet::KeyOf(Spot at, const SortWish& wish) const {
-  const std::string value = wish.textOf ? wish.textOf(at) : ValueOf(at);
+  const std::string& own = ValueOf(at);
+  const std::string value = wish.textOf && !own.empty() ? wish.textOf(at) : own;
   if (value.empty()) return {.rank = wish.emptyLast || wish.downwards ? 1 : -1};
   return SortKeyOf(value, wish.order);
 }
