@@ -172,13 +172,20 @@ Control* Controls::LeftOf(const Control& control) {
 
 // --- Statements ---
 
+// A window may have a button with the number of one for all windows.
+Control* Controls::FindButton(const ButtonRequest& request) {
+  Control* found = FindButton(request, request.isGlobal);
+  const bool isNew = request.verb == Token::None;
+  return found || isNew ? found : FindButton(request, !request.isGlobal);
+}
+
 // A radio button is told by its member too, but to READ the one that is on stands for all.
-Control* Controls::FindButton(ButtonRequest& request) {
+Control* Controls::FindButton(const ButtonRequest& request, bool isGlobal) {
   Control* found = nullptr;
   const bool isRadio = request.kind == kRadioButton;
   const bool reads = request.verb == Token::Read;
   ForEach([&](Control& control) {
-    if (control.number != request.number) return true;
+    if (control.number != request.number || IsGlobal(control) != isGlobal) return true;
     if (control.kind.number != request.kind) Fail(Error::ValueKind);
     if (isRadio && !reads && control.member != request.member) return true;
     if (!found || static_cast<Button&>(control).state() == 1) found = &control;

@@ -127,7 +127,8 @@ class Controls : public TerminalAddition {
   std::vector<TextWindow*> Reach() const;
   void ShowReach();
   void TakeDrop(Control& on, const ui::Event& event);
-  Control* FindButton(ButtonRequest& request);
+  Control* FindButton(const ButtonRequest& request);
+  Control* FindButton(const ButtonRequest& request, bool isGlobal);
   template <class Request>
   void MakeOrDo(Control* found, Request& request, bool isGlobal);
   bool Take(const ui::Event& event);

@@ -63,11 +63,17 @@ bool ValuesHere::MayChange(char command) {
 
 std::string ValuesHere::News(Controls& controls, int64_t position) {
   std::map<int, ReadValue> now;
-  // The first one that has the number, or the radio button that is on, as READ finds them.
+  std::map<int, const Control*> firsts;
+  // The first one that has the number, or the radio button that is on, as READ finds them. If the window and all windows
+  // have one each, it depends on the request: the program has to ask.
   controls.ForEach([&](Control& control) {
+    const auto [first, isFirst] = firsts.try_emplace(control.number, &control);
     const bool isOn =
         control.kind.number == kRadioButton && static_cast<const Button&>(control).state() == 1;
-    if (isOn || !now.contains(control.number)) now[control.number] = ValueOf(control);
+    if (!isFirst && Controls::IsGlobal(*first->second) != Controls::IsGlobal(control))
+      now[control.number] = {.number = control.number};
+    else if (isFirst || isOn)
+      now[control.number] = ValueOf(control);
     return true;
   });
   FieldWriter news(kOwnLevel);

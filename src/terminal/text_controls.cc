@@ -495,7 +495,8 @@ class TextRows : public TextView<ui::RowsView> {
       at += std::max(0, shown.width - static_cast<int>(point));
     } else {
       // A blank stays between two columns.
-      const int room = std::max(0, isLast ? layer_.place.width - left : shown.width - 1);
+      const int rest = shown.keepsWidth ? shown.width : layer_.place.width - left;
+      const int room = std::max(0, isLast ? rest : shown.width - 1);
       text = text.substr(0, static_cast<size_t>(room));
       const int spare = room - static_cast<int>(text.size());
       at += shown.align < 0 ? 0 : shown.align ? spare : spare / 2;

@@ -119,11 +119,12 @@ class FieldView : public ControlView {  // kEdited; keys that do not edit are no
 
 struct Column {
   std::string heading;
-  int width = 0;     // the last one also takes what is left
+  int width = 0;     // the last one also takes what is left, unless `keepsWidth`
   int align = -1;    // -1 left, 0 centred, 1 right, 2 with the decimal point at the right edge
   int sorted = 0;    // 1: the rows have its smallest first, -1: its largest
   int line = 0;      // of each row, where rows have several
   char point = '.';  // of its numbers
+  bool keepsWidth = false;
 };
 
 class Rows {

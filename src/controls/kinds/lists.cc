@@ -267,9 +267,14 @@ void List::ShowItems() {
   const double cell = owner_.terminal().forms()->cell().width;
   std::vector<ui::Column> columns;
   for (const Column& column : columns_)
-    columns.push_back({column.heading, static_cast<int>(column.width * cell / 100), column.align,
-                       SortMark(static_cast<int>(columns.size()) + 1), column.line,
-                       owner_.arithmetic->point});
+    columns.push_back({.heading = column.heading,
+                       .width = static_cast<int>(column.width * cell / 100),
+                       .align = column.align,
+                       .sorted = SortMark(static_cast<int>(columns.size()) + 1),
+                       .line = column.line,
+                       .point = owner_.arithmetic->point,
+                       // The program may have printed a heading above it.
+                       .keepsWidth = !hasHeadings_ && column.width && column.align >= 0});
   rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
   shownRow_ = kNotShown;

@@ -69,6 +69,7 @@ class RowsWidget : public QAbstractScrollArea,
     const int wanted = columns.empty() ? 0 : ShownWidth(columns[column]);
     const bool isLast =
         column + 1 >= columns.size() || columns[column + 1].line != columns[column].line;
+    if (!columns.empty() && columns[column].keepsWidth) return wanted;
     const int outside = look.onColumns ? 2 * Beside() : 0;  // of the cells
     return isLast ? std::max(wanted, viewport()->width() - outside - LeftOf(column)) : wanted;
   }
@@ -146,7 +147,7 @@ class RowsWidget : public QAbstractScrollArea,
 
  protected:
   bool focusNextPrevChild(bool) override { return false; }
-  // A scroll area takes no notice of clicks beside it. The one that closes a list goes on to what is below.
+  // A scroll area takes no notice of clicks beside it. Such a click only closes a list that drops.
   bool event(QEvent* event) override {
     if (event->type() == QEvent::Paint && frameWidth() > 0) {
       const bool done = QAbstractScrollArea::event(event);
@@ -432,6 +433,8 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
       : QtControl(notes, [](const QKeyEvent&) { return false; }), droppedFrom_(lineHeight) {
     auto* list = new RowsWidget(notes, id_, parent);
     if (drops) list->setWindowFlags(Qt::Popup);
+    list->setAttribute(
+        Qt::WA_NoMouseReplay);  // on its arrow, the click that closes it would open it again
     Show(list, place);
     if (!drops) return;
     Place(place);

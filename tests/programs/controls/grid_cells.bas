@@ -14,6 +14,7 @@ GRID LOAD 10,1,4,"g;"; PRINT C'RowsHigh                ! =>  4
 
 ! What cannot be
 GRID FIND 10,9,1,A$; PRINT ERR                         ! =>  60
+GRID GOTO 10,2,0; PRINT ERR                            ! =>  60
 GRID GOTO 10,9,1; PRINT ERR                            ! =>  42
 GRID 10,@(0,0,60,12); PRINT ERR                        ! =>  65
 GRID READ 11,X,Y,A$; PRINT ERR                         ! =>  65

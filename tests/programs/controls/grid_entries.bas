@@ -7,6 +7,11 @@
 ! user: type n
 ! user: type a
 ! user: key Enter
+! user: part 1,2
+! user: part 1,2
+! user: part 1,2
+! user: key Down
+! user: key Enter
 ! user: edit 1,1
 ! user: cell 2,1
 ! user: type 5
@@ -22,6 +27,9 @@ NEXT
 
 C'Row=0; C'Column=1; C'CellType$="DropBox"; C'Text$="Bolt;Nut;Nail;"
 OBTAIN @(0,20),K$; GRID READ 10,X,Y,A$; PRINT A$ ! => Nail
+
+! A click on the arrow opens the list, the next one closes it, and the one after that opens it again.
+OBTAIN @(0,20),K$; GRID READ 10,X,Y,A$; PRINT Y," ",A$ ! =>  2 Bolt
 
 ! Nobody has typed a number: there is none.
 C'CellType$="Normal"; C'CellFormat$="##0.00"; GRID WRITE 10,1,1,""

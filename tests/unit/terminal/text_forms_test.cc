@@ -164,6 +164,11 @@ TEST_F(TextFormsTest, NumbersStandBelowOneAnotherByTheirPoint) {
   EXPECT_EQ(Line(0), "x       7x   x");
   EXPECT_EQ(Line(1), "x      12x5  x") << "what follows leaves the decimals no room here";
   EXPECT_EQ(Line(2), "x    1234x75 x");
+  constexpr int kRight = 1;
+  rows->SetColumns({{"", 3}, {.width = 8, .align = kRight}}, false);
+  EXPECT_EQ(Line(1), "x               12.5");
+  rows->SetColumns({{"", 3}, {.width = 8, .align = kRight, .keepsWidth = true}}, false);
+  EXPECT_EQ(Line(1), "x      12.5");
 }
 
 }  // namespace vlt

@@ -328,7 +328,6 @@ bool Grid::TakeInChoices(const ui::Event& event) {
       CloseChoices(true, 0);
       return true;
     case ui::Event::kClosed:
-      justClosed_ = edited_.at();
       CloseChoices(false, 0);
       return true;
     case ui::Event::kText:

@@ -45,7 +45,7 @@ Grid::~Grid() = default;
 void Grid::Activate(const GridCells& cell) {
   if (IsHidden()) Fail(Error::NotAllowed);
   if (HasOption('d')) return;
-  if ((cell.column || cell.row) && !GoTo(cell)) Fail(Error::Subscript);
+  if (cell.column && cell.row && !GoTo(cell)) Fail(Error::Subscript);
   Disable(false);
   owner_.focus().Give(this, MovedBy::kProgram);
 }

@@ -225,7 +225,7 @@ class Grid : public Control, private ui::Cells {
 
   // mouse.cc
   void Press(const ui::Event& event);
-  void PressCell(Spot at, Point place, bool twice, bool wasCurrent, bool hasClosedList);
+  void PressCell(Spot at, Point place, bool twice, bool wasCurrent);
   void PressHeading(Spot at);
   GridCells NamedAt(Point place) const;
   void Move(const ui::Event& event);
@@ -294,7 +294,6 @@ class Grid : public Control, private ui::Cells {
   Box editorFrame_;
   struct Choices;
   std::unique_ptr<Choices> choices_;
-  Spot justClosed_;     // its list: the click that closed it does not open it again
   CellInHand clicked_;  // which a second click may change, or letting its button go
   // Somebody was typing when the program took the cell away. He may not have seen that yet, and what he goes on typing
   // is meant for no other one.

@@ -48,7 +48,6 @@ Box Grid::BoxOf(Spot at) const {
 
 void Grid::Press(const ui::Event& event) {
   const Point place{event.x, event.y};
-  const Spot closed = std::exchange(justClosed_, Spot());
   hasLostCell_ = false;
   if (event.code != ui::kLeftButton) return;
   LayOut();
@@ -87,10 +86,10 @@ void Grid::Press(const ui::Event& event) {
   }
   MoveTo(cell, By::kMouse, event.modifiers);
   held_.what = canBeDragged_ && isPlain && !CanSelect() ? Held::kSelected : Held::kCells;
-  PressCell(cell, place, event.twice, before == cell, closed == cell);
+  PressCell(cell, place, event.twice, before == cell);
 }
 
-void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent, bool hasClosedList) {
+void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent) {
   const CellType& type = sheet_.TypeOf(at);
   const bool isButton = HasButton(at) && ButtonOf(at).Holds(place) &&
                         (wasCurrent || !type.Has(CellType::kHidesButton));
@@ -102,7 +101,7 @@ void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent, bool has
       held_.what = Held::kButton;
       return MarkStale();
     case CellType::kChoices:
-      if (isButton && !hasClosedList) OpenChoices();
+      if (isButton) OpenChoices();
       if (isButton) held_.what = Held::kNothing;
       break;
     case CellType::kLookup:
@@ -118,7 +117,6 @@ void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent, bool has
 }
 
 void Grid::Release(const ui::Event& event) {
-  justClosed_ = {};
   if (event.code != ui::kLeftButton) return;
   const Held held = std::exchange(held_, {});
   const bool isThere = held.box.Holds({event.x, event.y});  // whatever rows have come there

@@ -339,8 +339,9 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   for (std::string_view line : lines) {
     const int width = widthOf(line);
     const bool fits = !isHeading || width + kMargin <= inner.width;
-    // A text as wide as its column needs the room of the margins.
-    const int margin = std::clamp(inner.width + 1 - width, 0, kMargin);
+    // A text as wide as its column needs the room of the margins. A longer one begins where the others do.
+    const int spare = inner.width + 1 - width,
+              margin = spare < 0 ? kMargin : std::min(spare, kMargin);
     const int x = fits && align & kCentre  ? inner.x + (inner.width - width) / 2
                   : fits && align & kRight ? inner.right() + (margin < kMargin) - margin - width
                                            : inner.x + margin;
