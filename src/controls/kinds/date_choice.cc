@@ -130,10 +130,8 @@ void DateChoice::TakeDate(int date) {
   const DateTime time =
       MakeDateTime(DateToDayNumber(year, month, day), TimeOfDayMs(*in.builtins) / 1000);
   const std::string text = FormatDateTime(Format(), true, time, DateNames(in));
-  const int end = static_cast<int>(text.size());
   calendar_.reset();
-  field_.SetEditedText({text, end, end});
-  field_.TakeOffer();
+  field_.TakeOffer(text);
 }
 
 bool DateChoice::Owns(ui::Id id) const {

@@ -15,6 +15,7 @@ class DateChoice {
 
   void Show();  // the button, as the field is
   void Open();
+  bool Close() { return std::exchange(calendar_, nullptr) != nullptr; }
   bool Owns(ui::Id id) const;
   bool Take(const ui::Event& event);  // false for what is the field's
 

@@ -56,7 +56,7 @@ class Field : public ListControl, private ui::TypingRule {
   Offers& NeedOffers();
   void DropOffers();
   DateChoice& dates();
-  void TakeOffer();  // the text has come from one of them
+  void TakeOffer(const std::string& text);  // one of them was chosen
   bool IsSecret() const override { return HasOption('$') || font == "$"; }
   bool HasSeveralLines() const { return area.height >= 150 && !IsOnBar(); }
   void ShowSettings();

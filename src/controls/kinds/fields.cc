@@ -279,6 +279,7 @@ void Field::FocusLost() {
 
 bool Field::TakeTab(bool /*back*/) {
   if (offers_) offers_->TakeMarked();
+  if (dates_ && dates_->Close()) owner_.focus().Give(this, MovedBy::kKeys);
   return false;
 }
 
@@ -378,9 +379,14 @@ bool Field::TakesTyped(ui::FieldText& field, std::string_view typed) const {
   return true;
 }
 
-void Field::TakeOffer() {
+void Field::TakeOffer(const std::string& text) {
+  const int end = static_cast<int>(text.size());
+  edited_ = {text, end, end};
+  const bool fits = !mask_ || mask_->Fill(edited_);
+  ShowText();
   if (owner_.focus().now() == this) view_->Change({.focused = ui::ViewState::kOn});
   owner_.focus().Give(this, MovedBy::kMouse);
+  if (!fits) return owner_.terminal().view().Bell();
   nextCode_ = kClicked;
   Changed();
 }

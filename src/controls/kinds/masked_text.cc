@@ -63,18 +63,23 @@ bool MaskedText::Undo(ui::FieldText& field, bool again) {
   return true;
 }
 
-void MaskedText::Fill(ui::FieldText& field) {
-  if (field.text == Shown()) return;
+bool MaskedText::Fill(ui::FieldText& field) {
+  if (field.text == Shown()) return true;
   const int end = static_cast<int>(contents_.size());
   const int from = std::min(field.from, end), to = std::min(field.to, end);
-  Change(field, mask_.Fill(field.text).value_or(contents_), 0);
+  const std::optional<std::string> contents = mask_.Fill(field.text);
+  Change(field, contents.value_or(contents_), 0);
   field.from = from, field.to = to;
+  return contents.has_value();
 }
 
 void MaskedText::Follow(ui::FieldText& field) {
   const int size = static_cast<int>(contents_.size());
   const int lost = size - static_cast<int>(field.text.size());
-  if (lost <= 0) return Fill(field);
+  if (lost <= 0) {
+    Fill(field);
+    return;
+  }
   const int cursor = std::clamp(field.to, 0, size - lost);
   Change(field, WithoutMarked({"", cursor, cursor + lost}), static_cast<size_t>(cursor));
 }

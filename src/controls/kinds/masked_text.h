@@ -28,8 +28,8 @@ class MaskedText {
   bool Erase(ui::FieldText& field, bool back);  // leaves empty places
   bool Undo(ui::FieldText& field, bool again);
   void ForgetSteps() { earlier_.clear(), undone_.clear(); }
-  // The field has another text, such as a date that was chosen. One that the mask refuses changes nothing.
-  void Fill(ui::FieldText& field);
+  // The field has another text, such as a date that was chosen. One that the mask refuses changes nothing: false.
+  bool Fill(ui::FieldText& field);
   // The same, where a part may have gone by itself: a word was deleted, or something cut out.
   void Follow(ui::FieldText& field);
 

@@ -79,10 +79,8 @@ void Offers::Show() {
 
 void Offers::TakeItem(int row) {
   const std::string text = items_[static_cast<size_t>(row)].text;
-  const int end = static_cast<int>(text.size());
   Close();
-  field_.SetEditedText({text, end, end});
-  field_.TakeOffer();
+  field_.TakeOffer(text);
 }
 
 bool Offers::TakeMarked() {

@@ -22,6 +22,13 @@ class CalendarWidget : public QFrame {
   QCalendarWidget* const month;
 
  protected:
+  // Tab leads to the next control of the form, not around the calendar.
+  bool focusNextPrevChild(bool next) override {
+    notes_.Add(
+        {.kind = Event::kKey, .source = id_, .code = kKeyTab, .modifiers = next ? 0 : int{kShift}});
+    hide();
+    return true;
+  }
   void paintEvent(QPaintEvent*) override {
     QPainter painter(this);
     DrawEdge(painter, rect(), EdgeColour(palette()));

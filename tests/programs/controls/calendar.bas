@@ -32,3 +32,12 @@ NEXT
 ! =>  6 29.02.2028
 ! =>  10 29.03.2028
 ! =>  12 28022027
+
+! Tab closes the calendar and leads to the next field.
+! user: click 2,2
+! user: key Shift+F2
+! user: key Tab
+! user: type next
+! user: key Enter
+REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=11
+MULTI_LINE READ 11,A$; PRINT A$                    ! => next

@@ -15,6 +15,9 @@ MULTI_LINE 43,@(0,3,20,1),OPT="T",EMPTY="Name or town"
 MULTI_LINE READ 43,A$; PRINT LEN(A$)                         ! =>  0
 MULTI_LINE WRITE 43,"ab  "; MULTI_LINE READ 43,A$; PRINT LEN(A$) ! =>  2
 
+! Lines end with a line feed here, also those of texts from elsewhere.
+MULTI_LINE 46,@(40,0,20,3); MULTI_LINE WRITE 46,"a"+$0D0A$+"b"; MULTI_LINE READ 46,A$; PRINT LEN(A$),A$(1,1)+A$(3) ! =>  3ab
+
 ! A format that cannot be leaves the field as it was.
 C=44; MULTI_LINE 44,@(0,4,20,1); MULTI_LINE WRITE 44,"ab"
 C'Fmt$=DIM(21,"#"); PRINT ERR                                ! =>  46
