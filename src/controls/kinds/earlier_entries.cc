@@ -30,12 +30,16 @@ std::string_view FieldOf(const Channel& file, std::string_view record, int field
   return TakeField(file, record);
 }
 
+// Files with records of a fixed size fill them up with zeros.
+std::string_view WithoutPadding(std::string_view record) {
+  return TrimRight(record, '\0');
+}
+
 // The day on which an entry was last used, as yyyymmdd. Returns an empty string for any other record: it belongs to a
 // program.
 std::string_view DayOfEntry(const Channel& file, std::string_view record) {
   constexpr size_t kDigits = 8;
-  record = record.substr(
-      0, record.find_last_not_of('\0') + 1);  // files with fixed-size records pad them
+  record = WithoutPadding(record);
   const bool hasText = !TakeField(file, record).empty();
   const std::string_view day = TakeField(file, record);
   const bool isDay = day.size() == kDigits && day.find_first_not_of("0123456789") == day.npos;
@@ -45,7 +49,7 @@ std::string_view DayOfEntry(const Channel& file, std::string_view record) {
 // An entry, or a string that a program has put there as one: without a date, and all of it is in the key.
 bool CanBecomeEntry(const Channel& file, std::string_view record, size_t keyLength) {
   if (!DayOfEntry(file, record).empty()) return true;
-  record = record.substr(0, record.find_last_not_of('\0') + 1);
+  record = WithoutPadding(record);
   return TakeField(file, record).size() <= keyLength && record.empty();
 }
 
@@ -140,9 +144,9 @@ std::string EarlierEntries::Shown(const Channel& file, const Place& place,
                                   std::string_view record) const {
   std::string_view text = FieldOf(file, record, place.field);
   text = text.substr(std::min(text.size(), static_cast<size_t>(place.offset)));
+  const int length = length_ > 0 ? length_ : place.length;
   if (length_ > 0 || DayOfEntry(file, record).empty())
-    text =
-        text.substr(0, static_cast<size_t>(length_ > 0 ? length_ : place.length) + prefix_.size());
+    text = text.substr(0, static_cast<size_t>(length) + prefix_.size());
   text = TrimRight(text);
   if (!prefix_.empty() && text.starts_with(prefix_)) text.remove_prefix(prefix_.size());
   return std::string(text);
@@ -197,8 +201,7 @@ std::vector<std::string> EarlierEntries::Find(Interpreter& in, std::string_view 
   return found;
 }
 
-// The file may be one of a program, with records that hold more than a text. They stay as they are, and nothing is added to
-// them.
+// The file may belong to a program, with records that hold more than a text. It then stays as it is.
 void EarlierEntries::Keep(Interpreter& in, std::string_view text) const {
   if (isReadOnly_ || TrimLeft(text).empty()) return;
   WithFile(in, true, [&](Channel& file) {

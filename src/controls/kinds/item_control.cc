@@ -92,7 +92,9 @@ void ItemControl::AllowDrag() {
 void ItemControl::MenuWished(const ui::Event& click) {
   if (!rows_ || click.source != rows_->id()) return;
   const int row = rows_->RowAt({click.x, click.y});
-  if (row >= 0 && !IsSelected(row)) MoveTo(row, Choice::kAlone);
+  if (row < 0 || IsSelected(row)) return;
+  nextCode_ = kNothing;  // programs may open a record at a click
+  MoveTo(row, Choice::kAlone);
 }
 
 void ItemControl::Do(ListRequest& request) {

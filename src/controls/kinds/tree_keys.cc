@@ -138,6 +138,7 @@ bool Tree::Take(const ui::Event& event) {
     if (event.kind != ui::Event::kKey) return true;
     if (event.code != ui::kKeyEnter && event.code != ui::kKeyEscape) return false;
     EndEdit(event.code == ui::kKeyEnter);
+    nextCode_ = kNothing;
     return true;
   }
   if (event.kind != ui::Event::kRelease) EndEdit(true);

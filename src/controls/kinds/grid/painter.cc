@@ -340,8 +340,8 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
     const int width = widthOf(line);
     const bool fits = !isHeading || width + kMargin <= inner.width;
     // A text as wide as its column needs the room of the margins. A longer one begins where the others do.
-    const int spare = inner.width + 1 - width,
-              margin = spare < 0 ? kMargin : std::min(spare, kMargin);
+    const int spare = inner.width + 1 - width;
+    const int margin = spare < 0 ? kMargin : std::min(spare, kMargin);
     const int x = fits && align & kCentre  ? inner.x + (inner.width - width) / 2
                   : fits && align & kRight ? inner.right() + (margin < kMargin) - margin - width
                                            : inner.x + margin;
