@@ -143,6 +143,7 @@ struct ChannelData {
   // By statements of this program
   uint32_t writes = 0, removals = 0;
   uint32_t texts = 0;  // begun to print, or to ask for input; see TakeBackText
+  bool hasMadeRecord = false;  // the last WRITE added a record instead of replacing one
 
   // Journal and update logs
   int64_t journalId = 0;  // 0: takes no part; -1: not in the journal yet
@@ -179,6 +180,10 @@ class Channel : public ChannelData {
   // things come only once leaves these empty.
   virtual void NotePlace() {}
   virtual WayBack ToNotedPlace(bool /*anyway*/) { return {}; }
+
+  // Where the current record stands in the order of a key; in that of the first key, this identifies the record in its
+  // file. Nothing if there is no current record or the kind can't tell. The text of the last read stays valid.
+  virtual std::optional<std::string> PlaceInKey(int /*key*/) { return std::nullopt; }
 
   virtual Answer Key(const Request& request, KeyOf which, std::string_view& key);
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(

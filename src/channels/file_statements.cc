@@ -55,6 +55,19 @@ void RefileStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
 }
 
+}  // namespace
+
+Answer RemoveRecord(Interpreter& in, const Request& request) {
+  Channel& channel = LiveChannel(in, request);
+  LoopPositions& loops = StateOf(in).loops;
+  loops.BeforeChange(channel);
+  const Answer answer = channel.Remove(request);
+  if (answer == Answer::kDone) loops.AfterRemove(channel);
+  return answer;
+}
+
+namespace {
+
 void RemoveStatement(Interpreter& in, Cursor& c) {
   if (OnlyLabelIsLeft(in, c, Label::kPostRemove)) return;
   if (!ReadChannelClause(in, c, Token::Remove)) return;
@@ -66,7 +79,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   if (auto answer = RunLabelBefore(in, channel, Label::kPreRemove); answer && !answer->IsText())
     return;
   Answer answer{};
-  WorkOnChannel(in, [&] { answer = LiveChannel(in, request).Remove(request); });
+  WorkOnChannel(in, [&] { answer = RemoveRecord(in, request); });
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
   LetGo(channel);

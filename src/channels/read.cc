@@ -48,7 +48,9 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   }
   ++StateOf(in).counters.reads;
   Answer answer{};
-  WorkOnChannel(in, [&] { answer = WaitForRecord(LiveChannel(in, request), request, record); });
+  WorkOnChannel(in, [&] {
+    answer = StateOf(in).loops.Read(LiveChannel(in, request), request, record);
+  });
   Channel& now = *request.channel;  // the read may have made another kind of it
   if (answer != Answer::kDone) deeds.HasUsed(in, now);
   if (extract && answer == Answer::kDone)
@@ -151,6 +153,7 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   if (request.position != 1 && statement != Token::Extract) {
     StateOf(in).deeds.Secure(in, true);
     LiveChannel(in, request).MoveBy(request, request.position - 1);
+    StateOf(in).loops.TakeAlong(*request.channel);
   }
 }
 

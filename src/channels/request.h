@@ -107,6 +107,7 @@ struct Request {
 
   const Step* step = nullptr;  // the statement that all this belongs to
   uint32_t behind = 0;         // the clause, in its line
+  uint32_t loop = 0;           // LoopPosition::number of the SELECT that reads; 0: a statement does
   WorkedOut* workedOut = nullptr;
 };
 static_assert(sizeof(Request) <= 256);

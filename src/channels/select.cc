@@ -49,6 +49,21 @@ struct Selection final : SelectionLoop {
   bool isOnItsWay = false;  // a record has been dealt with
   bool hasBegun = false;    // SELECT is over
   std::string record;       // the one read last
+  std::shared_ptr<LoopPosition> position;  // none where records come only once
+};
+
+// While the loop reads, evaluates its condition and assigns its fields.
+class Fetching {
+ public:
+  explicit Fetching(const Selection& s) : position_(s.position) { Set(true); }
+  ~Fetching() { Set(false); }
+  Fetching(const Fetching&) = delete;
+
+ private:
+  void Set(bool isFetching) {
+    if (position_) position_->isFetching = isFetching;
+  }
+  const std::shared_ptr<LoopPosition> position_;
 };
 
 Request RequestFor(Selection& s, Channel& channel) {
@@ -59,6 +74,11 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.step = s.in.step;
   r.busy.seconds = s.in.parameters[param::kBusyRetries];
   r.keyNumber = s.key;
+  // A READ in the body may have chosen another key for the channel.
+  if (s.position) {
+    r.loop = s.position->number;
+    if (channel.defaultKey != s.position->key) r.keyNumber = s.position->key;
+  }
   r.separator = channel.separator;
   if (s.end) r.lastKey = *s.end;
   r.recordName = s.recordName.empty() ? channel.recordName : s.recordName;
@@ -112,6 +132,7 @@ void BeginRecord(const Selection& s) {
 bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
   Selection& s = static_cast<Selection&>(*loop);
   Interpreter& in = s.in;
+  const Fetching fetching(s);
   bool isLabelOver = before && before->request.isLabelOver;
   for (;; s.isOnItsWay = true) {
     Channel* channel = FindChannel(in, s.number);
@@ -133,8 +154,11 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
-    if (!s.condition || !Cursor(in, s.line, s.condition).Number().IsZero())
-      return s.isOnItsWay = true;
+    if (s.condition && Cursor(in, s.line, s.condition).Number().IsZero()) continue;
+    // A function may have read other records. The body begins at the loop's own.
+    if (Channel* now = s.position ? FindChannel(in, s.number) : nullptr)
+      StateOf(in).loops.GoBack(*now, *s.position);
+    return s.isOnItsWay = true;
   }
 }
 
@@ -207,6 +231,7 @@ void CloseOpened(Interpreter& in, int number) {
 
 void EndSelection(SelectionLoop& loop) {
   Selection& s = static_cast<Selection&>(loop);
+  s.position.reset();
   if (std::exchange(s.opened, false)) CloseOpened(s.in, s.number);
 }
 
@@ -289,10 +314,15 @@ void SelectStatement(Interpreter& in, Cursor& c) {
     Selection& s;
     bool isOver = false;
     ~Beginning() {
-      if (!isOver) s.LeaveFile();
+      if (isOver) return;
+      s.LeaveFile();
+      s.position.reset();
     }
   } beginning{s};
   if (!s.isPrepared) Prepare(in, loop);
+  if (Channel* channel = FindChannel(in, s.number); channel && !channel->kind.comesOnce)
+    s.position =
+        StateOf(in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
   const bool hasBegun = Fetch(loop, before);
   beginning.isOver = true;
   if (hasBegun) {

@@ -9,6 +9,7 @@
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "channels/half_done.h"
+#include "channels/loop_positions.h"
 #include "channels/transactions.h"
 #include "platform/held_interrupts.h"
 #include "platform/ini_file.h"
@@ -89,6 +90,7 @@ struct ChannelsState {
   std::vector<int> leftOpen;                                // see CloseLeftOpen
   Deeds deeds;                                              // of the running statement
   uint64_t rollBacks = 0;
+  LoopPositions loops;
 
   // Waits at most that long, without program code, until a busy record of the channel is worth another look. False: only
   // its kind's engine would know. 0: the statement gives up.

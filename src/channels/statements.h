@@ -92,6 +92,7 @@ Answer WaitForRecord(Channel& channel, const Request& request, std::string_view&
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record);
 Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
                    std::string_view record);
+Answer RemoveRecord(Interpreter& in, const Request& request);  // without the triggers
 std::string KeyInHand(Interpreter& in);  // of the record that the running statement has read
 // Called now and then by whoever reads for long: Ctrl-C and its like are served before the statement
 // goes on, and the text, as long as it is, must fit into the memory that the program may use.

@@ -32,12 +32,15 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
     Advise(in, Error::Refused,
            "The record has " + std::to_string(record.size()) + " characters, the file takes " +
                std::to_string(channel.recordSize));
+  LoopPositions& loops = StateOf(in).loops;
   Answer answer{};
   WorkOnChannel(in, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);
+    loops.BeforeChange(channel);
     answer = channel.Write(request, record);
   });
   if (answer != Answer::kDone) return answer;
+  loops.AfterWrite(channel);
   ++channel.writes;
   request.keepLock ? NoteHold(channel) : LetGo(channel);
   return answer;

@@ -131,6 +131,13 @@ std::string KeyedFile::TextOf(int key, const Record& record) const {
   return KeyText(Key(key), rules_, value.bytes, HasSuffix(key));
 }
 
+std::optional<std::string> KeyedFile::StoredKey(int key) const {
+  if (!standing_.isCurrent || key >= Keys()) return std::nullopt;
+  KeyValue value;
+  MakeKey(key, *last_, value);
+  return std::string(value.bytes + 1, value.Length());
+}
+
 // Brings a program's key into the form of the stored ones, without the bytes that make them unique. Behind the first
 // `converted` bytes stand zeros, so that it comes in front of whatever records have there.
 void KeyedFile::ConvertWanted(int key, std::string_view wanted, uint32_t converted, KeyUse use,

@@ -179,6 +179,7 @@ class KeyedFile {
   KeyedAnswer Write(const RecordChoice& choice, std::string_view data,
                     const WriteOptions& options = {});
   KeyedAnswer Remove(const RecordChoice& choice);
+  bool HasMadeRecord() const { return hasMadeRecord_; }  // the last WRITE, instead of replacing one
 
   // Goes on from the record where a key stands, or back, by so many entries. Beyond either end the
   // next record is none.
@@ -199,6 +200,8 @@ class KeyedFile {
   // channel.
 
   KeyedAnswer NextKey(const RecordChoice& choice, std::string& key);
+  // The current record's entry in a key, as it is stored: with the bytes that keep equal keys apart.
+  std::optional<std::string> StoredKey(int key) const;
   // The same record's key of another number.
   KeyedAnswer NextKey(const RecordChoice& choice, int keyNumber, std::string& key);
   KeyedAnswer CurrentKey(int keyNumber, std::string& key);
@@ -412,6 +415,7 @@ class KeyedFile {
   KeyedObserver* observer_ = nullptr;
   std::function<void()> confirmCorrection_;
   bool mayCorrectKeys_ = false;  // in the running statement
+  bool hasMadeRecord_ = false;
 
   // Read, written or removed; all keys stand at it unless they say otherwise.
   RecordRoom last_ = std::make_unique<Record>();

@@ -249,6 +249,7 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
   }
   UpdateKeys(exists, path);
   if (!exists) store.SetRecords(store.Records() + 1);
+  hasMadeRecord_ = !exists;
   if (last != store.LastNumber()) store.SetLastNumber(last);
   if (options.keepLock && LockRecord(draft_->address, Lock::kTake) != KeyedAnswer::kDone)
     Fail(Error::Busy);

@@ -128,6 +128,11 @@ class MemoryChannel : public TextChannel {
     };
   }
 
+  // Records stay where they are, and not all have a key.
+  std::optional<std::string> PlaceInKey(int) override {
+    if (current_ == records_.end()) return std::nullopt;
+    return std::to_string(reinterpret_cast<uintptr_t>(&*current_));
+  }
   Answer Index(const Request& request, vlt::Number& index) override {
     Place place = Named(request);
     if (place == records_.end())
@@ -265,11 +270,13 @@ class MemoryChannel : public TextChannel {
     current_ = records_.insert(before, {std::string(key), std::string(record)});
     if (!key.empty()) keys_.emplace(current_->key, current_);
     if (before != records_.end()) countedIndex_ = -1;
+    hasMadeRecord = true;
     return Answer::kDone;
   }
   Answer Replace(Place place, std::string_view record) {
     place->data = record;
     current_ = place;
+    hasMadeRecord = false;
     return Answer::kDone;
   }
 

@@ -279,7 +279,7 @@ void Remove(RemoteCall& asked) {
     if (at.answer != Answer::kDone) return at.answer;
     PrepareOutput(at.channel);
     MarkUpdated(call.in, at.channel);
-    at.answer = at.channel.Remove(at.request);
+    at.answer = RemoveRecord(call.in, at.request);
     if (at.answer == Answer::kDone) at.channel.ReleaseRecordLock();
     return at.answer;
   });

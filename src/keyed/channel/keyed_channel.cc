@@ -189,6 +189,7 @@ Answer KeyedChannel::Write(const Request& request, std::string_view record) {
   else if (request.statement == Token::Insert || request.branch.missing)
     options.wanted = WriteOptions::kNew;
   const KeyedAnswer answer = keyed_->Write(Choose(request), record, options);
+  hasMadeRecord = keyed_->HasMadeRecord();
   if (request.keepLock) state_->transaction.NoteExtract(*this);
   return Changed(answer);
 }

@@ -315,6 +315,7 @@ Place TableChannel::ApartKey(const Request& request) {
 
 Answer TableChannel::Write(const Request& request, std::string_view record) {
   const bool mustExist = request.statement == Token::Update;
+  hasMadeRecord = false;
   verb_ = mustExist ? "UPDATE" : request.statement == Token::Insert ? "INSERT" : "WRITE";
   if (mustExist) NeedKey();
   isZeroNothing_ = !request.wholeRecord;
@@ -367,6 +368,7 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
     if (isNumbered && !mustBeNew && Replace(fields, key, {})) return Answer::kDone;
     sql::Rows made;
     Insert(parts, key, made);
+    hasMadeRecord = true;
     if (HasKeys()) Written(parts, row, made);
     return Answer::kDone;
   } catch (const Failure& failure) {

@@ -477,6 +477,20 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   return isThere ? Answer::kDone : Answer::kEnd;
 }
 
+// The text of a first key is the same however the database writes its values. A missing value looks like an empty one.
+std::optional<std::string> TableChannel::PlaceInKey(int key) {
+  const auto number = static_cast<size_t>(key);
+  if (number >= Rows().Keys().size() || !position_.HasRecord()) return std::nullopt;
+  Place place = position_.Of(number);
+  if (key == 0) place.resize(Rows().Keys()[0].segments.size());
+  std::string text;
+  for (const Value& value : place) {
+    text += value ? '=' : '-';
+    if (key > 0 && value) text += std::to_string(value->text.size()) + ' ' + value->text;
+  }
+  return key > 0 ? text : text + Rows().KeyText(Rows().Keys()[0], place);
+}
+
 // KEN( with KEY=: the key behind that one. The channel stays where it is.
 Answer TableChannel::KeyBehind(const Request& request, std::string_view& key) {
   sql::Rows row;

@@ -41,6 +41,7 @@ class TableChannel : public SqlChannel {
   WayBack ToNotedPlace(bool anyway) override;
 
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
+  std::optional<std::string> PlaceInKey(int key) override;
   Answer Index(const Request& request, vlt::Number& index) override;
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;

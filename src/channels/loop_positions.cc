@@ -1,0 +1,179 @@
+#include "channels/loop_positions.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "channels/state.h"
+#include "channels/statements.h"
+#include "channels/visits.h"
+
+namespace vlt {
+namespace {
+
+bool IsOn(const LoopPosition& loop, const Channel& channel) {
+  return loop.serial == channel.serial;
+}
+
+bool IsOnFileOf(const LoopPosition& loop, const Channel& channel) {
+  return IsOn(loop, channel) || (!channel.kind.isPrivate && loop.path == channel.path);
+}
+
+// The channel stands at the record that the loop got last. A record that was removed is still known from before.
+void Remember(LoopPosition& loop, Channel& channel) {
+  if (!loop.hasBegun) return;
+  std::optional<std::string> record = channel.PlaceInKey(0);
+  if (!record) return;
+  loop.place = loop.key == 0 ? *record : channel.PlaceInKey(loop.key).value_or("");
+  loop.record = std::move(*record);
+}
+
+bool HasMoved(const LoopPosition& loop, Channel& channel, const std::string& record) {
+  return record != loop.record ||
+         (loop.key > 0 && channel.PlaceInKey(loop.key).value_or("") != loop.place);
+}
+
+// The running statement may want to come back to another place, from which it has moved the channel already.
+void NotePlace(Channel& channel) {
+  Deeds& deeds = StateOf(channel.in).deeds;
+  deeds.Secure(channel.in, false);
+  deeds.Moves(channel.in, channel);
+  channel.NotePlace();
+}
+
+}  // namespace
+
+std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int key) {
+  ForgetOver();
+  auto loop = std::make_shared<LoopPosition>();
+  if (++lastNumber_ == 0) ++lastNumber_;
+  loop->number = lastNumber_;
+  loop->serial = channel.serial;
+  loop->path = channel.path;
+  loop->key = key;
+  return open_.emplace_back(std::move(loop));
+}
+
+void LoopPositions::ForgetOver() {
+  std::erase_if(open_, [](const auto& loop) { return loop.use_count() == 1; });
+}
+
+LoopPosition* LoopPositions::Innermost(const Channel& channel) const {
+  const auto found = std::ranges::find_if(open_ | std::views::reverse,
+                                          [&](const auto& loop) { return IsOn(*loop, channel); });
+  return found == open_.rend() ? nullptr : found->get();
+}
+
+LoopPosition* LoopPositions::Find(uint32_t number) const {
+  if (number == 0) return nullptr;
+  const auto found =
+      std::ranges::find_if(open_, [&](const auto& loop) { return loop->number == number; });
+  return found == open_.end() ? nullptr : found->get();
+}
+
+bool LoopPositions::StandsOther(const Channel& channel, const LoopPosition* mover) const {
+  return std::ranges::any_of(open_, [&](const auto& loop) {
+    return loop.get() != mover && !loop->back && IsOn(*loop, channel);
+  });
+}
+
+// The channel has left the place where these loops stand.
+void LoopPositions::KeepPlaces(Channel& channel, const LoopPosition* mover, WayBack back) {
+  for (const auto& loop : open_) {
+    if (loop.get() == mover || loop->back || !IsOn(*loop, channel)) continue;
+    if (!back) back = channel.ToNotedPlace(true);
+    loop->back = back;
+  }
+}
+
+void LoopPositions::GoBack(Channel& channel, LoopPosition& loop) {
+  if (!loop.back || !IsOn(loop, channel)) return;
+  if (StandsOther(channel, &loop)) {
+    NotePlace(channel);
+    KeepPlaces(channel, &loop, {});
+  }
+  std::exchange(loop.back, nullptr)();
+}
+
+Answer LoopPositions::Read(Channel& channel, const Request& request, std::string_view& record) {
+  if (!open_.empty()) ForgetOver();
+  LoopPosition* const inner = open_.empty() ? nullptr : Innermost(channel);
+  if (!inner) return WaitForRecord(channel, request, record);
+  LoopPosition* const own = Find(request.loop);
+  const bool takesAlong = !own && !inner->isFetching && !channel.inTrigger;
+  LoopPosition* const mover = own ? own : takesAlong ? inner : nullptr;
+
+  WayBack
+      back;  // for the other loops. A READ by a key that isn't there moves the channel without leaving one
+  if (StandsOther(channel, mover)) {
+    for (const auto& loop : open_)
+      if (!loop->back && IsOn(*loop, channel)) Remember(*loop, channel);
+    NotePlace(channel);
+    back = channel.ToNotedPlace(true);
+    channel.NotePlace();
+  } else if (takesAlong && !inner->back) {
+    Remember(*inner, channel);
+    NotePlace(channel);
+  }
+  if (own && own->hasBegun && request.by == RecordBy::kOrder) {
+    if (channel.HoldsRecord()) LetGo(channel);  // otherwise the record would come again
+    KeepPlaces(channel, own, back);
+    GoBack(channel, *own);
+  }
+
+  Answer answer{};
+  do {
+    answer = WaitForRecord(channel, request, record);
+  } while (answer == Answer::kDone && own && !own->passedOver.empty() &&
+           own->passedOver.contains(channel.PlaceInKey(0).value_or("")));
+  const bool isMiss = answer == Answer::kNoRecord && request.by == RecordBy::kKey &&
+                      request.statement != Token::Find;
+  if (answer != Answer::kDone && !isMiss) return answer;
+  KeepPlaces(channel, mover, back);
+  if (own) {
+    own->hasBegun |= answer == Answer::kDone;
+  } else if (takesAlong) {
+    const std::optional<std::string> found = isMiss ? std::nullopt : channel.PlaceInKey(0);
+    if (!found || *found != inner->record)
+      inner->back = nullptr;
+    else if (!inner->back && HasMoved(*inner, channel, *found))
+      inner->back = channel.ToNotedPlace(true);
+  }
+  return answer;
+}
+
+void LoopPositions::TakeAlong(const Channel& channel) {
+  LoopPosition* const inner = Innermost(channel);
+  if (inner && !inner->isFetching && !channel.inTrigger) inner->back = nullptr;
+}
+
+void LoopPositions::NoteBeforeChange(Channel& channel) {
+  ForgetOver();
+  bool standsHere = false;
+  for (const auto& loop : open_) {
+    if (loop->back || !IsOnFileOf(*loop, channel)) continue;
+    Channel* const own = IsOn(*loop, channel) ? &channel : FindSerial(channel.in, loop->serial);
+    if (own) Remember(*loop, *own);
+    standsHere |= own == &channel;
+  }
+  if (standsHere) NotePlace(channel);
+}
+
+void LoopPositions::NoteWritten(Channel& channel) {
+  const std::optional<std::string> record = channel.PlaceInKey(0);
+  for (const auto& loop : open_) {
+    if (!IsOnFileOf(*loop, channel)) continue;
+    const bool isOwn = IsOn(*loop, channel);
+    const bool hasMoved = !record || HasMoved(*loop, channel, *record);
+    if (record && channel.hasMadeRecord) {
+      if (isOwn)
+        loop->passedOver.insert(*record);
+      else
+        loop->passedOver.erase(*record);  // of one that was removed
+    } else if (record && hasMoved && *record == loop->record) {
+      loop->passedOver.insert(*record);
+    }
+    if (isOwn && hasMoved && !loop->back) loop->back = channel.ToNotedPlace(true);
+  }
+}
+
+}  // namespace vlt

@@ -1,0 +1,80 @@
+// Where SELECT loops stand in their files.
+//
+// A channel has a single position, and whatever the body of a loop does on the channel moves it. So each loop has a
+// position of its own, after the record that it got last:
+// - A WRITE, a REMOVE, another loop, and a READ of that same record leave it there.
+// - A READ of another record in the body takes the loop along, so that programs can read on or skip a group. A READ in
+//   the condition, or in a function or trigger that runs while the loop fetches a record, doesn't.
+// - The loop passes over records that it got and the program then moved ahead, through any channel, and over those that
+//   its own channel has added since the loop began.
+//
+// Usually the channel still stands where the loop does. Only when something else moves it, the loop gets a way back.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_set>
+#include <vector>
+
+#include "channels/channel.h"
+
+namespace vlt {
+
+struct LoopPosition {
+  uint32_t number = 0;  // see Request::loop
+  uint64_t serial = 0;  // of the channel
+  std::string path;     // of its file
+  int key = 0;          // the loop reads in the order of this one
+  bool hasBegun = false;
+  bool isFetching = false;  // a record; otherwise the body runs
+
+  WayBack back;  // leads the channel to the loop's position; empty while the channel stands there
+  // The record that the loop got last, by its first key, and its place in the order of the loop's key. Known as soon as
+  // something may move the channel or change the file.
+  std::string record, place;
+  std::unordered_set<std::string> passedOver;  // records, by their first keys
+};
+
+class LoopPositions {
+ public:
+  // The loop is over when the caller releases its position.
+  std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
+
+  // A read by a statement or, with Request::loop, by a loop, which continues from its own position.
+  Answer Read(Channel& channel, const Request& request, std::string_view& record);
+  // The channel moves on after a READ, as by POSITION=.
+  void TakeAlong(const Channel& channel);
+
+  // Around each WRITE and REMOVE. Those that fail leave all loops where they are.
+  void BeforeChange(Channel& channel) {
+    if (!open_.empty()) [[unlikely]]
+      NoteBeforeChange(channel);
+  }
+  void AfterWrite(Channel& channel) {
+    if (!open_.empty()) [[unlikely]]
+      NoteWritten(channel);
+  }
+  void AfterRemove(Channel& channel) {
+    if (!open_.empty()) [[unlikely]]
+      KeepPlaces(channel, nullptr, {});
+  }
+
+  // Leads the channel to the loop's position if something else has moved it.
+  void GoBack(Channel& channel, LoopPosition& loop);
+
+ private:
+  void ForgetOver();
+  LoopPosition* Innermost(const Channel& channel) const;
+  LoopPosition* Find(uint32_t number) const;
+  void NoteBeforeChange(Channel& channel);
+  void NoteWritten(Channel& channel);
+  bool StandsOther(const Channel& channel, const LoopPosition* mover) const;
+  void KeepPlaces(Channel& channel, const LoopPosition* mover, WayBack back);
+
+  std::vector<std::shared_ptr<LoopPosition>> open_;  // the innermost one last
+  uint32_t lastNumber_ = 0;
+};
+
+}  // namespace vlt
