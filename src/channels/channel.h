@@ -182,8 +182,8 @@ class Channel : public ChannelData {
   virtual WayBack ToNotedPlace(bool /*anyway*/) { return {}; }
 
   // Where the current record stands in the order of a key; in that of the first key, this identifies the record in its
-  // file. Nothing if there is no current record or the kind can't tell. The text of the last read stays valid.
-  virtual std::optional<std::string> PlaceInKey(int /*key*/) { return std::nullopt; }
+  // file. Empty if there is no current record or the kind can't tell. The text of the last read stays valid.
+  virtual std::string PlaceInKey(int /*key*/) { return {}; }
 
   virtual Answer Key(const Request& request, KeyOf which, std::string_view& key);
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(
@@ -258,6 +258,7 @@ class Channel : public ChannelData {
   virtual void Share();
   virtual void ReleaseRecordLock() {}
   virtual bool HoldsRecord() const { return false; }  // by EXTRACT
+  virtual bool IsInTransaction() const { return false; }  // TRANSACTION RESTORE would undo its changes
 
   // With what is in the way of it, behind the file's name.
   [[noreturn]] void RefuseSaying(std::string_view reason, Error error = Error::NotAllowed) const;

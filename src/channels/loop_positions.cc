@@ -18,18 +18,29 @@ bool IsOnFileOf(const LoopPosition& loop, const Channel& channel) {
   return IsOn(loop, channel) || (!channel.kind.isPrivate && loop.path == channel.path);
 }
 
+// A READ takes the loop to another record, or to the place for one.
+void Leave(LoopPosition& loop) {
+  if (loop.left.empty()) loop.left = loop.record;
+  loop.record.clear();
+  loop.back = nullptr;
+}
+
+void Change(LoopPosition& loop, const std::string& record, bool isDone, bool isInTransaction) {
+  const bool hasChanged = isDone ? loop.done.insert(record).second : loop.done.erase(record) > 0;
+  if (hasChanged && isInTransaction) loop.changes.push_back({record, isDone});
+}
+
 // The channel stands at the record that the loop got last. A record that was removed is still known from before.
 void Remember(LoopPosition& loop, Channel& channel) {
   if (!loop.hasBegun) return;
-  std::optional<std::string> record = channel.PlaceInKey(0);
-  if (!record) return;
-  loop.place = loop.key == 0 ? *record : channel.PlaceInKey(loop.key).value_or("");
-  loop.record = std::move(*record);
+  std::string record = channel.PlaceInKey(0);
+  if (record.empty()) return;
+  loop.place = loop.key == 0 ? record : channel.PlaceInKey(loop.key);
+  loop.record = std::move(record);
 }
 
 bool HasMoved(const LoopPosition& loop, Channel& channel, const std::string& record) {
-  return record != loop.record ||
-         (loop.key > 0 && channel.PlaceInKey(loop.key).value_or("") != loop.place);
+  return record != loop.record || (loop.key > 0 && channel.PlaceInKey(loop.key) != loop.place);
 }
 
 // The running statement may want to come back to another place, from which it has moved the channel already.
@@ -123,27 +134,49 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
   Answer answer{};
   do {
     answer = WaitForRecord(channel, request, record);
-  } while (answer == Answer::kDone && own && !own->passedOver.empty() &&
-           own->passedOver.contains(channel.PlaceInKey(0).value_or("")));
-  const bool isMiss = answer == Answer::kNoRecord && request.by == RecordBy::kKey &&
-                      request.statement != Token::Find;
-  if (answer != Answer::kDone && !isMiss) return answer;
-  KeepPlaces(channel, mover, back);
-  if (own) {
-    own->hasBegun |= answer == Answer::kDone;
-  } else if (takesAlong) {
-    const std::optional<std::string> found = isMiss ? std::nullopt : channel.PlaceInKey(0);
-    if (!found || *found != inner->record)
-      inner->back = nullptr;
-    else if (!inner->back && HasMoved(*inner, channel, *found))
-      inner->back = channel.ToNotedPlace(true);
+  } while (answer == Answer::kDone && own && !own->done.empty() &&
+           own->done.contains(channel.PlaceInKey(0)));
+  if (answer == Answer::kDone) {
+    KeepPlaces(channel, mover, back);
+    if (own) {
+      own->hasBegun = true;
+      own->left.clear();
+    } else if (takesAlong)
+      Follow(channel, *inner);
+  } else if (answer == Answer::kNoRecord && request.by == RecordBy::kKey &&
+             request.statement != Token::Find) {
+    // The channel's other keys stay where they are.
+    KeepPlaces(channel, mover, back);
+    const int key = request.keyNumber >= 0 ? request.keyNumber : channel.defaultKey;
+    if (takesAlong && key == inner->key) Leave(*inner);
   }
   return answer;
+}
+
+// The body has read a record.
+void LoopPositions::Follow(Channel& channel, LoopPosition& loop) {
+  const std::string record = channel.PlaceInKey(0);
+  if (record.empty() || record != loop.record)
+    Leave(loop);
+  else if (!loop.back && HasMoved(loop, channel, record))
+    loop.back = channel.ToNotedPlace(true);
 }
 
 void LoopPositions::TakeAlong(const Channel& channel) {
   LoopPosition* const inner = Innermost(channel);
   if (inner && !inner->isFetching && !channel.inTrigger) inner->back = nullptr;
+}
+
+void LoopPositions::Commit() {
+  for (const auto& loop : open_) loop->changes.clear();
+}
+
+void LoopPositions::RollBack() {
+  for (const auto& loop : open_) {
+    for (auto& [record, isAdded] : loop->changes | std::views::reverse)
+      isAdded ? void(loop->done.erase(record)) : void(loop->done.insert(record));
+    loop->changes.clear();
+  }
 }
 
 void LoopPositions::NoteBeforeChange(Channel& channel) {
@@ -159,19 +192,15 @@ void LoopPositions::NoteBeforeChange(Channel& channel) {
 }
 
 void LoopPositions::NoteWritten(Channel& channel) {
-  const std::optional<std::string> record = channel.PlaceInKey(0);
+  const std::string record = channel.PlaceInKey(0);
   for (const auto& loop : open_) {
     if (!IsOnFileOf(*loop, channel)) continue;
     const bool isOwn = IsOn(*loop, channel);
-    const bool hasMoved = !record || HasMoved(*loop, channel, *record);
-    if (record && channel.hasMadeRecord) {
-      if (isOwn)
-        loop->passedOver.insert(*record);
-      else
-        loop->passedOver.erase(*record);  // of one that was removed
-    } else if (record && hasMoved && *record == loop->record) {
-      loop->passedOver.insert(*record);
-    }
+    const bool hasMoved = record.empty() || HasMoved(*loop, channel, record);
+    const bool wasGot = record == loop->record ? hasMoved : record == loop->left;
+    if (!record.empty() &&
+        (wasGot || channel.hasMadeRecord))  // it may come in the place of one that was removed
+      Change(*loop, record, isOwn || !channel.hasMadeRecord, channel.IsInTransaction());
     if (isOwn && hasMoved && !loop->back) loop->back = channel.ToNotedPlace(true);
   }
 }

@@ -31,10 +31,18 @@ struct LoopPosition {
   bool isFetching = false;  // a record; otherwise the body runs
 
   WayBack back;  // leads the channel to the loop's position; empty while the channel stands there
-  // The record that the loop got last, by its first key, and its place in the order of the loop's key. Known as soon as
+  // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
   // something may move the channel or change the file.
   std::string record, place;
-  std::unordered_set<std::string> passedOver;  // records, by their first keys
+  std::string left;  // the record that the loop got last, if a READ in the body has taken the loop to another one
+
+  // Records to pass over, by their first keys. What a transaction has changed in the set is noted until its end.
+  std::unordered_set<std::string> done;
+  struct Change {
+    std::string record;
+    bool isAdded;
+  };
+  std::vector<Change> changes;
 };
 
 class LoopPositions {
@@ -61,6 +69,10 @@ class LoopPositions {
       KeepPlaces(channel, nullptr, {});
   }
 
+  // At the end of a transaction
+  void Commit();
+  void RollBack();
+
   // Leads the channel to the loop's position if something else has moved it.
   void GoBack(Channel& channel, LoopPosition& loop);
 
@@ -68,6 +80,7 @@ class LoopPositions {
   void ForgetOver();
   LoopPosition* Innermost(const Channel& channel) const;
   LoopPosition* Find(uint32_t number) const;
+  void Follow(Channel& channel, LoopPosition& loop);
   void NoteBeforeChange(Channel& channel);
   void NoteWritten(Channel& channel);
   bool StandsOther(const Channel& channel, const LoopPosition* mover) const;

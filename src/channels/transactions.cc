@@ -71,6 +71,7 @@ void End(Interpreter& in, bool isValid) {
   if (isValid) failed = Protected(in, [&] { CommitFrom(in, 0, isLost); });
   if (isLost) {
     ++StateOf(in).rollBacks;
+    StateOf(in).loops.RollBack();
     auto other = WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
     if (!failed) failed = other;
   }
@@ -78,6 +79,7 @@ void End(Interpreter& in, bool isValid) {
   for (const auto& part : t.parts)
     if (failed && part->HasChanges()) RaiseError(in, *failed);
   t.open.reset();
+  StateOf(in).loops.Commit();
   if (InterruptPending()) in.Request(0);
   t.partners.clear();
   in.host->DoorsOpen();

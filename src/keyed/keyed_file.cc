@@ -131,11 +131,11 @@ std::string KeyedFile::TextOf(int key, const Record& record) const {
   return KeyText(Key(key), rules_, value.bytes, HasSuffix(key));
 }
 
-std::optional<std::string> KeyedFile::StoredKey(int key) const {
-  if (!standing_.isCurrent || key >= Keys()) return std::nullopt;
+std::string KeyedFile::StoredKey(int key) const {
+  if (!standing_.isCurrent || key >= Keys()) return {};
   KeyValue value;
   MakeKey(key, *last_, value);
-  return std::string(value.bytes + 1, value.Length());
+  return std::string(value.bytes, value.Length() + 1);
 }
 
 // Brings a program's key into the form of the stored ones, without the bytes that make them unique. Behind the first

@@ -200,8 +200,9 @@ class KeyedFile {
   // channel.
 
   KeyedAnswer NextKey(const RecordChoice& choice, std::string& key);
-  // The current record's entry in a key, as it is stored: with the bytes that keep equal keys apart.
-  std::optional<std::string> StoredKey(int key) const;
+  // The current record's entry in a key as it is stored, with its length in front and the bytes that keep equal keys
+  // apart. Empty if there is no current record.
+  std::string StoredKey(int key) const;
   // The same record's key of another number.
   KeyedAnswer NextKey(const RecordChoice& choice, int keyNumber, std::string& key);
   KeyedAnswer CurrentKey(int keyNumber, std::string& key);

@@ -129,8 +129,8 @@ class MemoryChannel : public TextChannel {
   }
 
   // Records stay where they are, and not all have a key.
-  std::optional<std::string> PlaceInKey(int) override {
-    if (current_ == records_.end()) return std::nullopt;
+  std::string PlaceInKey(int) override {
+    if (missed_ || current_ == records_.end()) return {};
     return std::to_string(reinterpret_cast<uintptr_t>(&*current_));
   }
   Answer Index(const Request& request, vlt::Number& index) override {

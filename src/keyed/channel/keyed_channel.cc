@@ -318,8 +318,12 @@ void KeyedChannel::Flush() {
   });
 }
 
+bool KeyedChannel::IsInTransaction() const {
+  return state_->transaction.Has(*this);
+}
+
 void KeyedChannel::CheckClose() {
-  if (state_->transaction.Has(*this))
+  if (IsInTransaction())
     RefuseSaying("a transaction has changed it: TRANSACTION SAVE or RESTORE comes first",
                  Error::Channel);
 }

@@ -31,7 +31,7 @@ class KeyedChannel : public Channel {
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
 
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
-  std::optional<std::string> PlaceInKey(int key) override { return keyed_->StoredKey(key); }
+  std::string PlaceInKey(int key) override { return keyed_->StoredKey(key); }
   Answer Index(const Request& request, vlt::Number& index) override;
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
@@ -55,6 +55,7 @@ class KeyedChannel : public Channel {
   void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
   bool WaitForTurn(int milliseconds);  // see ChannelsState
   bool HoldsRecord() const override { return keyed_->HoldsRecord(); }
+  bool IsInTransaction() const override;
   void Flush() override;
   void CheckClose() override;
   void Close() override { keyed_->Close(); }

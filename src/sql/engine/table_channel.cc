@@ -478,9 +478,9 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
 }
 
 // The text of a first key is the same however the database writes its values. A missing value looks like an empty one.
-std::optional<std::string> TableChannel::PlaceInKey(int key) {
+std::string TableChannel::PlaceInKey(int key) {
   const auto number = static_cast<size_t>(key);
-  if (number >= Rows().Keys().size() || !position_.HasRecord()) return std::nullopt;
+  if (number >= Rows().Keys().size() || !position_.HasRecord()) return {};
   Place place = position_.Of(number);
   if (key == 0) place.resize(Rows().Keys()[0].segments.size());
   std::string text;

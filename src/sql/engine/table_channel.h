@@ -41,7 +41,7 @@ class TableChannel : public SqlChannel {
   WayBack ToNotedPlace(bool anyway) override;
 
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
-  std::optional<std::string> PlaceInKey(int key) override;
+  std::string PlaceInKey(int key) override;
   Answer Index(const Request& request, vlt::Number& index) override;
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
@@ -52,6 +52,7 @@ class TableChannel : public SqlChannel {
   void Share() override;
   void ReleaseRecordLock() override;
   bool HoldsRecord() const override { return position_.IsHeld(); }
+  bool IsInTransaction() const override { return InTransaction(); }
   void Close() override;
 
   FileFacts Facts() override;

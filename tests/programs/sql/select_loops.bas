@@ -1,0 +1,63 @@
+! SELECT loops give each record once, whatever their bodies do: keyed files of both formats and a table must agree with a
+! few lines of Python.
+! databases: sqlite postgresql mariadb
+COUNT=400; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=20000
+SHELL WAIT "python3 model.py "+STR(COUNT)+" 1"
+SET_PARAM 'WT'=0; LOCK OFF; DIM N$[1:20],C[1:20]
+D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
+WRITE RECORD (9)"create table t(id varchar(2) primary key, price varchar(4))"
+KEYED "old",[1:1:2],[2:1:4]+[1:1:2],0,-40; KEYED "new",[1:1:2],[2:1:4]+[1:1:2],0,-40,OPT="1"
+FOR F=0 TO 2
+FILE$=TBL(F,"old","new",D$+"t;KEY=id;KEY=price,id"); OPEN (1)FILE$; OPEN (2)FILE$; OPEN (3)FILE$
+OPEN (8)"steps"; OPEN (7)"right"+STR(MIN(F,1)); SAME=0
+FOR CASE=1 TO COUNT
+STEPS$=""; LOG$=""; T=0
+WHILE 1; READ RECORD (8)A$; IF A$="#" THEN BREAK
+STEPS$=STEPS$+MID(A$+"       ",1,8); WEND
+ALL$=STEPS$; GOSUB FIRST
+IF T THEN TRANSACTION SAVE
+LOG$=LOG$+"= "; SELECT X$,P$ FROM 1,KNO=0 BEGIN ""
+LOG$=LOG$+X$+P$+" "; REMOVE (1)
+NEXT RECORD
+READ RECORD (7)R$; IF R$+" "=LOG$ THEN SAME++ ELSE PRINT FILE$," case ",CASE,'LF',ALL$,'LF',LOG$," instead of",'LF',R$
+NEXT CASE
+CLOSE (1),(2),(3),(7),(8); PRINT SAME=COUNT
+NEXT F
+! =>  1
+! =>  1
+! =>  1
+END
+
+! One begins the case, after the records that it has.
+FIRST: GOSUB TAKE; IF O$="+" THEN WRITE (1)N$,P$; GOTO FIRST
+LOOP: DEPTH++; C[DEPTH]=C; K=NUM(N$)
+SELECT N$[DEPTH],P$ FROM C,KNO=K BEGIN "" WHERE FNLOOK(C[DEPTH])
+LOG$=LOG$+N$[DEPTH]+P$+" "
+WHILE STEPS$>""; GOSUB TAKE; IF O$="." THEN BREAK ELSE GOSUB DO
+IF HELD THEN HELD=0; WHILE STEPS$>"" AND MID(STEPS$,1,1)<>"."; GOSUB TAKE; WEND
+WEND
+NEXT RECORD
+LOG$=LOG$+") "; DEPTH--; RETURN
+TAKE: O$=MID(STEPS$,1,1); C=NUM(MID(STEPS$,2,1)); N$=MID(STEPS$,3,2); P$=MID(STEPS$,5,4); STEPS$=MID(STEPS$,9); RETURN
+! Where a condition reads doesn't matter.
+DEF FNLOOK(LOCAL C)
+READ (C,KEY="A2",KNO=0,DOM=*NEXT)X$
+RETURN 1
+END_DEF
+DO: IF O$="L" THEN GOSUB LOOP; RETURN
+IF N$="**" THEN N$=N$[DEPTH]
+SWITCH O$
+CASE "W"; WRITE (C)N$,P$; BREAK
+CASE "B"; FIND (3,KEY=N$,KNO=0,DOM=*BREAK)X$,P$; WRITE (C)N$,P$; BREAK
+CASE "R"; REMOVE (C,KEY=N$,DOM=*PROCEED); BREAK
+CASE "G"; READ (C,KEY=N$,KNO=0,DOM=*PROCEED)X$; BREAK
+CASE "F"; FIND (C,KEY=N$,KNO=0,DOM=*PROCEED)X$; BREAK
+CASE "J"; READ (C,KEY=P$:N$,KNO=1,DOM=*PROCEED)X$; BREAK
+CASE "E"; EXTRACT (C,KEY=N$,KNO=0,DOM=*BREAK)X$; HELD=(C=C[DEPTH] AND MOD(NUM(P$),3)=0)
+IF HELD=0 THEN WRITE (C)N$,P$
+BREAK
+CASE "T"; TRANSACTION BEGIN; T=1; BREAK
+CASE "S"; TRANSACTION SAVE; T=0; BREAK
+CASE "U"; TRANSACTION RESTORE; T=0
+END_SWITCH
+RETURN
