@@ -26,7 +26,7 @@ void Leave(LoopPosition& loop) {
 }
 
 void Change(LoopPosition& loop, const std::string& record, bool isDone, bool isInTransaction) {
-  const bool hasChanged = isDone ? loop.done.insert(record).second : loop.done.erase(record) > 0;
+  const bool hasChanged = isDone ? loop.done.Insert(record) : loop.done.Remove(record);
   if (hasChanged && isInTransaction) loop.changes.push_back({record, isDone});
 }
 
@@ -134,8 +134,8 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
   Answer answer{};
   do {
     answer = WaitForRecord(channel, request, record);
-  } while (answer == Answer::kDone && own && !own->done.empty() &&
-           own->done.contains(channel.PlaceInKey(0)));
+  } while (answer == Answer::kDone && own && !own->done.IsEmpty() &&
+           own->done.Contains(channel.PlaceInKey(0)));
   if (answer == Answer::kDone) {
     KeepPlaces(channel, mover, back);
     if (own) {
@@ -174,7 +174,7 @@ void LoopPositions::Commit() {
 void LoopPositions::RollBack() {
   for (const auto& loop : open_) {
     for (auto& [record, isAdded] : loop->changes | std::views::reverse)
-      isAdded ? void(loop->done.erase(record)) : void(loop->done.insert(record));
+      isAdded ? loop->done.Remove(record) : loop->done.Insert(record);
     loop->changes.clear();
   }
 }

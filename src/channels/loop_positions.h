@@ -15,9 +15,9 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
+#include "base/text_set.h"
 #include "channels/channel.h"
 
 namespace vlt {
@@ -34,10 +34,11 @@ struct LoopPosition {
   // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
   // something may move the channel or change the file.
   std::string record, place;
-  std::string left;  // the record that the loop got last, if a READ in the body has taken the loop to another one
+  std::string
+      left;  // the record that the loop got last, if a READ in the body has taken the loop to another one
 
   // Records to pass over, by their first keys. What a transaction has changed in the set is noted until its end.
-  std::unordered_set<std::string> done;
+  TextSet done;
   struct Change {
     std::string record;
     bool isAdded;
