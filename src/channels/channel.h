@@ -50,6 +50,7 @@ enum class KeyOf : uint8_t {
 };
 
 class StoredFieldList;
+struct LoopPosition;
 struct Picture;
 struct Size;
 
@@ -142,6 +143,7 @@ struct ChannelData {
 
   // By statements of this program
   uint32_t writes = 0, removals = 0;
+  std::vector<std::shared_ptr<LoopPosition>> partnersLoops;  // of another machine's program, on this channel
   uint32_t texts = 0;  // begun to print, or to ask for input; see TakeBackText
   bool hasMadeRecord = false;  // the last WRITE added a record instead of replacing one
 
@@ -194,6 +196,8 @@ class Channel : public ChannelData {
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
   // In the order of that key a record's key comes behind `end`, which may leave out its last parts.
   virtual bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const;
+  // Another machine has the records, and keeps the positions of SELECT loops: see LoopPositions::Describe.
+  virtual bool HasLoopsElsewhere() const { return false; }
   // It gives no record behind Request::lastKey: nobody need look.
   virtual bool HeedsLastKey() const { return false; }
 

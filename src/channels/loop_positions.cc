@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/visits.h"
@@ -11,11 +12,12 @@ namespace vlt {
 namespace {
 
 bool IsOn(const LoopPosition& loop, const Channel& channel) {
-  return loop.serial == channel.serial;
+  return loop.serial == channel.serial && !loop.isElsewhere;
 }
 
 bool IsOnFileOf(const LoopPosition& loop, const Channel& channel) {
-  return IsOn(loop, channel) || (!channel.kind.isPrivate && loop.path == channel.path);
+  return IsOn(loop, channel) ||
+         (!channel.kind.isPrivate && !loop.isElsewhere && loop.path == channel.path);
 }
 
 // A READ takes the loop to another record, or to the place for one.
@@ -51,7 +53,18 @@ void NotePlace(Channel& channel) {
   channel.NotePlace();
 }
 
+WayBack WayToHere(Channel& channel) {
+  NotePlace(channel);
+  WayBack back = channel.ToNotedPlace(true);
+  channel.NotePlace();
+  return back;
+}
+
 }  // namespace
+
+bool LoopPositions::AreFor(const Channel& channel) {
+  return (channel.kind.hasKeys && !channel.kind.comesOnce) || channel.Is(kIndexedKind);
+}
 
 std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int key) {
   ForgetOver();
@@ -59,6 +72,7 @@ std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int k
   if (++lastNumber_ == 0) ++lastNumber_;
   loop->number = lastNumber_;
   loop->serial = channel.serial;
+  loop->isElsewhere = channel.HasLoopsElsewhere();
   loop->path = channel.path;
   loop->key = key;
   return open_.emplace_back(std::move(loop));
@@ -66,6 +80,30 @@ std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int k
 
 void LoopPositions::ForgetOver() {
   std::erase_if(open_, [](const auto& loop) { return loop.use_count() == 1; });
+}
+
+LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& request) const {
+  LoopsOfPartner loops;
+  for (const auto& loop : open_) {
+    if (loop->serial != channel.serial || loop.use_count() == 1) continue;
+    ++loops.count;
+    loops.key = loop->key;
+    loops.isFetching = loop->isFetching || channel.inTrigger;
+    loops.reads = loop->number == request.loop;
+    loops.begins = loops.reads && !loop->hasBegun;
+  }
+  return loops;
+}
+
+uint32_t LoopPositions::Take(Channel& channel, const LoopsOfPartner& loops) {
+  auto& open = channel.partnersLoops;
+  const auto count = static_cast<size_t>(std::max(loops.count, 0));
+  if (open.size() > count || (loops.begins && open.size() == count))
+    open.resize(count - loops.begins);
+  while (open.size() < count) open.push_back(Begin(channel, loops.key));
+  if (open.empty()) return 0;
+  open.back()->isFetching = loops.isFetching;
+  return loops.reads ? open.back()->number : 0;
 }
 
 LoopPosition* LoopPositions::Innermost(const Channel& channel) const {
@@ -98,29 +136,27 @@ void LoopPositions::KeepPlaces(Channel& channel, const LoopPosition* mover, WayB
 
 void LoopPositions::GoBack(Channel& channel, LoopPosition& loop) {
   if (!loop.back || !IsOn(loop, channel)) return;
-  if (StandsOther(channel, &loop)) {
-    NotePlace(channel);
-    KeepPlaces(channel, &loop, {});
-  }
+  if (StandsOther(channel, &loop)) KeepPlaces(channel, &loop, WayToHere(channel));
   std::exchange(loop.back, nullptr)();
 }
 
 Answer LoopPositions::Read(Channel& channel, const Request& request, std::string_view& record) {
   if (!open_.empty()) ForgetOver();
   LoopPosition* const inner = open_.empty() ? nullptr : Innermost(channel);
-  if (!inner) return WaitForRecord(channel, request, record);
   LoopPosition* const own = Find(request.loop);
+  if (!inner) {
+    const Answer answer = WaitForRecord(channel, request, record);
+    if (own) own->hasBegun |= answer == Answer::kDone;
+    return answer;
+  }
   const bool takesAlong = !own && !inner->isFetching && !channel.inTrigger;
   LoopPosition* const mover = own ? own : takesAlong ? inner : nullptr;
 
   WayBack
       back;  // for the other loops. A READ by a key that isn't there moves the channel without leaving one
   if (StandsOther(channel, mover)) {
-    for (const auto& loop : open_)
-      if (!loop->back && IsOn(*loop, channel)) Remember(*loop, channel);
-    NotePlace(channel);
-    back = channel.ToNotedPlace(true);
-    channel.NotePlace();
+    RememberAll(channel);
+    back = WayToHere(channel);
   } else if (takesAlong && !inner->back) {
     Remember(*inner, channel);
     NotePlace(channel);
@@ -177,6 +213,18 @@ void LoopPositions::RollBack() {
       isAdded ? loop->done.Remove(record) : loop->done.Insert(record);
     loop->changes.clear();
   }
+}
+
+void LoopPositions::RememberAll(Channel& channel) {
+  for (const auto& loop : open_)
+    if (!loop->back && IsOn(*loop, channel)) Remember(*loop, channel);
+}
+
+void LoopPositions::NoteBeforeMove(Channel& channel) {
+  ForgetOver();
+  if (channel.kind.hasKeys || !StandsOther(channel, nullptr)) return;  // they find it later
+  RememberAll(channel);
+  KeepPlaces(channel, nullptr, WayToHere(channel));
 }
 
 void LoopPositions::NoteBeforeChange(Channel& channel) {

@@ -23,10 +23,11 @@
 namespace vlt {
 
 struct LoopPosition {
-  uint32_t number = 0;  // see Request::loop
-  uint64_t serial = 0;  // of the channel
-  std::string path;     // of its file
-  int key = 0;          // the loop reads in the order of this one
+  uint32_t number = 0;       // see Request::loop
+  uint64_t serial = 0;       // of the channel
+  bool isElsewhere = false;  // another machine keeps all that follows, except for the key
+  std::string path;          // of its file
+  int key = 0;               // the loop reads in the order of this one
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
 
@@ -46,16 +47,43 @@ struct LoopPosition {
   std::vector<Change> changes;
 };
 
+// What the machine that has the file is told with each request.
+struct LoopsOfPartner {
+  int count = 0;  // of the loops that are open on the channel
+  int key = 0;    // of the innermost one
+  bool isFetching = false;
+  bool reads = false;   // the request is that loop's own
+  bool begins = false;  // and its first one
+
+  template <class Fields>  // devices/remote/fields.h: one that writes or one that reads
+  void Describe(Fields& f) {
+    f.Short(count);
+    f.Short(key);
+    for (bool* is : {&isFetching, &reads, &begins}) f.Byte(*is);
+  }
+};
+
 class LoopPositions {
  public:
+  // Not for kinds whose records only come one after the other.
+  static bool AreFor(const Channel& channel);
   // The loop is over when the caller releases its position.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
+
+  LoopsOfPartner Describe(const Channel& channel, const Request& request) const;
+  // Opens and closes the channel's loops accordingly. Returns the Request::loop.
+  uint32_t Take(Channel& channel, const LoopsOfPartner& loops);
 
   // A read by a statement or, with Request::loop, by a loop, which continues from its own position.
   Answer Read(Channel& channel, const Request& request, std::string_view& record);
   // The channel moves on after a READ, as by POSITION=.
   void TakeAlong(const Channel& channel);
 
+  // Before IND= moves the channel, ahead of the statement's own work.
+  void BeforeMove(Channel& channel) {
+    if (!open_.empty()) [[unlikely]]
+      NoteBeforeMove(channel);
+  }
   // Around each WRITE and REMOVE. Those that fail leave all loops where they are.
   void BeforeChange(Channel& channel) {
     if (!open_.empty()) [[unlikely]]
@@ -81,7 +109,9 @@ class LoopPositions {
   void ForgetOver();
   LoopPosition* Innermost(const Channel& channel) const;
   LoopPosition* Find(uint32_t number) const;
+  void RememberAll(Channel& channel);
   void Follow(Channel& channel, LoopPosition& loop);
+  void NoteBeforeMove(Channel& channel);
   void NoteBeforeChange(Channel& channel);
   void NoteWritten(Channel& channel);
   bool StandsOther(const Channel& channel, const LoopPosition* mover) const;

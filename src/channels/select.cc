@@ -46,9 +46,9 @@ struct Selection final : SelectionLoop {
   bool opened = false;  // by the loop, and closed with it
   int key = -1;
   std::optional<std::string> begin, end;
-  bool isOnItsWay = false;  // a record has been dealt with
-  bool hasBegun = false;    // SELECT is over
-  std::string record;       // the one read last
+  bool isOnItsWay = false;                 // a record has been dealt with
+  bool hasBegun = false;                   // SELECT is over
+  std::string record;                      // the one read last
   std::shared_ptr<LoopPosition> position;  // none where records come only once
 };
 
@@ -320,9 +320,8 @@ void SelectStatement(Interpreter& in, Cursor& c) {
     }
   } beginning{s};
   if (!s.isPrepared) Prepare(in, loop);
-  if (Channel* channel = FindChannel(in, s.number); channel && !channel->kind.comesOnce)
-    s.position =
-        StateOf(in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
+  if (Channel* channel = FindChannel(in, s.number); channel && LoopPositions::AreFor(*channel))
+    s.position = StateOf(in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
   const bool hasBegun = Fetch(loop, before);
   beginning.isOver = true;
   if (hasBegun) {

@@ -2,8 +2,10 @@
 #include "channels/kinds/indexed.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "base/bytes.h"
+#include "base/meanwhile.h"
 #include "base/text.h"
 #include "channels/journal.h"
 #include "channels/kinds/kinds.h"
@@ -65,12 +67,21 @@ class IndexedChannel : public Channel {
       return Answer::kEnd;
     }
     seen_ = std::max<int64_t>(seen_, index_ + 1);
+    last_ = index_;
+    isLoops_ = request.loop != 0;
     if (!records_.IsHeld()) ++index_;
     record = buffer_;
     return Answer::kDone;
   }
 
+  // The body of a SELECT loop replaces the record that the loop got, without IND=.
   Answer Write(const Request& request, std::string_view record) override {
+    if (!isLoops_) return WriteNext(request, record);
+    const Meanwhile atRecord(index_, last_);
+    return WriteNext(request, record);
+  }
+
+  Answer WriteNext(const Request& request, std::string_view record) {
     if (record.size() > buffer_.size()) Refuse(Error::Refused);
     if (IsBeyondCapacity(index_) && !in.parameters[param::kFilesGrow]) return Answer::kEnd;
     const bool journaled = TakesPartInJournal(in, *this);
@@ -81,7 +92,7 @@ class IndexedChannel : public Channel {
     records_.Write(*this, request, Offset(), buffer_);
     if (journaled) AppendToJournal(in, JournalKind::kAfter, record, journalId);
     if (index_ >= header_.inUse) CountRecord();
-    ++index_;
+    last_ = index_++;
     return Answer::kDone;
   }
 
@@ -93,7 +104,7 @@ class IndexedChannel : public Channel {
       return Answer::kEnd;
     }
     index_ = request.index;
-    beforeStart_ = false;
+    beforeStart_ = isLoops_ = false;
     return Answer::kDone;
   }
 
@@ -103,13 +114,11 @@ class IndexedChannel : public Channel {
     index_ = std::max<int64_t>(index_, 0);
   }
 
-  void NotePlace() override { noted_ = beforeStart_ ? -1 : index_; }
+  void NotePlace() override { noted_ = {index_, last_, beforeStart_, isLoops_}; }
   WayBack ToNotedPlace(bool) override {
-    return [this, noted = noted_] {
-      beforeStart_ = noted < 0;
-      index_ = std::max<int64_t>(noted, 0);
-    };
+    return [this, noted = noted_] { std::tie(index_, last_, beforeStart_, isLoops_) = noted; };
   }
+  std::string PlaceInKey(int) override { return last_ < 0 ? std::string() : std::to_string(last_); }
 
   Answer Index(const Request&, vlt::Number& index) override {
     if (index_ >= (header_.capacity ? header_.capacity : std::max<int64_t>(seen_, header_.inUse)))
@@ -193,9 +202,11 @@ class IndexedChannel : public Channel {
   LockedRecords records_;
   std::string buffer_;  // one record
   int64_t index_ = 0;
-  int64_t seen_ = 0;  // records that exist, as far as this channel has come
+  int64_t seen_ = 0;   // records that exist, as far as this channel has come
+  int64_t last_ = -1;  // the record read or written last
   bool beforeStart_ = false;
-  int64_t noted_ = 0;
+  bool isLoops_ = false;  // a SELECT loop got that record, and nothing has moved the channel since
+  std::tuple<int64_t, int64_t, bool, bool> noted_;
 };
 
 std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {

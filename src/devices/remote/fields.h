@@ -20,11 +20,12 @@
 namespace vlt {
 
 inline constexpr size_t kLongestShortText = 65280;
-inline constexpr int kOwnLevel = 14;
+inline constexpr int kOwnLevel = 15;
 inline constexpr int kFirstOwnLevel = 13;  // clients below it are of another kind
 // From here on the other end is told all that its files and programs need to do what those of this machine do. What
 // older ones don't know they pass over, or refuse: with them everything stays as they have it.
 inline constexpr int kExactLevel = 14;
+inline constexpr int kLevelWithLoops = 15;  // keeps the positions of SELECT loops in its files
 
 class FieldWriter {
  public:

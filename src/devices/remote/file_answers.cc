@@ -30,7 +30,9 @@
 // case, with all that the channel and the statement have said: TIM= in hundredths or -1, SIZ=, for how many seconds
 // something busy is looked at (4 bytes each), what stands between fields, the key in force, whether reads heed locks,
 // whether an event reads whose program has the record in hand, whether the record stays locked, and of SELECT whether
-// the key begins its list and the one that ends it.
+// the key begins its list and the one that ends it. From level 15 on "&" stands in its place, and the SELECT loops on the
+// channel follow: how many are open, the key of the innermost one, whether it fetches a record, whether the request is its
+// own, and whether that is its first one.
 //
 // The answers to R, W, - and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>
@@ -136,7 +138,7 @@ struct Positioned {
   Answer answer = Answer::kDone;
 };
 
-void TakeTerms(FieldReader& fields, Request& request, Channel& channel) {
+void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tellsLoops) {
   request.timeLimit = std::max(fields.Long(), -1);
   request.size = fields.Long();
   request.busy.seconds = fields.Long();
@@ -149,6 +151,11 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel) {
   request.keepLock = fields.Byte();
   request.isBegin = fields.Byte();
   request.lastKey = fields.Text();
+  if (!tellsLoops) return;
+  LoopsOfPartner loops;
+  loops.Describe(fields);
+  if (loops.count < 0 || loops.key < 0 || loops.key > channel.highestKey) Fail(Error::Range);
+  request.loop = StateOf(channel.in).loops.Take(channel, loops);
 }
 
 Positioned ReadOptions(RemoteCall& call) {
@@ -164,12 +171,11 @@ Positioned ReadOptions(RemoteCall& call) {
   if (by == '*') {
     request.timeLimit = std::max(fields.Long(), -1);
     request.size = fields.Long();
-  } else if (by == '+') {
-    TakeTerms(fields, request, at.channel);
+  } else if (by == '+' || by == '&') {
+    TakeTerms(fields, request, at.channel, by == '&');
   }
-  if (by == '*' || by == '+') by = static_cast<char>(fields.Byte());
-  if (request.timeLimit >= 0)
-    request.busy = {.seconds = request.timeLimit / 100, .isGiven = true};
+  if (by == '*' || by == '+' || by == '&') by = static_cast<char>(fields.Byte());
+  if (request.timeLimit >= 0) request.busy = {.seconds = request.timeLimit / 100, .isGiven = true};
   at.letter = static_cast<char>(fields.Byte());
   request.key = fields.Text();
   request.index = fields.Long();
@@ -197,7 +203,10 @@ void TakeKeyNumber(RemoteCall& call, Positioned& at) {
 
 void GoThere(Positioned& at) {
   if (at.request.by == RecordBy::kKey) at.answer = at.channel.MoveToKey(at.request);
-  if (at.request.by == RecordBy::kIndex) at.answer = at.channel.MoveToIndex(at.request);
+  if (at.request.by == RecordBy::kIndex) {
+    StateOf(at.channel.in).loops.BeforeMove(at.channel);
+    at.answer = at.channel.MoveToIndex(at.request);
+  }
 }
 
 // What goes wrong with a record is an answer too. Only this end knows when a busy one is free again.
@@ -254,6 +263,7 @@ void Move(RemoteCall& asked) {
     Positioned at = ReadOptions(call);
     TakeKeyNumber(call, at);
     at.channel.MoveBy(at.request, call.fields.Long());
+    StateOf(call.in).loops.TakeAlong(at.channel);
     return Answer::kDone;
   });
 }

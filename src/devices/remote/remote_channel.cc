@@ -4,11 +4,13 @@
 
 #include <algorithm>
 
+#include "base/meanwhile.h"
 #include "base/text.h"
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "channels/named_pictures.h"
+#include "channels/state.h"
 #include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/waiting.h"
@@ -163,6 +165,7 @@ class RemoteChannel : public Channel {
     return joinedKey_ = link_->Ask('f', 'j', fields);
   }
   bool HeedsLastKey() const override { return IsExact(); }
+  bool HasLoopsElsewhere() const override { return true; }
   Answer Index(const Request& request, vlt::Number& index) override {
     return AskForNumber(request, 'I', index);
   }
@@ -297,6 +300,8 @@ class RemoteChannel : public Channel {
     if (request.by != RecordBy::kOrder || !takesPosition_) return;
     Request back = request;
     back.statement = Token::Read;
+    back.loop = 0;
+    const Meanwhile goesBack(goesBack_, true);
     back.keyNumber = readBy_;
     const bool hasRecord = next_ > 0;  // which is the current one there only when it is read
     MoveBy(back, -ahead - hasRecord);
@@ -309,7 +314,8 @@ class RemoteChannel : public Channel {
     FieldWriter fields = OfThisFile();
     const int limit = request.busy.isGiven ? request.busy.seconds * 100 : request.timeLimit;
     if (IsExact()) {
-      fields.Byte('+');
+      const bool tellsLoops = link_->level >= kLevelWithLoops;
+      fields.Byte(tellsLoops ? '&' : '+');
       fields.Long(limit < 0 ? -1 : limit);
       fields.Long(request.size);
       fields.Long(request.busy.seconds);
@@ -320,6 +326,11 @@ class RemoteChannel : public Channel {
       fields.Byte(request.keepLock);
       fields.Byte(request.isBegin);
       fields.Text(request.lastKey);
+      if (tellsLoops) {
+        LoopsOfPartner loops = StateOf(in).loops.Describe(*this, request);
+        loops.isFetching &= !goesBack_;  // the loop goes back, too
+        loops.Describe(fields);
+      }
     } else if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
       fields.Byte('*');
       fields.Long(limit < 0 ? -100 : limit);
@@ -407,6 +418,7 @@ class RemoteChannel : public Channel {
   std::shared_ptr<std::vector<std::string>> came_ = std::make_shared<std::vector<std::string>>();
   size_t next_ = 0, noted_ = 0;
   int readBy_ = 0;  // the key in whose order they came
+  bool goesBack_ = false;
 
   std::shared_ptr<RemoteLink> link_;
   int file_ = 0;  // its number there

@@ -29,7 +29,7 @@ PRINT X'Sum(A{ALL}),X'Last$(B$[1],B${ALL})                  ! =>  7.5a"b|
 X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
 PRINT X'None; PRINT ERR                                     ! =>  88
 DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
-PRINT SYSTEM_INFO(88)                                       ! =>  14
+PRINT SYSTEM_INFO(88)                                       ! =>  15
 ! What only that machine knows, and what it tells by itself.
 PRINT LEN(WINDOW_INFO(0)),TEXT_WIDTH("ii",FONT="Arial,1")<TEXT_WIDTH("WW",FONT="Arial,1"),POS(","='FONT'(LIST *))>0 ! =>  64 1 1
 MULTI_MEDIA "play none.wav",A$; PRINT A$                    ! => There is no sound none.wav
