@@ -1,15 +1,18 @@
-! SELECT loops give each record once, whatever their bodies do: keyed files of both formats and a table must agree with a
-! few lines of Python.
+! SELECT loops give each record once, whatever their bodies do: keyed files of both formats, a table and a partner's file
+! must agree with a few lines of Python.
 ! databases: sqlite postgresql mariadb
+! beside: mkdir public; exec "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
 COUNT=400; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=20000
 SHELL WAIT "python3 model.py "+STR(COUNT)+" 1"
 SET_PARAM 'WT'=0; LOCK OFF; DIM N$[1:20],C[1:20]
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
 WRITE RECORD (9)"create table t(id varchar(2) primary key, price varchar(4))"
 KEYED "old",[1:1:2],[2:1:4]+[1:1:2],0,-40; KEYED "new",[1:1:2],[2:1:4]+[1:1:2],0,-40,OPT="1"
-FOR F=0 TO 2
-FILE$=TBL(F,"old","new",D$+"t;KEY=id;KEY=price,id"); OPEN (1)FILE$; OPEN (2)FILE$; OPEN (3)FILE$
-OPEN (8)"steps"; OPEN (7)"right"+STR(MIN(F,1)); SAME=0
+OPEN (1,TIM=20)"[tcp]127.0.0.1;"+ENV("PORT"); CLOSE (1)
+PROCESS SERVER "HQ" OPEN "[tcp]127.0.0.1;"+ENV("PORT"); KEYED "public/theirs",[1:1:2],[2:1:4]+[1:1:2],0,-40
+FOR F=0 TO 3
+FILE$=TBL(F,"old","new",D$+"t;KEY=id;KEY=price,id","[rpc:HQ]theirs"); OPEN (1)FILE$; OPEN (2)FILE$; OPEN (3)FILE$
+OPEN (8)"steps"; OPEN (7)TBL(F,"right0","right1","right1","right0"); SAME=0
 FOR CASE=1 TO COUNT
 STEPS$=""; LOG$=""; T=0
 WHILE 1; READ RECORD (8)A$; IF A$="#" THEN BREAK
@@ -23,6 +26,7 @@ READ RECORD (7)R$; IF R$+" "=LOG$ THEN SAME++ ELSE PRINT FILE$," case ",CASE,'LF
 NEXT CASE
 CLOSE (1),(2),(3),(7),(8); PRINT SAME=COUNT
 NEXT F
+! =>  1
 ! =>  1
 ! =>  1
 ! =>  1

@@ -1,0 +1,57 @@
+! SELECT loops whose bodies change the file that they read.
+DIM F$[1:4]; F$[1]="*memory*;[1:1:1],[2:1:5]"; F$[2]="old"; F$[3]="new"; F$[4]="wide"
+KEYED "old",[1:1:1],[2:1:5],0,-60; KEYED "new",[1:1:1],[2:1:5],0,-60,OPT="1"; KEYED "wide",[1:1:1],[2:1:5],0,-60,OPT="2"
+FOR F=1 TO 4
+OPEN (1)F$[F]; WRITE (1)"1","open"; WRITE (1)"2","error"; WRITE (1)"3","open"; WRITE (1)"4","hold"
+SELECT NO$ FROM 1,KNO=1 BEGIN "open" END "open"
+WRITE (1)NO$,"done"
+NEXT RECORD
+GOSUB SHOW; CLOSE (1)
+! => 1done 2error 3done 4hold
+! => 1done 2error 3done 4hold
+! => 1done 2error 3done 4hold
+! => 1done 2error 3done 4hold
+NEXT F
+
+! Another channel's loop meets no record again that the program has raised, but new ones that it adds to the list.
+KEYED "prices",[1:1:1],[2:1:3],0,-60; OPEN (1)"prices"
+FOR I=1 TO 4; WRITE (1)STR(I),STR(I*10:"000"); NEXT I
+SELECT NO$,P$ FROM "prices",KNO=1 BEGIN ""
+PRINT NO$," ",; WRITE (1)NO$,STR(NUM(P$)+15:"000"); IF NO$="2" THEN WRITE (1)"9","500"
+NEXT RECORD
+GOSUB SHOW ! => 1 2 3 4 9 1025 2035 3045 4055 9515
+
+! The body may hold its record, look for another by a key that isn't there, or choose another key.
+N=0; SELECT NO$ FROM 1,KNO=1 BEGIN ""
+EXTRACT (1,KEY=NO$,KNO=0)X$; FIND (1,KEY="7",KNO=0,DOM=*NEXT)X$
+READ (1,KEY="7",KNO=0,DOM=*NEXT)X$
+N++; IF N>9 THEN BREAK
+NEXT RECORD
+PRINT N ! =>  5
+! It reads on, or goes to the next group.
+SELECT NO$ FROM 1,KNO=1 BEGIN ""
+PRINT NO$,; IF NO$="1" THEN READ (1,KNO=1)X$; PRINT X$,
+IF NO$="3" THEN READ (1,KEY="100",DOM=*NEXT)X$
+NEXT RECORD
+PRINT ! => 1239
+! A list in memory may grow below its loop.
+OPEN (2)"*memory*"; FOR I=0 TO 2; WRITE (2)I; NEXT I; READ (2,IND=0)N
+SELECT N FROM 2
+PRINT N,; WRITE (2)N+10
+NEXT RECORD
+PRINT ! =>  1 2
+
+! In an INDEXED file the body replaces the loop's record, wherever a condition or IND= has been.
+INDEXED "sold",0,20; OPEN (3)"sold"; FOR I=0 TO 4; WRITE (3,IND=I)I; NEXT I; CLOSE (3); OPEN (3)"sold"
+SELECT N FROM 3 WHERE FNLOOK
+WRITE (3)N+100; WRITE (3,IND=1)0
+NEXT RECORD
+READ (3,IND=0)A,; READ (3)B; READ (3)C; READ (3)D; READ (3)E; PRINT A,B,C,D,E ! =>  100 0 102 103 104
+END
+SHOW: SELECT NO$,S$ FROM 1,KNO=0 BEGIN ""
+PRINT NO$,S$," ",
+NEXT RECORD
+PRINT; RETURN
+DEF FNLOOK
+READ (3,IND=3)X; RETURN 1
+END_DEF
