@@ -231,8 +231,11 @@ DeedList Deeds::Take(Interpreter& in) {
       all_, [&](const DeedPtr& deed) { return deed->run < in.nestedRuns; });
   DeedList taken(std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
   all_.erase(own.begin(), own.end());
-  for (const DeedPtr& deed : taken)
+  for (const DeedPtr& deed : taken) {
     if (!deed->path.empty()) deed->changes = ChangesOf(in, deed->path);
+    if (const Channel* const channel = deed->back ? ChannelOf(in, *deed) : nullptr)
+      deed->back = StateOf(in).loops.WithLoops(*channel, std::move(deed->back));
+  }
   CheckState(in);
   return taken;
 }

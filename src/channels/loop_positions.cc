@@ -140,6 +140,30 @@ void LoopPositions::GoBack(Channel& channel, LoopPosition& loop) {
   std::exchange(loop.back, nullptr)();
 }
 
+void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
+  ForgetOver();
+  LoopPosition* const loop = Find(request.loop);
+  if (!loop || !loop->hasBegun || !IsOn(*loop, channel)) return;
+  if (channel.HoldsRecord()) LetGo(channel);  // otherwise the record would come again
+  GoBack(channel, *loop);
+}
+
+WayBack LoopPositions::WithLoops(const Channel& channel, WayBack back) const {
+  std::vector<std::pair<std::weak_ptr<LoopPosition>, LoopPlace>> places;
+  for (const auto& loop : open_) {
+    if (!IsOn(*loop, channel)) continue;
+    places.emplace_back(loop, *loop);
+    if (!loop->hasFetched)
+      places.back().second.back = nullptr;  // it will stand where the channel does
+  }
+  if (places.empty()) return back;
+  return [back = std::move(back), places = std::move(places)] {
+    back();
+    for (const auto& [loop, place] : places)
+      if (const auto live = loop.lock()) static_cast<LoopPlace&>(*live) = place;
+  };
+}
+
 Answer LoopPositions::Read(Channel& channel, const Request& request, std::string_view& record) {
   if (!open_.empty()) ForgetOver();
   LoopPosition* const inner = open_.empty() ? nullptr : Innermost(channel);
@@ -161,8 +185,7 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
     Remember(*inner, channel);
     NotePlace(channel);
   }
-  if (own && own->hasBegun && request.by == RecordBy::kOrder) {
-    if (channel.HoldsRecord()) LetGo(channel);  // otherwise the record would come again
+  if (own && own->back) {  // a trigger has moved the channel
     KeepPlaces(channel, own, back);
     GoBack(channel, *own);
   }

@@ -22,7 +22,16 @@
 
 namespace vlt {
 
-struct LoopPosition {
+struct LoopPlace {
+  WayBack back;  // leads the channel to the loop's position; empty while the channel stands there
+  // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
+  // something may move the channel or change the file.
+  std::string record, place;
+  std::string
+      left;  // the record that the loop got last, if a READ in the body has taken the loop to another one
+};
+
+struct LoopPosition : LoopPlace {
   uint32_t number = 0;       // see Request::loop
   uint64_t serial = 0;       // of the channel
   bool isElsewhere = false;  // another machine keeps all that follows, except for the key
@@ -30,13 +39,7 @@ struct LoopPosition {
   int key = 0;               // the loop reads in the order of this one
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
-
-  WayBack back;  // leads the channel to the loop's position; empty while the channel stands there
-  // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
-  // something may move the channel or change the file.
-  std::string record, place;
-  std::string
-      left;  // the record that the loop got last, if a READ in the body has taken the loop to another one
+  bool hasFetched = true;   // false if an error has kept the loop from its next record
 
   // Records to pass over, by their first keys. What a transaction has changed in the set is noted until its end.
   TextSet done;
@@ -74,7 +77,14 @@ class LoopPositions {
   // Opens and closes the channel's loops accordingly. Returns the Request::loop.
   uint32_t Take(Channel& channel, const LoopsOfPartner& loops);
 
-  // A read by a statement or, with Request::loop, by a loop, which continues from its own position.
+  // Before a loop reads: leads the channel to the loop's position.
+  void Resume(Channel& channel, const Request& request) {
+    if (request.loop != 0) GoToLoop(channel, request);
+  }
+  // The running statement has failed. If it is retried, this way takes the channel back, and the loops with it.
+  WayBack WithLoops(const Channel& channel, WayBack back) const;
+
+  // A read by a statement or, with Request::loop, by a loop.
   Answer Read(Channel& channel, const Request& request, std::string_view& record);
   // The channel moves on after a READ, as by POSITION=.
   void TakeAlong(const Channel& channel);
@@ -107,6 +117,7 @@ class LoopPositions {
 
  private:
   void ForgetOver();
+  void GoToLoop(Channel& channel, const Request& request);
   LoopPosition* Innermost(const Channel& channel) const;
   LoopPosition* Find(uint32_t number) const;
   void RememberAll(Channel& channel);

@@ -31,6 +31,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   const bool extract = request.statement == Token::Extract;
   const bool triggered = !channel.trigger.empty();
   const bool inOrder = request.by == RecordBy::kOrder;
+  StateOf(in).loops.Resume(channel, request);
   deeds.Moves(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (triggered) {

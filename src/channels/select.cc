@@ -55,14 +55,20 @@ struct Selection final : SelectionLoop {
 // While the loop reads, evaluates its condition and assigns its fields.
 class Fetching {
  public:
-  explicit Fetching(const Selection& s) : position_(s.position) { Set(true); }
-  ~Fetching() { Set(false); }
+  explicit Fetching(const Selection& s) : position_(s.position) {
+    if (!position_) return;
+    position_->isFetching = true;
+    position_->hasFetched = false;
+  }
+  ~Fetching() {
+    if (position_) position_->isFetching = false;
+  }
+  void End() {
+    if (position_) position_->hasFetched = true;
+  }
   Fetching(const Fetching&) = delete;
 
  private:
-  void Set(bool isFetching) {
-    if (position_) position_->isFetching = isFetching;
-  }
   const std::shared_ptr<LoopPosition> position_;
 };
 
@@ -132,7 +138,7 @@ void BeginRecord(const Selection& s) {
 bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
   Selection& s = static_cast<Selection&>(*loop);
   Interpreter& in = s.in;
-  const Fetching fetching(s);
+  Fetching fetching(s);
   bool isLabelOver = before && before->request.isLabelOver;
   for (;; s.isOnItsWay = true) {
     Channel* channel = FindChannel(in, s.number);
@@ -158,6 +164,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
     // A function may have read other records. The body begins at the loop's own.
     if (Channel* now = s.position ? FindChannel(in, s.number) : nullptr)
       StateOf(in).loops.GoBack(*now, *s.position);
+    fetching.End();
     return s.isOnItsWay = true;
   }
 }

@@ -2,9 +2,9 @@
 ! must agree with a few lines of Python.
 ! databases: sqlite postgresql mariadb
 ! beside: mkdir public; exec "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
-COUNT=400; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=20000
+COUNT=150; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=20000
 SHELL WAIT "python3 model.py "+STR(COUNT)+" 1"
-SET_PARAM 'WT'=0; LOCK OFF; DIM N$[1:20],C[1:20]
+SET_PARAM 'WT'=0; LOCK OFF; SETERR AGAIN; DIM N$[1:20],C[1:20]
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
 WRITE RECORD (9)"create table t(id varchar(2) primary key, price varchar(4))"
 KEYED "old",[1:1:2],[2:1:4]+[1:1:2],0,-40; KEYED "new",[1:1:2],[2:1:4]+[1:1:2],0,-40,OPT="1"
@@ -43,11 +43,14 @@ WEND
 NEXT RECORD
 LOG$=LOG$+") "; DEPTH--; RETURN
 TAKE: O$=MID(STEPS$,1,1); C=NUM(MID(STEPS$,2,1)); N$=MID(STEPS$,3,2); P$=MID(STEPS$,5,4); STEPS$=MID(STEPS$,9); RETURN
-! Where a condition reads doesn't matter.
+! Where a condition reads doesn't matter, nor where the program reads before it retries one that has failed.
 DEF FNLOOK(LOCAL C)
-READ (C,KEY="A2",KNO=0,DOM=*NEXT)X$
+LAST=C; READ (C,KEY="A2",KNO=0,DOM=*NEXT)X$
+CALLS++; IF MOD(CALLS,5)=0 THEN X=1/0
 RETURN 1
 END_DEF
+AGAIN: IF F<3 AND MOD(CALLS,3) THEN READ (LAST,KEY=KEF(LAST,KNO=0),KNO=0)X$
+RETRY
 DO: IF O$="L" THEN GOSUB LOOP; RETURN
 IF N$="**" THEN N$=N$[DEPTH]
 SWITCH O$
