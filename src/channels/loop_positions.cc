@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <ranges>
 
-#include "channels/kinds/kinds.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/visits.h"
@@ -12,12 +11,12 @@ namespace vlt {
 namespace {
 
 bool IsOn(const LoopPosition& loop, const Channel& channel) {
-  return loop.serial == channel.serial && !loop.isElsewhere;
+  return loop.serial == channel.serial && !loop.isChannels;
 }
 
 bool IsOnFileOf(const LoopPosition& loop, const Channel& channel) {
   return IsOn(loop, channel) ||
-         (!channel.kind.isPrivate && !loop.isElsewhere && loop.path == channel.path);
+         (!channel.kind.isPrivate && !loop.isChannels && loop.path == channel.path);
 }
 
 // A READ takes the loop to another record, or to the place for one.
@@ -62,17 +61,13 @@ WayBack WayToHere(Channel& channel) {
 
 }  // namespace
 
-bool LoopPositions::AreFor(const Channel& channel) {
-  return (channel.kind.hasKeys && !channel.kind.comesOnce) || channel.Is(kIndexedKind);
-}
-
 std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int key) {
   ForgetOver();
   auto loop = std::make_shared<LoopPosition>();
   if (++lastNumber_ == 0) ++lastNumber_;
   loop->number = lastNumber_;
   loop->serial = channel.serial;
-  loop->isElsewhere = channel.HasLoopsElsewhere();
+  loop->isChannels = channel.HasLoopsElsewhere();
   loop->path = channel.path;
   loop->key = key;
   return open_.emplace_back(std::move(loop));
@@ -165,51 +160,58 @@ WayBack LoopPositions::WithLoops(const Channel& channel, WayBack back) const {
 }
 
 Answer LoopPositions::Read(Channel& channel, const Request& request, std::string_view& record) {
-  if (!open_.empty()) ForgetOver();
-  LoopPosition* const inner = open_.empty() ? nullptr : Innermost(channel);
+  if (open_.empty()) [[likely]]
+    return WaitForRecord(channel, request, record);
+  ForgetOver();
   LoopPosition* const own = Find(request.loop);
-  if (!inner) {
-    const Answer answer = WaitForRecord(channel, request, record);
-    if (own) own->hasBegun |= answer == Answer::kDone;
-    return answer;
-  }
-  const bool takesAlong = !own && !inner->isFetching && !channel.inTrigger;
-  LoopPosition* const mover = own ? own : takesAlong ? inner : nullptr;
+  LoopPosition* const inner = Innermost(channel);
+  const bool isInBody = inner && !inner->isFetching && !channel.inTrigger;
+  LoopPosition* const mover = own ? own : isInBody ? inner : nullptr;  // the loop that goes along
 
-  WayBack
-      back;  // for the other loops. A READ by a key that isn't there moves the channel without leaving one
-  if (StandsOther(channel, mover)) {
-    RememberAll(channel);
-    back = WayToHere(channel);
-  } else if (takesAlong && !inner->back) {
-    Remember(*inner, channel);
-    NotePlace(channel);
-  }
-  if (own && own->back) {  // a trigger has moved the channel
+  const WayBack back = NoteBeforeRead(channel, mover);
+  if (own && own->back) {  // a trigger has moved the channel since Resume
     KeepPlaces(channel, own, back);
     GoBack(channel, *own);
   }
-
   Answer answer{};
   do {
     answer = WaitForRecord(channel, request, record);
   } while (answer == Answer::kDone && own && !own->done.IsEmpty() &&
            own->done.Contains(channel.PlaceInKey(0)));
+
   if (answer == Answer::kDone) {
     KeepPlaces(channel, mover, back);
-    if (own) {
-      own->hasBegun = true;
-      own->left.clear();
-    } else if (takesAlong)
-      Follow(channel, *inner);
+    if (own)
+      NoteFetched(channel, *own);
+    else if (mover)
+      Follow(channel, *mover);
   } else if (answer == Answer::kNoRecord && request.by == RecordBy::kKey &&
              request.statement != Token::Find) {
-    // The channel's other keys stay where they are.
+    // The key stands at the place for such a record now. The channel's other keys stay where they are.
     KeepPlaces(channel, mover, back);
     const int key = request.keyNumber >= 0 ? request.keyNumber : channel.defaultKey;
-    if (takesAlong && key == inner->key) Leave(*inner);
+    if (!own && mover && mover->key == key) Leave(*mover);
   }
   return answer;
+}
+
+// Returns the way back for other loops that stand where the channel does: it is made in advance, since a READ by a key that
+// isn't there would leave none.
+WayBack LoopPositions::NoteBeforeRead(Channel& channel, LoopPosition* mover) {
+  if (StandsOther(channel, mover)) {
+    RememberAll(channel);
+    return WayToHere(channel);
+  }
+  if (mover && !mover->isFetching && !mover->back) {
+    Remember(*mover, channel);
+    NotePlace(channel);
+  }
+  return {};
+}
+
+void LoopPositions::NoteFetched(Channel& channel, LoopPosition& loop) {
+  if (!std::exchange(loop.hasBegun, true)) loop.isChannels |= channel.PlaceInKey(0).empty();
+  loop.left.clear();
 }
 
 // The body has read a record.

@@ -32,11 +32,13 @@ struct LoopPlace {
 };
 
 struct LoopPosition : LoopPlace {
-  uint32_t number = 0;       // see Request::loop
-  uint64_t serial = 0;       // of the channel
-  bool isElsewhere = false;  // another machine keeps all that follows, except for the key
-  std::string path;          // of its file
-  int key = 0;               // the loop reads in the order of this one
+  uint32_t number = 0;  // see Request::loop
+  uint64_t serial = 0;  // of the channel
+  // The loop is always where the channel stands: the kind can't tell its records apart, or another machine has them and
+  // keeps the loop's position itself.
+  bool isChannels = false;
+  std::string path;  // of its file
+  int key = 0;       // the loop reads in the order of this one
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
@@ -68,8 +70,6 @@ struct LoopsOfPartner {
 
 class LoopPositions {
  public:
-  // Not for kinds whose records only come one after the other.
-  static bool AreFor(const Channel& channel);
   // The loop is over when the caller releases its position.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
 
@@ -121,6 +121,8 @@ class LoopPositions {
   LoopPosition* Innermost(const Channel& channel) const;
   LoopPosition* Find(uint32_t number) const;
   void RememberAll(Channel& channel);
+  WayBack NoteBeforeRead(Channel& channel, LoopPosition* mover);
+  void NoteFetched(Channel& channel, LoopPosition& loop);
   void Follow(Channel& channel, LoopPosition& loop);
   void NoteBeforeMove(Channel& channel);
   void NoteBeforeChange(Channel& channel);

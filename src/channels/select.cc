@@ -46,10 +46,10 @@ struct Selection final : SelectionLoop {
   bool opened = false;  // by the loop, and closed with it
   int key = -1;
   std::optional<std::string> begin, end;
-  bool isOnItsWay = false;                 // a record has been dealt with
-  bool hasBegun = false;                   // SELECT is over
-  std::string record;                      // the one read last
-  std::shared_ptr<LoopPosition> position;  // none where records come only once
+  bool isOnItsWay = false;  // a record has been dealt with
+  bool hasBegun = false;    // SELECT is over
+  std::string record;       // the one read last
+  std::shared_ptr<LoopPosition> position;
 };
 
 // While the loop reads, evaluates its condition and assigns its fields.
@@ -133,6 +133,12 @@ void BeginRecord(const Selection& s) {
   if (goesOn || deeds.AreMany()) deeds.Begin(s.in);
 }
 
+// A trigger or a function may have read other records.
+void GoToRecord(const Selection& s) {
+  Channel* const channel = s.position->back ? FindChannel(s.in, s.number) : nullptr;
+  if (channel) StateOf(s.in).loops.GoBack(*channel, *s.position);
+}
+
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
 // end. `before`: the statement was interrupted while it waited for the record.
 bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
@@ -152,6 +158,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
     if (ReadNext(s, record) != Answer::kDone) return false;
     // What runs for its fields may do anything on the channel.
     record = s.record = record;
+    GoToRecord(s);
     std::string key;
     const bool mayBeBeyond = s.end && !LiveChannel(in, CurrentRequest(in)).HeedsLastKey();
     if (mayBeBeyond || s.gives == Gives::kKey) key = KeyInHand(in);
@@ -161,9 +168,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;
     AssignFields(in, list, CurrentRequest(in), s.gives == Gives::kKey ? key : record);
     if (s.condition && Cursor(in, s.line, s.condition).Number().IsZero()) continue;
-    // A function may have read other records. The body begins at the loop's own.
-    if (Channel* now = s.position ? FindChannel(in, s.number) : nullptr)
-      StateOf(in).loops.GoBack(*now, *s.position);
+    GoToRecord(s);
     fetching.End();
     return s.isOnItsWay = true;
   }
@@ -327,7 +332,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
     }
   } beginning{s};
   if (!s.isPrepared) Prepare(in, loop);
-  if (Channel* channel = FindChannel(in, s.number); channel && LoopPositions::AreFor(*channel))
+  if (const Channel* const channel = FindChannel(in, s.number))
     s.position = StateOf(in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
   const bool hasBegun = Fetch(loop, before);
   beginning.isOver = true;
