@@ -553,6 +553,10 @@ void BeforeMove(Interpreter& in, Channel& channel) {
   if (FindChannel(in, channel.number) == &channel) StateOf(in).deeds.Moves(in, channel);
 }
 
+void KeepLoopPositions(Interpreter& in, Channel& channel) {
+  StateOf(in).loops.BeforeMove(channel);
+}
+
 Request& CurrentRequest(Interpreter& in) {
   return StateOf(in).request;
 }

@@ -94,6 +94,8 @@ class RequestGuard {
 
 // A function is about to move a channel. Statements say so by themselves.
 void BeforeMove(Interpreter& in, Channel& channel);
+// Unlike a READ, it takes no SELECT loop along.
+void KeepLoopPositions(Interpreter& in, Channel& channel);
 
 // Reads a channel clause: (number, options). Without one it means the terminal. The channel is
 // open, and stands at the record that KEY= or IND= names, except where the statement is OPEN or

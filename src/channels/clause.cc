@@ -302,7 +302,8 @@ static bool GoToNamed(Interpreter& in, const Request& r) {
   Answer answer{};
   WorkOnChannel(in, [&] {
     Channel& channel = LiveChannel(in, r);
-    if (r.by == RecordBy::kIndex) StateOf(in).loops.BeforeMove(channel);
+    if (!channel.kind.hasKeys)
+      StateOf(in).loops.BeforeMove(channel);  // others find the record later
     answer = r.by == RecordBy::kKey ? channel.MoveToKey(r) : channel.MoveToIndex(r);
   });
   if (answer == Answer::kDone) return true;

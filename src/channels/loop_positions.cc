@@ -247,7 +247,7 @@ void LoopPositions::RememberAll(Channel& channel) {
 
 void LoopPositions::NoteBeforeMove(Channel& channel) {
   ForgetOver();
-  if (channel.kind.hasKeys || !StandsOther(channel, nullptr)) return;  // they find it later
+  if (!StandsOther(channel, nullptr)) return;
   RememberAll(channel);
   KeepPlaces(channel, nullptr, WayToHere(channel));
 }

@@ -5,8 +5,8 @@
 // - A WRITE, a REMOVE, another loop, and a READ of that same record leave it there.
 // - A READ of another record in the body takes the loop along, so that programs can read on or skip a group. A READ in
 //   the condition, or in a function or trigger that runs while the loop fetches a record, doesn't.
-// - The loop passes over records that it got and the program then moved ahead, through any channel, and over those that
-//   its own channel has added since the loop began.
+// - The loop passes over a record that the program moves ahead, through any channel, while the loop stands at it. It also
+//   passes over those that its own channel has added since the loop began.
 //
 // Usually the channel still stands where the loop does. Only when something else moves it, the loop gets a way back.
 #pragma once
@@ -89,7 +89,7 @@ class LoopPositions {
   // The channel moves on after a READ, as by POSITION=.
   void TakeAlong(const Channel& channel);
 
-  // Before IND= moves the channel, ahead of the statement's own work.
+  // Before something else than a READ moves the channel: a function, or IND= ahead of the statement's own work.
   void BeforeMove(Channel& channel) {
     if (!open_.empty()) [[unlikely]]
       NoteBeforeMove(channel);

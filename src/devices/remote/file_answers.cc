@@ -204,7 +204,7 @@ void TakeKeyNumber(RemoteCall& call, Positioned& at) {
 void GoThere(Positioned& at) {
   if (at.request.by == RecordBy::kKey) at.answer = at.channel.MoveToKey(at.request);
   if (at.request.by == RecordBy::kIndex) {
-    StateOf(at.channel.in).loops.BeforeMove(at.channel);
+    if (!at.channel.kind.hasKeys) StateOf(at.channel.in).loops.BeforeMove(at.channel);
     at.answer = at.channel.MoveToIndex(at.request);
   }
 }

@@ -458,6 +458,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   // What a program holds, and is to write, it goes on having in hand.
   std::optional<Position::Undo> undo;
   if (driver_.prefix.isUnmoved || position_.ComesAgain()) undo.emplace(position_);
+  if (!undo && (isGiven || which != KeyOf::kNext)) KeepLoopPositions(in, *this);
   if (isGiven) GoBefore(KeyValues(key_, request.key, BoundOf(request.key)));
   bool isThere = false;
   if (which == KeyOf::kNext) {
@@ -525,6 +526,7 @@ Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
     if (found.Count() == 0) return Answer::kNoRecord;
     place = table_.PlaceOf(key_, found, 0);
     if (!numbersNext && !position_.ComesAgain()) {
+      KeepLoopPositions(in, *this);
       std::string_view record;
       NewPage() = std::move(found);
       TakeOnly(record);

@@ -113,7 +113,7 @@ def make(draw):
     in_transaction, depth = False, 1
     for _ in range(draw.randrange(1, 12)):
         for _ in range(draw.choice([0, 1, 1, 1, 2, 3])):
-            action = draw.choice("WWWWWBBRRGFEEJTLL")
+            action = draw.choice("WWWWWBBRRGFEEJKTLL")
             name = draw.choice(["**", "**", draw.choice(IDS)])
             if action == "T":
                 action = draw.choice("SU") if in_transaction else "T"
