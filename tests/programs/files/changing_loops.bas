@@ -21,6 +21,17 @@ PRINT NO$," ",; WRITE (1)NO$,STR(NUM(P$)+15:"000"); IF NO$="2" THEN WRITE (1)"9"
 NEXT RECORD
 GOSUB SHOW ! => 1 2 3 4 9 1025 2035 3045 4055 9515
 
+! A thousand prices are raised once each, while a condition runs through the file in a loop of its own.
+KEYED "many",[1:1:4],[2:1:6],0,-60; OPEN (4)"many"; N=0; SUM=0
+FOR I=1 TO 1000; WRITE (4)STR(I:"0000"),STR(I*10:"000000"); NEXT I
+SELECT NO$,P$ FROM 4,KNO=1 BEGIN "" WHERE FNFIRST("0003")
+WRITE (4)NO$,STR(NUM(P$)+3333:"000000"); N++
+NEXT RECORD
+SELECT NO$,P$ FROM 4,KNO=0 BEGIN ""
+SUM+=NUM(P$)-NUM(NO$)*10
+NEXT RECORD
+PRINT N,SUM ! =>  1000 3333000
+
 ! The body may hold its record, look for another by a key that isn't there, or choose another key.
 N=0; SELECT NO$ FROM 1,KNO=1 BEGIN ""
 EXTRACT (1,KEY=NO$,KNO=0)X$; FIND (1,KEY="7",KNO=0,DOM=*NEXT)X$
@@ -52,6 +63,11 @@ SHOW: SELECT NO$,S$ FROM 1,KNO=0 BEGIN ""
 PRINT NO$,S$," ",
 NEXT RECORD
 PRINT; RETURN
+DEF FNFIRST(LAST$)
+SELECT X$ FROM 4,KNO=0 BEGIN "" END LAST$
+NEXT RECORD
+RETURN X$=LAST$
+END_DEF
 DEF FNLOOK
 READ (3,IND=3)X; RETURN 1
 END_DEF
