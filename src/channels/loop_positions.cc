@@ -108,7 +108,8 @@ LoopPosition* LoopPositions::Innermost(const Channel& channel) const {
 }
 
 LoopPosition* LoopPositions::Find(uint32_t number) const {
-  if (number == 0) return nullptr;
+  if (number == 0 || open_.empty()) return nullptr;
+  if (open_.back()->number == number) return open_.back().get();
   const auto found =
       std::ranges::find_if(open_, [&](const auto& loop) { return loop->number == number; });
   return found == open_.end() ? nullptr : found->get();
@@ -131,12 +132,12 @@ void LoopPositions::KeepPlaces(Channel& channel, const LoopPosition* mover, WayB
 
 void LoopPositions::GoBack(Channel& channel, LoopPosition& loop) {
   if (!loop.back || !IsOn(loop, channel)) return;
+  ForgetOver();
   if (StandsOther(channel, &loop)) KeepPlaces(channel, &loop, WayToHere(channel));
   std::exchange(loop.back, nullptr)();
 }
 
 void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
-  ForgetOver();
   LoopPosition* const loop = Find(request.loop);
   if (!loop || !loop->hasBegun || !IsOn(*loop, channel)) return;
   if (channel.HoldsRecord()) LetGo(channel);  // otherwise the record would come again
@@ -162,9 +163,12 @@ WayBack LoopPositions::WithLoops(const Channel& channel, WayBack back) const {
 Answer LoopPositions::Read(Channel& channel, const Request& request, std::string_view& record) {
   if (open_.empty()) [[likely]]
     return WaitForRecord(channel, request, record);
-  ForgetOver();
   LoopPosition* const own = Find(request.loop);
+  if (own && own->IsUndisturbed() && open_.size() == 1)
+    return WaitForRecord(channel, request, record);
+  ForgetOver();
   LoopPosition* const inner = Innermost(channel);
+  if (!own && !inner) return WaitForRecord(channel, request, record);
   const bool isInBody = inner && !inner->isFetching && !channel.inTrigger;
   LoopPosition* const mover = own ? own : isInBody ? inner : nullptr;  // the loop that goes along
 

@@ -50,6 +50,9 @@ struct LoopPosition : LoopPlace {
     bool isAdded;
   };
   std::vector<Change> changes;
+
+  // It simply reads on.
+  bool IsUndisturbed() const { return hasBegun && !back && left.empty() && done.IsEmpty(); }
 };
 
 // What the machine that has the file is told with each request.

@@ -55,21 +55,20 @@ struct Selection final : SelectionLoop {
 // While the loop reads, evaluates its condition and assigns its fields.
 class Fetching {
  public:
-  explicit Fetching(const Selection& s) : position_(s.position) {
-    if (!position_) return;
-    position_->isFetching = true;
-    position_->hasFetched = false;
-  }
-  ~Fetching() {
-    if (position_) position_->isFetching = false;
-  }
-  void End() {
-    if (position_) position_->hasFetched = true;
-  }
+  explicit Fetching(const Selection& s) : selection_(s) { Set(true, false); }
+  ~Fetching() { Set(false, isOver_); }
+  void End() { isOver_ = true; }
   Fetching(const Fetching&) = delete;
 
  private:
-  const std::shared_ptr<LoopPosition> position_;
+  void Set(bool isFetching, bool hasFetched) {
+    LoopPosition* const position = selection_.position.get();  // none once the program has ended
+    if (!position) return;
+    position->isFetching = isFetching;
+    position->hasFetched = hasFetched;
+  }
+  const Selection& selection_;
+  bool isOver_ = false;
 };
 
 Request RequestFor(Selection& s, Channel& channel) {
@@ -135,8 +134,16 @@ void BeginRecord(const Selection& s) {
 
 // A trigger or a function may have read other records.
 void GoToRecord(const Selection& s) {
-  Channel* const channel = s.position->back ? FindChannel(s.in, s.number) : nullptr;
-  if (channel) StateOf(s.in).loops.GoBack(*channel, *s.position);
+  if (!s.position || !s.position->back) return;
+  if (Channel* const channel = FindChannel(s.in, s.number))
+    StateOf(s.in).loops.GoBack(*channel, *s.position);
+}
+
+// The body may have closed the channel and opened another one by its number.
+void TakePosition(Selection& s) {
+  const Channel* const channel = FindChannel(s.in, s.number);
+  if (!channel || (s.position && s.position->serial == channel->serial)) return;
+  s.position = StateOf(s.in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
 }
 
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
@@ -144,6 +151,7 @@ void GoToRecord(const Selection& s) {
 bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
   Selection& s = static_cast<Selection&>(*loop);
   Interpreter& in = s.in;
+  TakePosition(s);
   Fetching fetching(s);
   bool isLabelOver = before && before->request.isLabelOver;
   for (;; s.isOnItsWay = true) {
@@ -332,8 +340,6 @@ void SelectStatement(Interpreter& in, Cursor& c) {
     }
   } beginning{s};
   if (!s.isPrepared) Prepare(in, loop);
-  if (const Channel* const channel = FindChannel(in, s.number))
-    s.position = StateOf(in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
   const bool hasBegun = Fetch(loop, before);
   beginning.isOver = true;
   if (hasBegun) {
