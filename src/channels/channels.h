@@ -94,7 +94,7 @@ class RequestGuard {
 
 // A function is about to move a channel. Statements say so by themselves.
 void BeforeMove(Interpreter& in, Channel& channel);
-// Unlike a READ, it takes no SELECT loop along.
+// The same where the channel stays at its new place: SELECT loops keep theirs.
 void KeepLoopPositions(Interpreter& in, Channel& channel);
 
 // Reads a channel clause: (number, options). Without one it means the terminal. The channel is

@@ -11,12 +11,12 @@ namespace vlt {
 namespace {
 
 bool IsOn(const LoopPosition& loop, const Channel& channel) {
-  return loop.serial == channel.serial && !loop.isChannels;
+  return loop.serial == channel.serial && !loop.followsChannel;
 }
 
 bool IsOnFileOf(const LoopPosition& loop, const Channel& channel) {
   return IsOn(loop, channel) ||
-         (!channel.kind.isPrivate && !loop.isChannels && loop.path == channel.path);
+         (!channel.kind.isPrivate && !loop.followsChannel && loop.path == channel.path);
 }
 
 // A READ takes the loop to another record, or to the place for one.
@@ -67,7 +67,7 @@ std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int k
   if (++lastNumber_ == 0) ++lastNumber_;
   loop->number = lastNumber_;
   loop->serial = channel.serial;
-  loop->isChannels = channel.HasLoopsElsewhere();
+  loop->followsChannel = channel.HasLoopsElsewhere();
   loop->path = channel.path;
   loop->key = key;
   return open_.emplace_back(std::move(loop));
@@ -214,7 +214,7 @@ WayBack LoopPositions::NoteBeforeRead(Channel& channel, LoopPosition* mover) {
 }
 
 void LoopPositions::NoteFetched(Channel& channel, LoopPosition& loop) {
-  if (!std::exchange(loop.hasBegun, true)) loop.isChannels |= channel.PlaceInKey(0).empty();
+  if (!std::exchange(loop.hasBegun, true)) loop.followsChannel |= channel.PlaceInKey(0).empty();
   loop.left.clear();
 }
 

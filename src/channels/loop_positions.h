@@ -27,8 +27,8 @@ struct LoopPlace {
   // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
   // something may move the channel or change the file.
   std::string record, place;
-  std::string
-      left;  // the record that the loop got last, if a READ in the body has taken the loop to another one
+  // The record that the loop got last, if a READ in the body has taken the loop to another one.
+  std::string left;
 };
 
 struct LoopPosition : LoopPlace {
@@ -36,7 +36,7 @@ struct LoopPosition : LoopPlace {
   uint64_t serial = 0;  // of the channel
   // The loop is always where the channel stands: the kind can't tell its records apart, or another machine has them and
   // keeps the loop's position itself.
-  bool isChannels = false;
+  bool followsChannel = false;
   std::string path;  // of its file
   int key = 0;       // the loop reads in the order of this one
   bool hasBegun = false;
@@ -51,7 +51,7 @@ struct LoopPosition : LoopPlace {
   };
   std::vector<Change> changes;
 
-  // It simply reads on.
+  // Nothing has changed its position, or what it passes over.
   bool IsUndisturbed() const { return hasBegun && !back && left.empty() && done.IsEmpty(); }
 };
 

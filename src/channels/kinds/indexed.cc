@@ -68,7 +68,7 @@ class IndexedChannel : public Channel {
     }
     seen_ = std::max<int64_t>(seen_, index_ + 1);
     last_ = index_;
-    isLoops_ = request.loop != 0;
+    isOfLoop_ = request.loop != 0;
     if (!records_.IsHeld()) ++index_;
     record = buffer_;
     return Answer::kDone;
@@ -76,7 +76,7 @@ class IndexedChannel : public Channel {
 
   // The body of a SELECT loop replaces the record that the loop got, without IND=.
   Answer Write(const Request& request, std::string_view record) override {
-    if (!isLoops_) return WriteNext(request, record);
+    if (!isOfLoop_) return WriteNext(request, record);
     const Meanwhile atRecord(index_, last_);
     return WriteNext(request, record);
   }
@@ -104,7 +104,7 @@ class IndexedChannel : public Channel {
       return Answer::kEnd;
     }
     index_ = request.index;
-    beforeStart_ = isLoops_ = false;
+    beforeStart_ = isOfLoop_ = false;
     return Answer::kDone;
   }
 
@@ -114,9 +114,9 @@ class IndexedChannel : public Channel {
     index_ = std::max<int64_t>(index_, 0);
   }
 
-  void NotePlace() override { noted_ = {index_, last_, beforeStart_, isLoops_}; }
+  void NotePlace() override { noted_ = {index_, last_, beforeStart_, isOfLoop_}; }
   WayBack ToNotedPlace(bool) override {
-    return [this, noted = noted_] { std::tie(index_, last_, beforeStart_, isLoops_) = noted; };
+    return [this, noted = noted_] { std::tie(index_, last_, beforeStart_, isOfLoop_) = noted; };
   }
   std::string PlaceInKey(int) override { return last_ < 0 ? std::string() : std::to_string(last_); }
 
@@ -205,7 +205,7 @@ class IndexedChannel : public Channel {
   int64_t seen_ = 0;   // records that exist, as far as this channel has come
   int64_t last_ = -1;  // the record read or written last
   bool beforeStart_ = false;
-  bool isLoops_ = false;  // a SELECT loop got that record, and nothing has moved the channel since
+  bool isOfLoop_ = false;  // a SELECT loop got that record, and nothing has moved the channel since
   std::tuple<int64_t, int64_t, bool, bool> noted_;
 };
 

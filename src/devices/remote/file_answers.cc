@@ -57,6 +57,7 @@ namespace {
 constexpr int kFirstNumber = 20000;  // programs that are called meanwhile have those below
 constexpr int kLook = 2;             // at something busy, each so many hundredths of a second
 constexpr int kMostSeconds = 9999;   // for that
+constexpr int kMostLoops = 1000;     // inside each other, on a channel
 
 Channel& ChannelOf(RemoteCall& call) {
   Channel* channel = FindChannel(call.in, call.fields.Short());
@@ -154,7 +155,9 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   if (!tellsLoops) return;
   LoopsOfPartner loops;
   loops.Describe(fields);
-  if (loops.count < 0 || loops.key < 0 || loops.key > channel.highestKey) Fail(Error::Range);
+  const bool isPossible = loops.count >= 0 && loops.count <= kMostLoops && loops.key >= 0 &&
+                          loops.key <= channel.highestKey;
+  if (!isPossible) Fail(Error::Range);
   request.loop = StateOf(channel.in).loops.Take(channel, loops);
 }
 
