@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "builtins/program/programs.h"
+#include "builtins/program/returned_arguments.h"
 #include "core/call_levels.h"
 #include "core/code.h"
 #include "core/control.h"
@@ -117,21 +118,8 @@ bool IsShared(const Variable& variable) {
   return (variable.flags & kProperty) || IsGlobal(variable);
 }
 
-// A program that gets a record has its fields by it. One of them that is an argument, too, keeps its value: the record
-// has its length and its bounds from there.
-bool IsInRecord(const Variable& variable, const Arguments& arguments) {
-  return variable.hasPoint && std::ranges::any_of(arguments, [](const Argument& argument) {
-           return (argument.source && (argument.source->flags & kTemplated)) ||
-                  (argument.receiver && (argument.receiver->flags & kTemplated));
-         });
-}
-
 bool MayMove(Interpreter& in, const Variable& variable) {
   return !IsShared(variable) && !IsInRecord(variable, CallDataOf(*in.level).arguments);
-}
-
-std::unique_ptr<Array> CopyOf(const Array* array) {
-  return array ? std::make_unique<Array>(*array) : nullptr;
 }
 
 // What outlives the call gets the value as by an assignment, and keeps its own kind and length.
@@ -282,68 +270,20 @@ void EnterStatement(Interpreter& in, Cursor& c) {
   c.ErrClause();
 }
 
-// The value goes back to the caller's variable. A record takes it apart only when its fields are
-// the caller's again.
-struct ReturnedRecord {
-  Variable* variable;
-  std::shared_ptr<RecordTemplate> layout;  // null: it keeps its own
-  std::string text;
-};
-
-void ReturnText(Interpreter& in, Argument& argument, std::vector<ReturnedRecord>& records) {
-  Variable &source = *argument.source, &receiver = *argument.receiver;
-  const bool isRecord = receiver.flags & kTemplated;
-  if (isRecord || (source.flags & kTemplated)) {
-    records.push_back({&source, isRecord && !argument.isCopied ? receiver.record->layout : nullptr,
-                       isRecord ? in.channels->JoinRecord(receiver) : receiver.text});
-    return;
-  }
-  if (argument.isCopied)
-    Store(in, {&source}, std::string_view(receiver.text));
-  else if (IsInRecord(receiver, CallDataOf(*in.level).arguments))
-    source.text = receiver.text;
-  else
-    source.text = std::move(receiver.text);
-  source.flags |= receiver.flags & kAssigned;
-}
-
-void ReturnNumber(Argument& argument) {
-  vlt::Number number = argument.receiver->number;
-  if (argument.source->flags & kIntegerVariable) number = TruncateForStore(number);
-  argument.source->number = number;
-  argument.source->flags |= argument.receiver->flags & kAssigned;
-}
-
-void ReturnAll(Interpreter& in, Level& level, std::vector<ReturnedRecord>& records) {
-  Arguments& all = CallDataOf(level).arguments;
-  for (Argument& argument : all) {
-    if (!argument.receiver || !argument.source || (argument.source->flags & kReadOnly)) continue;
-    if (argument.isArray) {
-      std::unique_ptr<Array>& array = argument.receiver->array;
-      const bool stays = argument.isCopied || IsInRecord(*argument.receiver, all);
-      GiveArray(in, *argument.source, stays ? CopyOf(array.get()) : std::move(array),
-                argument.receiver->flags & kIntegerVariable);
-    } else if (argument.kind == Kind::Text) {
-      ReturnText(in, argument, records);
-    } else {
-      ReturnNumber(argument);
-    }
-  }
-}
-
 }  // namespace
 
 void ReturnArguments(Interpreter& in, Level& level) {
   for (Argument& argument : CallDataOf(level).arguments) {
-    Variable* receiver = std::exchange(argument.receiver, nullptr);
+    Variable *const receiver = argument.receiver, *const source = argument.source;
     if (!receiver) continue;
-    Variable* source = std::exchange(argument.source, nullptr);
-    if (!source || argument.isCopied) continue;
-    if (argument.isArray)  // CLEAR EXCEPT keeps its own
-      source->array = CopyOf(receiver->array.get());
-    else if (argument.kind == Kind::Text && !(source->flags & kTemplated))
-      source->text =
-          receiver->flags & kTemplated ? in.channels->JoinRecord(*receiver) : receiver->text;
+    if (source && !argument.isCopied) {
+      if (argument.isArray)  // CLEAR EXCEPT keeps its own
+        source->array = CopyOf(receiver->array.get());
+      else if (argument.kind == Kind::Text && !(source->flags & kTemplated))
+        source->text =
+            receiver->flags & kTemplated ? in.channels->JoinRecord(*receiver) : receiver->text;
+    }
+    argument.receiver = argument.source = nullptr;  // not if the record doesn't fit
   }
 }
 
@@ -456,10 +396,9 @@ const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments a
   return first;
 }
 
-void LeaveLevel(Interpreter& in) {
-  std::vector<ReturnedRecord> records;
+std::optional<Error> LeaveLevel(Interpreter& in) {
   ClearControlStack(in);
-  ReturnAll(in, *in.level, records);
+  ReturnedArguments returned(in);
   CallData& call = *in.level->call;
   if (call.own) {
     in.level->variables = std::move(call.own);
@@ -481,22 +420,16 @@ void LeaveLevel(Interpreter& in) {
     level->texts.clear();
     if (in.nestedRuns == 0) in.Request(kPendingTexts);
   }
-  // The fields of what is returned are the level's.
-  for (ReturnedRecord& returned : records) {
-    if (returned.layout) in.channels->TakeLayout(*returned.variable, returned.layout);
-    const bool isRecord = (returned.variable->flags & (kTemplated | kFixedLength)) == kTemplated;
-    if (isRecord)
-      in.channels->SplitRecord(*returned.variable, returned.text);
-    else
-      Store(in, {returned.variable}, std::string_view(returned.text));
-  }
+  returned.Split();
   KeepLevel(in, std::move(level));
+  return returned.Failed();
 }
 
 void LeaveFailedLevel(Interpreter& in) {
   const bool hasBegun = !CallDataOf(*in.level).wasInTransaction && in.channels->IsInTransaction();
   const uint64_t lastChannel = CallDataOf(*in.level).lastChannel;
-  LeaveLevel(in);
+  const LastError last = in.errors;
+  if (LeaveLevel(in)) static_cast<LastError&>(in.errors) = last;
   if (hasBegun) Protected(in, [&] { in.channels->RollBack(); });
   if (const auto free = ProgramsOf(in).freeRecordsBehind)
     Protected(in, [&] { free(in, lastChannel); });
@@ -533,7 +466,11 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   Outcome outcome;
   outcome.code = end.failed ? static_cast<int>(*end.failed) : call.outcome;
   outcome.isExit = !end.failed && call.isExit;
-  end.failed ? LeaveFailedLevel(in) : LeaveLevel(in);
+  if (end.failed) {
+    LeaveFailedLevel(in);
+  } else if (const auto failed = LeaveLevel(in); failed && !outcome.IsError()) {
+    outcome.code = static_cast<int>(*failed);
+  }
   if (end.isLeft) LeaveCaller(in);
   if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
   if (outcome.code == Outcome::kWithValue) {

@@ -21,11 +21,12 @@ struct Argument {
   Kind kind = Kind::Number;
   bool isArray = false;
   vlt::Number number;
-  std::string text;              // of a value, or of a record as it was when the call began
+  std::string text;              // of a value, or of a record: see hasJoined
   std::shared_ptr<Array> array;  // of one that is passed a second time
   Variable* source = nullptr;    // the caller's, when it is passed by reference
   Variable* receiver = nullptr;  // what ENTER has bound to it
   bool isCopied = false;         // the receiver outlives the call, and has only the value
+  bool isToSplit = false;        // `text` goes back once the fields of `source` are the caller's
 
   Argument() = default;
   explicit Argument(vlt::Number n) : number(n) {}
@@ -49,8 +50,9 @@ void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Le
 // Both. The caller goes on at in.level->returnStep.
 const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments arguments,
                          Lend lend);
-// Takes it away again: arguments by reference return to the caller, who has his level back.
-void LeaveLevel(Interpreter& in);
+// Takes it away again: arguments by reference return to the caller, who has his level back. Never throws. If a record
+// doesn't fit, the caller keeps the one that it had, and the result is the error.
+std::optional<Error> LeaveLevel(Interpreter& in);
 // The same for a program that an error ends. A transaction that it has begun is taken back: nobody else knows of it, and
 // all that follows would become a part of it. So are the records free that it has extracted on channels of its own, whose
 // numbers may be gone with its variables.
@@ -106,10 +108,11 @@ struct CallState {
   bool usesCallersNames = false;       // for the fields of an argument
   bool setsForAll = false;             // what it sets for numbers holds for its caller too
   bool wasInTransaction = false;       // one was open when the call began
-  uint64_t lastChannel = 0;            // that was opened before it
-  size_t received = 0;                 // arguments, by ENTER so far
-  int32_t object = 0;                  // whose method runs
-  std::string_view method;             // its name
+  bool hasJoined = false;    // the arguments have the records as they go back, not as they came
+  uint64_t lastChannel = 0;  // that was opened before it
+  size_t received = 0;       // arguments, by ENTER so far
+  int32_t object = 0;        // whose method runs
+  std::string_view method;   // its name
 };
 
 // What the calls keep with a level.

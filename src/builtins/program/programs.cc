@@ -4,6 +4,7 @@
 #include "builtins/objects/object_statements.h"
 #include "builtins/objects/xml_documents.h"
 #include "builtins/program/program_files.h"
+#include "builtins/program/returned_arguments.h"
 #include "core/control.h"
 #include "core/parameter_names.h"
 #include "core/statements.h"
@@ -143,6 +144,7 @@ bool Programs::LeaveProgram(const Value* result) {
   if (level.functionDepth) RaiseError(in_, Error::InFunction);
   CallData& call = CallDataOf(level);
   if (result && !call.mayReturnValue) RaiseError(in_, Error::Structure);
+  JoinReturnedRecords(in_);
   if (call.isNested) {
     if (result) {
       in_.functionResult = *result;
@@ -155,7 +157,10 @@ bool Programs::LeaveProgram(const Value* result) {
   const Step* back = level.returnStep;
   const bool runsAgain = back && call.isErrorProgram;
   const Step* const calling = level.callingStep;
-  LeaveLevel(in_);
+  if (const std::optional<Error> failed = LeaveLevel(in_)) {
+    ReturnTo(in_, calling);
+    RaiseError(in_, *failed);
+  }
   if (calling) in_.step = calling;  // what comes in now comes behind the CALL
   if (runsAgain) BeginAgain(in_, back, std::exchange(in_.level->errors.halfDone, nullptr));
   if (back)

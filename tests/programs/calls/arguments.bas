@@ -45,3 +45,27 @@ CALL "array;clears",V{ALL},X$; PRINT X$,V[1] ! =>  4one
 ! => one 4
 X$="one"; CALL "record;clears",X$; PRINT X$ ! => new
 CALL "record;after",(X$),F.K$,F$; PRINT F$ ! => two 7 2
+! A record that doesn't fit is an error where the program ends. It can still correct the record; otherwise the
+! caller keeps its own.
+DIM S$:"NO:C(4),QTY:N(3)"; S.QTY=12
+DATA "EXIT","EXIT 77","A=1/0","LOCAL S$; EXIT","S.QTY=5"
+WHILE H$<>"S.QTY=5"
+READ_DATA H$; CALL "full",S$,H$,ERR=*NEXT; PRINT "returned",
+PRINT ERR,S.QTY
+WEND
+! =>  43 12
+! =>  77 12
+! =>  40 12
+! =>  43 12
+! => returned 43 5
+CALL "full;corrects",S$; PRINT S.QTY ! =>  77
+CALL "full;text",S$,ERR=*NEXT
+PRINT ERR,S.QTY ! =>  26 77
+DEF CLASS "Stock"
+METHOD Take(S$) TAKES
+END_DEF
+S=NEW("Stock"); N=S'Take(S$,ERR=*NEXT)
+PRINT ERR,S.QTY ! =>  43 77
+END
+TAKES: ENTER S$
+S.QTY=5000; RETURN 1
