@@ -173,7 +173,8 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
 
   if (in.IsRunningProgram()) {
     in.errors.line = in.CurrentLine();
-    SnapshotError(in);
+    // An ERR= of the CALL leaves ERR("Program") and ERR("Stno") as they were recorded where the error arose.
+    if (!branch || !in.errors.CameUpTo(in.step)) SnapshotError(in);
     if (branch) {
       Settle(in);
       if (IsRetry(branch)) RunOnceMore(in);

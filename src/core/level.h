@@ -54,12 +54,16 @@ struct SavedText {
   std::shared_ptr<RecordTemplate> layout;
 };
 
-struct ErrorHandling {
-  LineReference handler;  // SETERR: a line, or *RETRY, *PROCEED
-  bool inHandler = false;
-  const Step* retry = nullptr;  // RETRY runs it again
+// The statement that RETRY runs again.
+struct FailedStatement {
+  const Step* retry = nullptr;
   int retryLine = 0;
   std::shared_ptr<HalfDone> halfDone;  // by that statement
+};
+
+struct ErrorHandling : FailedStatement {
+  LineReference handler;  // SETERR: a line, or *RETRY, *PROCEED
+  bool inHandler = false;
 };
 
 // Where READ_DATA goes on among the program's DATA lines.
