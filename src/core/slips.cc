@@ -10,6 +10,7 @@
 #include "core/habits.h"
 #include "core/lexicon.h"
 #include "core/source.h"
+#include "core/syntax_advice.h"
 
 namespace vlt {
 namespace {
@@ -95,6 +96,14 @@ std::string MaskedString(const uint8_t* print, const uint8_t* end) {
   return {};
 }
 
+// IF X != 0 THEN ... tests X alone and does nothing.
+std::string RemarkInCondition(const uint8_t* statement, const uint8_t* end) {
+  const uint8_t* const behind = SkipExpression(SkipToken(statement, end), end);
+  if (!IsAt(behind, Token::Remark)) return {};
+  const bool isComparison = behind[1] == '=' && behind[2] != '=';  // a heading may be !====
+  return isComparison ? std::string(kUnequalAdvice) : "";
+}
+
 std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
   if (IsAt(FirstStatement(line), Token::Else))
@@ -108,6 +117,8 @@ std::string SlipIn(const Line& line) {
     if (token == Token::Gosub) slip = MissingSubroutine(line, at);
     if (token == Token::Def) slip = LostBehindDefinition(at, end);
     if (token == Token::FnRnd) slip = ConstantChance(at, end);
+    if (token == Token::If || token == Token::While || token == Token::Until)
+      slip = RemarkInCondition(at, end);
     if (!slip.empty()) return slip;
   }
   return {};
@@ -360,6 +371,7 @@ std::string SilentSlip(Interpreter& in) {
 }
 
 std::string SilentSlip(Interpreter& in, const Line& typed) {
+  if (std::string slip = SlipIn(typed); !slip.empty()) return slip;
   MissingValues values(in);
   values.Read(typed);
   return values.Advice();

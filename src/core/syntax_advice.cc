@@ -21,7 +21,7 @@ struct ForeignSign {
 constexpr ForeignSign kForeignSigns[] = {
     {"'", "Texts stand in double quotes, \"abc\", and remarks begin with !"},
     {"#", "Remarks begin with !, and PRINT (1) writes to channel 1"},
-    {"!=", "\"Not equal\" is <>; ! begins a remark"},
+    {"!=", kUnequalAdvice},
     {"==", "\"Equal\" is a single ="},
     {"**", "A power is X^2"},
     {"//", "The whole part is INT(X/2)"},

@@ -9,6 +9,8 @@
 
 namespace vlt {
 
+inline constexpr std::string_view kUnequalAdvice = "\"Not equal\" is <>; ! begins a remark";
+
 // Empty where nothing better is known than the place. `compiles` tells whether a source text would do: what is proposed
 // has been tried.
 std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,

@@ -947,8 +947,12 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
        "N,D$(1,8):\"00/00/0000\"\n",
        "Line 30: PRINT has no masks for strings: STR(D$:...)"},
       {"A=RND(1)\nPRINT 1/0\n", "Line 10: RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5"},
+      {"A=1; IF A != 0 THEN PRINT A\n", "Line 10: \"Not equal\" is <>; ! begins a remark"},
+      {"A=0\nWHILE A != 0\nWEND\n", "Line 20: \"Not equal\" is <>; ! begins a remark"},
+      {"REPEAT; A++\nUNTIL A != 3\n", "Line 20: \"Not equal\" is <>; ! begins a remark"},
   };
-  std::ofstream("fine.bas") << "GOSUB A\nEND\nPRINT: RETURN\nA: B{1:1}=0\nIF A THEN {\n}\nRETURN\n";
+  std::ofstream("fine.bas") << "GOSUB A\nEND\nPRINT: RETURN\nA: B{1:1}=0\nIF A THEN {\n}\nRETURN\n"
+                               "A=5 != both\nWHILE A !=== down to 0 ===\nA-=1\nWEND\n";
   std::ofstream("calls.bas") << "CALL \"0.bas\"\n";
   for (int i = 0; const auto& [program, slip] : slips) {
     std::ofstream(std::to_string(i++) + ".bas") << program;
@@ -966,6 +970,8 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
   Await("RUN \"calls.bas\"\n0.bas: " + std::string(slips[0].second) + "\n->");
   Type("\"PRINT 'CS'\" Enter 'RUN \"fine.bas\"' Enter");
   Await("RUN \"fine.bas\"\n->");
+  Type("'A=5; IF A != 0 THEN PRINT A' Enter");
+  Await("PRINT A\n\"Not equal\" is <>; ! begins a remark\n->");
 }
 
 TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
