@@ -124,6 +124,15 @@ std::string QuoteBasicString(std::string_view text) {
   return result += '"';
 }
 
+std::string QuoteForShell(std::string_view word) {
+  constexpr std::string_view kPlain =
+      "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/._-+=:,@%";
+  if (!word.empty() && word.find_first_not_of(kPlain) == word.npos) return std::string(word);
+  std::string result = "'";
+  for (char c : word) c == '\'' ? result.append("'\\''") : result.append(1, c);
+  return result + '\'';
+}
+
 std::string_view TrimRight(std::string_view text, char pad) {
   return text.substr(0, text.find_last_not_of(pad) + 1);
 }

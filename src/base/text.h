@@ -98,6 +98,7 @@ std::optional<Error> ApplyStringMask(std::string_view text, std::string_view mas
                                      std::string& result);
 
 std::string QuoteBasicString(std::string_view text);  // in quotes, each quote in it doubled
+std::string QuoteForShell(std::string_view word);     // in single quotes, if the word needs any
 
 std::string_view TrimRight(std::string_view text, char pad = ' ');
 std::string_view TrimLeft(std::string_view text, char pad = ' ');

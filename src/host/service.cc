@@ -149,6 +149,8 @@ int InstallService(const std::vector<std::string>& all) {
   const std::string& start = words[kStart];
   if (start != "1" && start != "2" && start != "3")
     return Refuse(settings, "Install: Start type invalid");
+  if (!WithArgumentsMarked(WordsOf(words[kArguments])).empty())
+    return Refuse(settings, std::string("Install: ") + kOnlyOneProgram);
   try {
     if (FindFile(UnitFile(name))) throw OsError(kOsExists);
     MakeFolders(FolderPart(LinkFile(name)));

@@ -263,7 +263,6 @@ std::optional<int> Session::Run() {
   // The start-up program may have said QUIT.
   const bool isOver = restart_ || in_.parameters[param::kEndsInsteadOfPrompt] == kEndsAtOnce;
   if (!options_.program.empty() && !isOver) {
-    if (!isRestarted_) in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     RunTyped("RUN " + QuoteBasicString(options_.program));
   } else if (!isRestarted_ && !isOver && terminal_.IsAttended()) {
     ShowLine(std::string("Varlenta ") + kVersion);

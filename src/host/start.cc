@@ -55,10 +55,14 @@ std::string UserFolder() {
   return folder.empty() ? EnvironmentValue("HOME").value_or("") + "/.config" : folder;
 }
 
+bool MarksArguments(std::string_view word) {
+  return BeginsIgnoringCase(word, "-ARG");
+}
+
 // -C:value, or the value in the next word; any letter case. Takes it out of the words, wherever it stands in
 // front of -ARG.
 std::string TakeOption(std::vector<std::string>& words, std::string_view option) {
-  for (auto at = words.begin(); at != words.end() && !BeginsIgnoringCase(*at, "-ARG"); ++at) {
+  for (auto at = words.begin(); at != words.end() && !MarksArguments(*at); ++at) {
     if (!BeginsIgnoringCase(*at, option)) continue;
     std::string value = at->substr(option.size());
     at = words.erase(at);
@@ -68,6 +72,14 @@ std::string TakeOption(std::vector<std::string>& words, std::string_view option)
     return value;
   }
   return {};
+}
+
+// The first word, unless an option has named the settings.
+std::string TakeNamedSettings(std::vector<std::string>& words) {
+  if (words.empty() || !NamesSettings(words[0])) return {};
+  const std::string named = words[0];
+  words.erase(words.begin());
+  return named;
 }
 
 // The first word says how the window opens; further behind it is a word like any other.
@@ -85,6 +97,16 @@ WindowState TakeWindowState(std::vector<std::string>& words) {
     return state;
   }
   return WindowState::kAsLeft;
+}
+
+// The words that name programs, without those after -ARG.
+std::vector<std::string> ProgramsIn(std::vector<std::string> words) {
+  for (const char* option : {"-L:", "-E:", "-A:"}) TakeOption(words, option);
+  if (TakeOption(words, "-C:").empty()) TakeNamedSettings(words);
+  TakeWindowState(words);
+  words.erase(std::ranges::find_if(words, MarksArguments), words.end());
+  std::erase_if(words, [](const std::string& word) { return word.empty() || word[0] == '-'; });
+  return words;
 }
 
 IniFile ReadSettings(const std::string& name) {
@@ -212,15 +234,29 @@ SettingsFile TakeSettingsFile(std::vector<std::string>& words) {
 }
 
 SettingsFile TakeSettingsWord(std::vector<std::string>& words) {
-  std::string named;
-  if (!words.empty() && NamesSettings(words[0])) {
-    named = words[0];
-    words.erase(words.begin());
+  return FindSettingsFile(TakeNamedSettings(words), ProgramPath());
+}
+
+bool HasProgramOrArguments(const std::vector<std::string>& words) {
+  return !ProgramsIn(words).empty() || std::ranges::any_of(words, MarksArguments);
+}
+
+std::string WithArgumentsMarked(const std::vector<std::string>& words) {
+  const std::vector<std::string> programs = ProgramsIn(words);
+  if (programs.size() < 2) return {};
+  const auto first = std::ranges::find(words, programs[0]);
+  const auto second = std::find(first + 1, words.end(), programs[1]);
+  std::string line;
+  for (auto word = words.begin(); word != words.end(); ++word) {
+    if (word == second) line += " -ARG";
+    if (word < second || !MarksArguments(*word)) line += ' ' + QuoteForShell(*word);
   }
-  return FindSettingsFile(named, ProgramPath());
+  return line;
 }
 
 StartOptions ReadCommandLine(std::vector<std::string> words) {
+  if (const std::string meant = WithArgumentsMarked(words); !meant.empty())
+    throw std::runtime_error(std::string(kOnlyOneProgram) + ":\n  vltwin" + NameToNative(meant));
   StartOptions options{.words = words};
   options.libraryFolder = TakeOption(words, "-L:");
   options.debugLink = TakeOption(words, "-E:");
@@ -238,11 +274,13 @@ StartOptions ReadCommandLine(std::vector<std::string> words) {
     if (word.empty()) continue;
     if (word[0] != '-') {
       options.program = word;
+      // No prompt after it, unless -NX or the start-up program asks for one. After -A: it is a folder.
+      if (options.partners.empty()) options.parameters.push_back({'X', 'T', 1});
       continue;
     }
     if (word.size() < 3) continue;
     char first = MapByte(word[1], kUpperCase), second = MapByte(word[2], kUpperCase);
-    if (first == 'A' && second == 'R' && word.size() > 3 && MapByte(word[3], kUpperCase) == 'G') {
+    if (MarksArguments(word)) {
       options.arguments.assign(words.begin() + static_cast<ptrdiff_t>(i) + 1, words.end());
       break;
     }

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/text.h"
 #include "keyed/check/check.h"
 #include "keyed/check/repair.h"
 #include "platform/os_error.h"
@@ -48,16 +49,6 @@ void Repair(const char* name, const char* password) {
   std::printf(". The damaged file is %s\n", Shown(NativePath(report.damaged)).c_str());
 }
 
-// The command that is offered is copied: a name in it does no more than to name the file.
-std::string AsWord(std::string_view name) {
-  constexpr std::string_view kPlain =
-      "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/._-+=:,@%";
-  if (name.find_first_not_of(kPlain) == name.npos) return std::string(name);
-  std::string word = "'";
-  for (const char c : name) word += c == '\'' ? std::string("'\\''") : std::string(1, c);
-  return word + "'";
-}
-
 std::string Reason(const ValueError& e) {
   switch (e.error) {
     case Error::FileType:
@@ -94,7 +85,8 @@ int main(int count, char** arguments) {
         Repair(name, password);
         isGood = IsSound(name, password);
       }
-      if (!isGood) damaged.append(" ").append(AsWord(name));
+      // The command that is offered is copied: a name in it does no more than to name the file.
+      if (!isGood) damaged.append(" ").append(QuoteForShell(name));
       isSound &= isGood;
       continue;
     } catch (const OsError& e) {

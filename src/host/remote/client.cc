@@ -19,6 +19,7 @@
 #include "host/remote/distant_debugger.h"
 #include "host/remote/screen_answers.h"
 #include "host/session.h"
+#include "host/start.h"
 #include "host/terminal_channel.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -40,12 +41,6 @@ constexpr int kBeat = 10'000;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr size_t kMuchUnsent = size_t{1} << 20;
 constexpr int kPatience = 6;  // as that with a program of this machine (signals.h)
-
-std::string Quoted(std::string_view word) {
-  std::string quoted = "'";
-  for (char c : word) c == '\'' ? quoted.append("'\\''") : quoted.append(1, c);
-  return quoted + "'";
-}
 
 // What ssh and the program there have to say besides: it belongs below the last picture. Of much only the end is
 // kept. It may be a stranger's machine: a terminal gets letters from there, and nothing that it would obey.
@@ -347,12 +342,12 @@ void TellOfBreak(Terminal& terminal, const std::string& host, Complaints& compla
 }  // namespace
 
 std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& words) {
-  const auto address = std::find_if(words.begin(), words.end(), [](const std::string& word) {
-    return BeginsIgnoringCase(word, kScheme);
-  });
+  const auto isAddress = [](std::string_view word) { return BeginsIgnoringCase(word, kScheme); };
+  const auto address = std::ranges::find_if(words, isAddress);
   if (address == words.end()) return std::nullopt;
   RemoteProgram remote;
   remote.ownWords.assign(words.begin(), address);
+  if (HasProgramOrArguments(remote.ownWords)) return std::nullopt;
   remote.arguments.assign(address + 1, words.end());
   if (!remote.arguments.empty() && EqualIgnoringCase(remote.arguments[0], "-ARG"))
     remote.arguments.erase(remote.arguments.begin());
@@ -383,9 +378,9 @@ std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& w
 
 std::string CommandThere(const RemoteProgram& remote, std::string_view interpreter) {
   std::string command = "env VLTTERM=remote ";
-  command += Quoted(interpreter) + " " + Quoted(remote.program);
+  command += QuoteForShell(interpreter) + " " + QuoteForShell(remote.program);
   if (!remote.arguments.empty()) command += " -ARG";
-  for (const std::string& argument : remote.arguments) command += " " + Quoted(argument);
+  for (const std::string& argument : remote.arguments) command += " " + QuoteForShell(argument);
   return command;
 }
 

@@ -76,6 +76,30 @@ TEST(CommandLine, BeginsWithTheWordsOfTheSettings) {
   EXPECT_EQ(Shell("$V own.ini"), " 0.333333two words\n");
 }
 
+// Else a data file would run in place of the program.
+TEST(CommandLine, NamesOneProgram) {
+  std::ofstream("import it.bas") << "PRINT \"import \",ARG(1)\n";
+  std::ofstream("menu.bas") << "PRINT \"menu\"\n";
+  std::ofstream("own.ini") << "[Config]\nCommandline=menu.bas\n";
+  EXPECT_EQ(
+      Shell("vltwin() { $V \"$@\"; }\n"
+            "$V -PD=4 'import it.bas' -SZ=9 'the list.csv' x 2>refused; echo $?; cat refused\n"
+            "eval \"$(tail -1 refused)\"; $V own.ini; $V own.ini 'import it.bas' -ARG a\n"
+            "$V -i orders Orders 1 /srv 'menu.bas list.csv' 2>&1"),
+      "1\n"
+      "Only one program can be named. Words for the program come after -ARG:\n"
+      "  vltwin -PD=4 'import it.bas' -SZ=9 -ARG 'the list.csv' x\n"
+      "import the list.csv\nmenu\nimport a\n"
+      "Install: Only one program can be named. Words for the program come after -ARG\n");
+}
+
+TEST(CommandLine, KeepsThePromptWhereParametersAskForIt) {
+  std::ofstream("shown.bas") << "PRINT \"shown\"\n";
+  EXPECT_EQ(Shell("cp -rL $(dirname $V)/library own; echo \"SET_PARAM 'NX'\" >own/_start.up\n"
+                  "for words in '' -NX -L:own; do echo PRINT 7 | $V shown.bas $words; done"),
+            "shown\nshown\n 7\nshown\n 7\n");
+}
+
 TEST(CommandLine, NamesAndArgumentsHaveLettersOfAllKinds) {
   std::ofstream("größe.bas") << "PRINT ARG(1),LEN(ARG(1))\nMSGBOX \"Größe?\"\n";
   EXPECT_EQ(Shell("$V größe.bas -ARG 'ä b' 2>&1"), "ä b 3\nGröße?\n");

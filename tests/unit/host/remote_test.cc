@@ -627,7 +627,7 @@ TEST(RemoteLinks, FindTheProgramAndQuoteIt) {
   EXPECT_EQ(remote->host, "clerk@office");
   EXPECT_EQ(remote->port, "2222");
   EXPECT_EQ(CommandThere(*remote, "/srv/run"),
-            "env VLTTERM=remote '/srv/run' '/srv/it'\\''s a $(x).bas' -ARG 'a b'");
+            "env VLTTERM=remote /srv/run '/srv/it'\\''s a $(x).bas' -ARG 'a b'");
   EXPECT_EQ(FindRemoteProgram({"ssh://office/-x"})->program, "./-x");
   for (const char* six : {"ssh://me@[fe80::5]/x", "ssh://me@[fe80::5]:22/x"})
     EXPECT_EQ(FindRemoteProgram({six})->host, "me@fe80::5");
