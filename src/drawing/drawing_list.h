@@ -29,6 +29,7 @@ class DrawingList {
   void Move(const DrawingPlace& place);
 
   const Font& font() const { return painter_.font(); }  // of the next text
+  const TextFlags& textFlags() const { return painter_.textFlags(); }
 
   // Where a flood ends depends on all that lies in it: no part of that can be drawn without the rest.
   bool HasFloodIn(Box region) const;

@@ -357,7 +357,7 @@ void Painter::DrawFreeText(const std::string& text, Point at, const TextLook& lo
                            const TextFlags& flags, char decimalPoint) const {
   Canvas& canvas = *place_.canvas;
   if (flags.aligned) at.x += AlignedShift(canvas, text, font_, decimalPoint, place_.cellWidth);
-  const Size size = canvas.Measure(flags.hotLetters ? WithoutHotMarks(text) : text, font_);
+  const Size size = canvas.Measure(ShownText(text, flags), font_);
   if (flags.centred)
     at.x -= size.width / 2;
   else if (flags.right)
@@ -382,8 +382,7 @@ void Painter::DrawBoxedText(const std::string& text, Box box, const TextLook& lo
   Point at = {box.x, flags.centred ? box.y + (box.height - height) / 2 : box.y};
   int widest = 0;
   for (std::string_view line : lines) {
-    const int width =
-        canvas.Measure(flags.hotLetters ? WithoutHotMarks(line) : std::string(line), font_).width;
+    const int width = canvas.Measure(ShownText(line, flags), font_).width;
     widest = std::max(widest, width);
     at.x = flags.centred ? box.x + (box.width - width) / 2
            : flags.right ? box.right() - width

@@ -58,6 +58,10 @@ std::string WithoutHotMarks(std::string_view text) {
   return shown;
 }
 
+std::string ShownText(std::string_view text, const TextFlags& flags) {
+  return flags.hotLetters ? WithoutHotMarks(text) : std::string(text);
+}
+
 void DrawLine(Canvas& canvas, Point at, std::string_view text, const TextLook& look,
               bool hotLetters) {
   size_t mark = hotLetters ? text.find('&') : text.npos;

@@ -19,6 +19,8 @@ Size MeasureText(Canvas& canvas, std::string_view text, const Font& font, int wi
 
 // "&File" without its "&"; "&&" stands for one.
 std::string WithoutHotMarks(std::string_view text);
+// The characters that are drawn: measure these, not the text.
+std::string ShownText(std::string_view text, const TextFlags& flags);
 
 // One line; a hot letter is underlined when the flags say so.
 void DrawLine(Canvas& canvas, Point at, std::string_view text, const TextLook& look,

@@ -48,7 +48,7 @@ class View {
   virtual void ClearDrawings(Screen&) {}
   // How many cells have room now; nothing where that never changes.
   virtual ConsoleSize Room() const { return {}; }
-  virtual ShownWindow Measure(const TextWindow& window) const {
+  virtual ShownWindow Measure(const TextWindow& window) {
     return {.columns = window.place.width, .lines = window.place.height};
   }
   // Fonts as programs name them (drawing/font_text.h).

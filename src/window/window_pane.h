@@ -39,6 +39,7 @@ class WindowPane {
   void SetDrawingFont(const Font& font);    // of drawings that name none
   const Font& drawingFont() const { return drawingFont_; }
   const Font& FontInForce() const { return drawings_ ? drawings_->font() : drawingFont_; }
+  TextFlags FlagsInForce() const { return drawings_ ? drawings_->textFlags() : TextFlags(); }
 
   void Draw(const Drawing& drawing, const Palette& palette);
   void ChangeGroup(std::string_view data, const Palette& palette);

@@ -44,8 +44,8 @@ WindowView::~WindowView() {
 
 bool WindowView::IsVisible() const {
   return isShown_ || (!allStayHidden_ && std::ranges::any_of(windows_, [](const Shown& shown) {
-    return shown.own != nullptr;
-  }));
+           return shown.own != nullptr;
+         }));
 }
 
 // --- The windows ---
@@ -241,31 +241,29 @@ TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
   return nullptr;
 }
 
-ShownWindow WindowView::Measure(const TextWindow& window) const {
+ShownWindow WindowView::Measure(const TextWindow& window) {
   ShownWindow measures{.columns = window.place.width, .lines = window.place.height};
-  for (const Shown& shown : windows_) {
-    if (shown.pane->serial != window.serial) continue;
-    const Stage& stage = StageOf(shown);
-    const Size cell = shown.pane->lettering().cell, room = stage.room();
-    measures.state = stage.frame().state();
-    measures.restored = stage.frame().place();
-    measures.place = measures.restored;
-    if (shown.own) {
-      measures.columns = std::clamp(room.width / cell.width, 1, window.place.width);
-      measures.lines = std::clamp(room.height / cell.height, 1, window.place.height);
-    } else if (shown.inner) {
-      const Size cells = shown.inner->visible();
-      measures.columns = cells.width;
-      measures.lines = cells.height;
-      measures.state = shown.inner->state();
-      const Point at = PlaceOnStage(shown, window.place);
-      measures.place = {measures.place.x + at.x, measures.place.y + at.y, cells.width * cell.width,
-                        cells.height * cell.height};
-    } else {
-      const Box inside = shown.pane->PlaceOf({0, 0, window.place.width, window.place.height});
-      measures.place = {measures.place.x + inside.x, measures.place.y + inside.y, inside.width,
-                        inside.height};
-    }
+  const Shown& shown = Find(window);
+  const Stage& stage = StageOf(shown);
+  const Size cell = shown.pane->lettering().cell, room = stage.room();
+  measures.state = stage.frame().state();
+  measures.restored = stage.frame().place();
+  measures.place = measures.restored;
+  if (shown.own) {
+    measures.columns = std::clamp(room.width / cell.width, 1, window.place.width);
+    measures.lines = std::clamp(room.height / cell.height, 1, window.place.height);
+  } else if (shown.inner) {
+    const Size cells = shown.inner->visible();
+    measures.columns = cells.width;
+    measures.lines = cells.height;
+    measures.state = shown.inner->state();
+    const Point at = PlaceOnStage(shown, window.place);
+    measures.place = {measures.place.x + at.x, measures.place.y + at.y, cells.width * cell.width,
+                      cells.height * cell.height};
+  } else {
+    const Box inside = shown.pane->PlaceOf({0, 0, window.place.width, window.place.height});
+    measures.place = {measures.place.x + inside.x, measures.place.y + inside.y, inside.width,
+                      inside.height};
   }
   return measures;
 }

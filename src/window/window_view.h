@@ -30,7 +30,7 @@ class WindowView : public View {
   void ClearDrawings(Screen& screen) override;
   Picture Capture(Screen& screen) override;
   ConsoleSize Room() const override;
-  ShownWindow Measure(const TextWindow& window) const override;
+  ShownWindow Measure(const TextWindow& window) override;
   void SetFont(Screen& screen, FontUse use, std::string_view text) override;
   std::string FontOf(Screen& screen, FontUse use) override;
   std::optional<Size> TextSize(Screen& screen, std::string_view text, std::string_view font,

@@ -103,16 +103,18 @@ std::optional<Size> WindowView::TextSize(Screen& screen, std::string_view text,
   WindowPane& pane = *Find(screen.window()).pane;
   const Size letter = pane.lettering().cell;
   const int cell = letter.width;
-  const Font inForce = pane.FontInForce();
-  const Size size = MeasureText(pane.pane().canvas(), text,
-                                font.empty() ? inForce : MakeFont(font, pane.drawingFont()),
-                                width * cell / kUnits);
+  const std::optional<FontWish> wish = ParseFontText(font);
+  const Size size =
+      MeasureText(pane.pane().canvas(), ShownText(text, wish ? wish->flags : pane.FlagsInForce()),
+                  font.empty() ? pane.FontInForce() : MakeFont(font, pane.drawingFont()),
+                  width * cell / kUnits);
   const auto units = [](double points, double unit) {
     constexpr double kRounding = 1e-6;
     return static_cast<int>(std::ceil(points / unit - kRounding));
   };
+  const int wide = units(size.width, double(cell) / kUnits);
   return Size{
-      units(size.width, double(cell) / kUnits),
+      width > 0 ? std::min(wide, width) : wide,
       units(size.height, 1.0 * letter.height * counted_.width / (kUnits * counted_.height))};
 }
 

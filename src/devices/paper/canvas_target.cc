@@ -135,7 +135,9 @@ Size CanvasTarget::TextSize(std::string_view text, std::string_view name, int wi
   const Font inForce = DrawnFont().value_or(page_.font);
   const std::optional<FontWish> wish = ParseFontText(name);
   const Font font = wish ? MakeFont(*wish, FontsOf(state), inForce) : inForce;
-  const Size size = MeasureText(*sheet_, text, font, static_cast<int>(width * cell / (16 * kFine)));
+  const TextFlags flags = wish ? wish->flags : hasFont_ ? painter_->textFlags() : TextFlags();
+  const Size size = MeasureText(*sheet_, ShownText(text, flags), font,
+                                static_cast<int>(width * cell / (16 * kFine)));
   const auto units = [cell](int dots) {
     return static_cast<int>((int64_t{dots} * 16 * kFine + cell - 1) / cell);
   };

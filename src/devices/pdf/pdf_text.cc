@@ -102,7 +102,8 @@ Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
   const FontPlace place = {.lineHeight = static_cast<int>(state.textSize), .usual = drawnFont_};
   const std::optional<FontWish> wish = ParseFontText(name);
   const Font font = wish ? InPoints(MakeFont(*wish, place, drawnFont_)) : drawnFont_;
-  const std::vector<std::string> lines = LinesOf(text, font, FineRoom(width, state), true);
+  const std::string shown = ShownText(text, wish ? wish->flags : font_.flags);
+  const std::vector<std::string> lines = LinesOf(shown, font, FineRoom(width, state), true);
   int widest = 0;
   for (const std::string& line : lines) widest = std::max(widest, FineWidth(line, FontFor(font)));
   // Thousandths of points are exact, so this agrees with FineRoom.

@@ -13,6 +13,12 @@ PRINT 'WINDOW'(10,5,20,6,"Stock"),
 DEFCTL $00FF01$=7
 INPUT A$; P$=POINTER_STATUS; PRINT 'POP',ASC(P$(8,1)),ASC(P$(9,1))  ! =>  18 10
 
+! What it tells of itself is right before it is shown. The mark of a hot letter takes no room.
+PRINT 'WINDOW'(5,3,40,10,2,"Title"),; W$=WINDOW_INFO(0); WAIT .1; A$=WINDOW_INFO(0)
+PRINT 'POP',DEC(MID(W$,25,2))=40*ASC(P$(10,1)),W$=A$                ! =>  1 1
+T=TEXT_WIDTH("Print",FONT="Arial,2"); A$="Arial,2,&"
+PRINT T>30,TEXT_WIDTH("&Print",FONT=A$)=T,TEXT_WIDTH("Print",FONT=A$,SIZ=30) ! =>  1 1 30
+
 SAVE CONTROL 0,"A.PNG"
 OPEN (1)"A.PNG"; READ RECORD (1,SIZ=4)A$; PRINT HEX(A$); CLOSE (1)  ! => 89504E47
 SAVE CONTROL 0,"a.xyz"

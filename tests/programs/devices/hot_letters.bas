@@ -1,0 +1,14 @@
+! The mark of a hot letter isn't drawn, so it takes no room. Without FONT= the font in force says whether there are any.
+DIM P$[4]; P$[1]="*bitmap*",P$[2]="*winprt*;FILE=a.pdf",P$[3]="*pdf*;FILE=b.pdf",P$[4]="*pdf*;FILE=c.pdf"
+FOR I=1 TO 4
+SET_PARAM 'HP'=I<4
+OPEN (1)P$[I]
+T=TEXT_WIDTH("Total",1,FONT="Arial,1")
+PRINT T>0,TEXT_WIDTH("&Total",1,FONT="Arial,1,&")=T,TEXT_WIDTH("&Total",1,FONT="Arial,1")>T,
+PRINT (1)'FONT'("Arial,1,&"),
+PRINT TEXT_WIDTH("&Total",1)=TEXT_WIDTH("Total",1)
+CLOSE (1); NEXT I
+! =>  1 1 1 1
+! =>  1 1 1 1
+! =>  1 1 1 1
+! =>  1 1 1 1
