@@ -92,6 +92,7 @@ void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t c
     Place place = c.Target();
     AssignOne(in, c, place);
     in.scratch.GoBack(mark);
+    ApplyIncrements(in, increments);  // the next element gets the next number
     EndPart(in, increments);
   }
   EndParts(in);

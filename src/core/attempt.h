@@ -88,6 +88,8 @@ class Attempt {
   int64_t since_ = 0;
 };
 
+// Adds up what is due now. `before`: so many stay due.
+void ApplyIncrements(Interpreter& in, size_t before);
 // A part or element is done, and its increments count, whatever comes. `before`: so many stood in front of the parts.
 void KeepIncrements(Interpreter& in, size_t before = 0);
 // All parts are done.

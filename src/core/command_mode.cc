@@ -206,7 +206,7 @@ bool PrepareSteps(Interpreter& in, const std::string& line) {
     d.byStatement = line[0] == ';';
     d.stepsLeft = line == ".." ? -1 : std::max(1, atoi(line.c_str() + 1)) + d.byStatement;
     d.level = in.level.get();
-    d.frames = in.level->frames.size();
+    d.frames = in.level->frames.size() - !in.level->frames.empty();
     in.Request(kPendingStep);
   }
   return true;

@@ -20,7 +20,7 @@ struct Debugging {
   bool byStatement = false;  // ";" counts statements, "." lines
   int steppedLine = 0;
   const Level* level = nullptr;
-  size_t frames = 0;
+  size_t frames = 0;  // that are open around the loop or subroutine where the steps began
 
   // An expression of the debugger runs: a program that it calls does not stand still, and an interrupt ends the
   // expression alone.

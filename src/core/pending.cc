@@ -61,7 +61,8 @@ bool IsLastStep(Interpreter& in, const Step* next) {
   if (line == d.steppedLine && !d.byStatement) return false;
   if (d.stepsLeft < 0) {
     // "..": until the subroutine or loop in which it was typed has been left.
-    if (in.level.get() != d.level || in.level->frames.size() > d.frames) return false;
+    const bool isInside = in.level.get() != d.level || in.level->frames.size() > d.frames;
+    if (isInside && IsOnStack(in, d.level)) return false;
     d.stepsLeft = 1;
   }
   d.steppedLine = line;

@@ -24,16 +24,7 @@ constexpr int kSurelyFits = 20;           // runs within each other that any sta
 const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
 
 void FlushIncrements(Interpreter& in) {
-  while (!in.errors.increments.empty()) {
-    DeferredIncrement last = in.errors.increments.back();
-    in.errors.increments.pop_back();
-    // A function may have taken the element away since.
-    const Variable& variable = *last.place.variable;
-    if (last.place.element >= 0 &&
-        (!variable.array || last.place.element >= variable.array->Count()))
-      continue;
-    Store(in, last.place, Add(in.arithmetic, ValueAt(in, last.place).number, last.by));
-  }
+  ApplyIncrements(in, 0);
   in.pending &= ~kPendingIncrements;
 }
 
@@ -104,6 +95,19 @@ const Step* LookAround(Interpreter& in, const Step* next) {
 }
 
 }  // namespace
+
+void ApplyIncrements(Interpreter& in, size_t before) {
+  while (in.errors.increments.size() > before) {
+    DeferredIncrement last = in.errors.increments.back();
+    in.errors.increments.pop_back();
+    // A function may have taken the element away since.
+    const Variable& variable = *last.place.variable;
+    if (last.place.element >= 0 &&
+        (!variable.array || last.place.element >= variable.array->Count()))
+      continue;
+    Store(in, last.place, Add(in.arithmetic, ValueAt(in, last.place).number, last.by));
+  }
+}
 
 void RunStatements(Interpreter& in, const Step* next) {
   const Scratch::Mark mark = in.scratch.Top();

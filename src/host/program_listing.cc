@@ -13,6 +13,7 @@
 #include "core/program_editing.h"
 #include "core/source.h"
 #include "platform/signals.h"
+#include "terminal/input_ring.h"
 #include "terminal/key_definitions.h"
 #include "terminal/screen.h"
 
@@ -142,6 +143,7 @@ bool ProgramListing::WaitAtPageEnd(Output& output) {
   output.onPage = 1;
   terminal().Write(ErrorText(in_, kPageEndText));
   std::optional<uint8_t> key = terminal().ReadKey();
+  terminal().ring().PassOverRest();  // Page Down has three bytes
   terminal().Mnemonic(MnemonicCode("CR"));
   terminal().Mnemonic(MnemonicCode("CL"));
   FitToTerminal(output);  // it may have another size by now

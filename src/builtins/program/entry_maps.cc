@@ -22,6 +22,11 @@ const Step* EndStep(Interpreter& in, Program& program) {
 
 }  // namespace
 
+Line* EntryMaps::Entry::LineIn(const Program& program) const {
+  if ((!line && label.empty()) || !IsMeant(this->program, program)) return nullptr;
+  return line ? program.FindExactly(line) : program.FindLabel(MapBytes(label, kUpperCase), 0);
+}
+
 EntryMaps::Entry& EntryMaps::FindOrMake(std::string_view target) {
   size_t semicolon = target.find(';');
   std::string_view program = target.substr(0, semicolon);
@@ -59,11 +64,8 @@ void EntryMaps::Map(Interpreter& in, Cursor& c, std::string_view text, bool isPr
 }
 
 void EntryMaps::Attach(Interpreter& in, Program& program) {
-  for (size_t i = 0; i < entries_.size(); ++i) {
-    const Entry& entry = *entries_[i];
-    if ((!entry.line && entry.label.empty()) || !IsMeant(entry.program, program)) continue;
-    Line* line = entry.line ? program.FindExactly(entry.line)
-                            : program.FindLabel(MapBytes(entry.label, kUpperCase), 0);
+  for (const auto& entry : entries_) {
+    Line* const line = entry->LineIn(program);
     if (!line || line->Number() == kEndLine) continue;
     const Step* first = FirstStep(in, *line);
     // Nothing else uses the place of the line number's first byte. The step itself stays where it is:
@@ -76,7 +78,6 @@ void EntryMaps::Attach(Interpreter& in, Program& program) {
     place->run = RunAtLine;
     place->code = first->code;
     place->line = line;
-    place->name = static_cast<uint32_t>(i);
     program.ForgetPlaces();
   }
 }
@@ -91,12 +92,21 @@ const Step* EntryMaps::Run(Interpreter& in, const Entry& entry, const Step* behi
   return StartText(in, outcome.value.text, behind);
 }
 
+// The line may be tied by its number and by its label. The number counts first.
+const EntryMaps::Entry* EntryMaps::EntryAt(const Line& line) const {
+  const Entry* found = nullptr;
+  for (const auto& entry : entries_)
+    if (!entry->text.empty() && (!found || entry->line) && entry->LineIn(*line.program) == &line)
+      found = entry.get();
+  return found;
+}
+
 const Step* EntryMaps::RunAtLine(Interpreter& in, const Step& step) {
   const Step* behind = step.line->prepared->steps[0].get();
-  const Entry& entry = *ProgramsOf(in).maps.entries_[step.name];
-  if (entry.text.empty()) return behind;
-  if (!entry.keepsPlace) behind = FirstStep(in, step.line->program->After(*step.line));
-  return Run(in, entry, behind);
+  const Entry* const entry = ProgramsOf(in).maps.EntryAt(*step.line);
+  if (!entry) return behind;
+  if (!entry->keepsPlace) behind = FirstStep(in, step.line->program->After(*step.line));
+  return Run(in, *entry, behind);
 }
 
 const Step* EntryMaps::Start(Interpreter& in, Program& program, const Step* first) {

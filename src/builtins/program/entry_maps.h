@@ -38,6 +38,8 @@ class EntryMaps {
     bool isProgram = false;
     bool keepsPlace = false;  // what stands there runs as well
     Step start;               // for the program as a whole
+
+    Line* LineIn(const Program& program) const;  // null if the program doesn't have it
   };
 
   static const Step* RunAtLine(Interpreter& in, const Step& step);
@@ -45,8 +47,9 @@ class EntryMaps {
   static const Step* Run(Interpreter& in, const Entry& entry, const Step* behind);
 
   Entry& FindOrMake(std::string_view target);
+  const Entry* EntryAt(const Line& line) const;  // with a text, or null
 
-  std::vector<std::unique_ptr<Entry>> entries_;  // steps name them by their index
+  std::vector<std::unique_ptr<Entry>> entries_;  // `start` names its own by the index
 };
 
 }  // namespace vlt

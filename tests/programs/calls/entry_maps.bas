@@ -24,3 +24,13 @@ CALL "mapped" ! => one
 ! => last
 EXECUTE "" ON "mapped;20"
 CALL "mapped;LAST" ! => last
+! A line with a label can be tied by either. The number counts first.
+EXECUTE "PRINT ""label""" ON BEGIN "mapped;LAST"
+CALL "mapped;LAST" ! => label
+! => last
+EXECUTE "PRINT ""number""" ON BEGIN "mapped;30"
+CALL "mapped;LAST" ! => number
+! => last
+EXECUTE "" ON "mapped;30"
+CALL "mapped;LAST" ! => label
+! => last

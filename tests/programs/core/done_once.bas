@@ -40,6 +40,8 @@ FOR I=1 TO 9; WRITE (2,KEY=STR(I))I; NEXT I
 READ (2,KEY="1")I
 %BAD=2; PRINT FNNEXT,"a",V[%BAD=2],FNNEXT,"b",V[%BAD=1],FNNEXT ! =>  2a 0 3b 0 4
 %BAD=1; T{1:3}=FNNEXT+V[%BAD*(T[1]=5)]; PRINT T[1],T[2],T[3] ! =>  5 6 7
+! Each element gets a number of its own, also behind an error.
+NEW=100; %BAD=1; T{1:3}=NEW+++V[%BAD*(NEW=101)]; PRINT T[1],T[2],T[3],NEW ! =>  100 101 102 103
 SAYS=1; READ (2,KEY="1")I; %BAD=1; PRINT FNNEXT,V[%BAD],FNNEXT ! =>  2mended
 ! =>  2 0 3
 

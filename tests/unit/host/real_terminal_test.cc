@@ -647,8 +647,23 @@ TEST_F(RealTerminal, PagesOfAListingFollowTheTerminalsSize) {
   Type("'LOAD \"many.bas\"' Enter LIST Enter");
   Await("0230 PRINT 23\n-- more");
   Tmux("resize-window -x 60 -y 12");
-  Type("Space");
+  Type("PageDown");  // which arrives as three bytes
   Await("0330 PRINT 33\n-- more");
+  Type("Space");
+  Await("0430 PRINT 43\n-- more");
+}
+
+TEST_F(RealTerminal, TwoPointsRunToTheEndOfALoopOrSubroutine) {
+  std::ofstream("steps.bas") << "GOSUB COUNTS\nPRINT \"back\"\nEND\n"
+                                "COUNTS: ESCAPE\nFOR I=1 TO 3\nPRINT I\nNEXT I\nA=1\nRETURN\n";
+  Start("steps.bas");
+  Await("ESCAPE\n1>");
+  Type(". Enter . Enter . Enter");
+  Await("0070 NEXT I\n1>");
+  Type(".. Enter");
+  Await("\n 2\n 3\n0080 A=1\n1>");
+  Type(".. Enter");
+  Await("0020 PRINT \"back\"\n1>");
 }
 
 TEST_F(RealTerminal, LinesStayWhereTheyAreWhenTheTerminalChangesItsWidth) {
