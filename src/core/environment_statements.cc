@@ -46,7 +46,7 @@ void PrefixStatement(Interpreter& in, Cursor& c) {
       number = kProgramPrefix;
     }
     std::string text;
-    if (!c.AtEnd()) text = c.Text();
+    if (!c.AtEnd() && !c.At(Token::Comma)) text = c.Text();
     if (!text.empty() && static_cast<uint8_t>(text[0]) >= 0x80) RaiseError(in, Error::FileName);
     in.fileNames.prefixes[number] = {std::move(text), true};
   } while (c.Accept(Token::Comma));

@@ -10,6 +10,10 @@ namespace {
 
 constexpr size_t kLongestPassword = 240;
 
+std::string InstallationKey(const Interpreter& in) {
+  return IniFile(in.start.settingsFile).Text("Config", "FileKey");
+}
+
 void FilePasswordStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Password)) return;
   KeyedFile& file = KeyedChannelOf(in, Error::FileType).Keyed();
@@ -24,15 +28,15 @@ void FilePasswordStatement(Interpreter& in, Cursor& c) {
   if (password.size() > kLongestPassword) RaiseError(in, Error::Length);
   bool byInstallation = c.Accept(Token::Write);
   bool encipher = c.Accept(Token::And);
+  if (byInstallation && InstallationKey(in).empty())
+    Advise(in, Error::Refused, "The settings have no FileKey, and WRITE needs one");
   file.SetPassword(password, byInstallation, encipher);
 }
 
 }  // namespace
 
 void RegisterKeyedPasswords(Interpreter& in) {
-  in.keyedState->files.installationKey = [&in] {
-    return IniFile(in.start.settingsFile).Text("Config", "FileKey");
-  };
+  in.keyedState->files.installationKey = [&in] { return InstallationKey(in); };
   in.handlers.Set(Token::Password, Token::OpenParen, FilePasswordStatement);
 }
 

@@ -4,7 +4,7 @@ DIRECTORY "D1"; DIRECTORY "D2"; DIRECTORY "D1"; PRINT ERR  ! =>  12
 PREFIX "D2/"; SERIAL "X"; PREFIX ""; SERIAL "X"
 PREFIX "D1/ D2/"; OPEN (1)"X"; PRINT POS("\D2\X"=PATH(1))>0  ! =>  1
 SERIAL "X"; PRINT ERR                ! =>  12
-CLOSE (1); PREFIX ""
+CLOSE (1); PREFIX ""; PREFIX (3),(4)"D2/"; PRINT PREFIX_TEXT(3),PREFIX_TEXT(4); PREFIX (4) ! => D2/
 SERIAL "A*B"; OPEN (1)"A_B"; PRINT CHANNEL_OF("A*B")  ! =>  1
 ERASE "A_B",ERR=*NEXT
 PRINT ERR                            ! =>  0
