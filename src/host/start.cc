@@ -246,10 +246,11 @@ std::string WithArgumentsMarked(const std::vector<std::string>& words) {
   if (programs.size() < 2) return {};
   const auto first = std::ranges::find(words, programs[0]);
   const auto second = std::find(first + 1, words.end(), programs[1]);
+  const auto mark = std::ranges::find_if(words, MarksArguments);
   std::string line;
   for (auto word = words.begin(); word != words.end(); ++word) {
     if (word == second) line += " -ARG";
-    if (word < second || !MarksArguments(*word)) line += ' ' + QuoteForShell(*word);
+    if (word != mark) line += ' ' + QuoteForShell(*word);
   }
   return line;
 }

@@ -36,13 +36,13 @@ struct StartOptions {
   };
   std::vector<Parameter> parameters;
 };
-// Throws a std::runtime_error for a settings file that can't be read, and for a second program. Only that of Commandline
-// may have another one behind it, which replaces it.
+// Throws a std::runtime_error if the settings file can't be read, or if the words name two programs. A program named by
+// Commandline is replaced by the one in the words.
 StartOptions ReadCommandLine(std::vector<std::string> words);
 
 inline constexpr const char* kOnlyOneProgram =
     "Only one program can be named. Words for the program come after -ARG";
-// Whether words behind these are for a program.
+// Whether the words after these are for a program.
 bool HasProgramOrArguments(const std::vector<std::string>& words);
 // Returns the words as a line for the shell, with -ARG before the second program. Empty if there is no second one.
 std::string WithArgumentsMarked(const std::vector<std::string>& words);

@@ -283,7 +283,7 @@ void ReturnArguments(Interpreter& in, Level& level) {
         source->text =
             receiver->flags & kTemplated ? in.channels->JoinRecord(*receiver) : receiver->text;
     }
-    argument.receiver = argument.source = nullptr;  // not if the record doesn't fit
+    argument.receiver = argument.source = nullptr;  // after an error it is still bound
   }
 }
 
@@ -468,7 +468,7 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   outcome.isExit = !end.failed && call.isExit;
   if (end.failed) {
     LeaveFailedLevel(in);
-  } else if (const auto failed = LeaveLevel(in); failed && !outcome.IsError()) {
+  } else if (const auto failed = LeaveLevel(in); failed && !outcome.isExit) {
     outcome.code = static_cast<int>(*failed);
   }
   if (end.isLeft) LeaveCaller(in);

@@ -108,11 +108,11 @@ struct CallState {
   bool usesCallersNames = false;       // for the fields of an argument
   bool setsForAll = false;             // what it sets for numbers holds for its caller too
   bool wasInTransaction = false;       // one was open when the call began
-  bool hasJoined = false;    // the arguments have the records as they go back, not as they came
-  uint64_t lastChannel = 0;  // that was opened before it
-  size_t received = 0;       // arguments, by ENTER so far
-  int32_t object = 0;        // whose method runs
-  std::string_view method;   // its name
+  bool hasJoined = false;              // records in the arguments are as they go back
+  uint64_t lastChannel = 0;            // that was opened before it
+  size_t received = 0;                 // arguments, by ENTER so far
+  int32_t object = 0;                  // whose method runs
+  std::string_view method;             // its name
 };
 
 // What the calls keep with a level.

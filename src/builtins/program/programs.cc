@@ -159,6 +159,7 @@ bool Programs::LeaveProgram(const Value* result) {
   const Step* const calling = level.callingStep;
   if (const std::optional<Error> failed = LeaveLevel(in_)) {
     ReturnTo(in_, calling);
+    in_.errors.adviceAt = calling;
     RaiseError(in_, *failed);
   }
   if (calling) in_.step = calling;  // what comes in now comes behind the CALL

@@ -312,7 +312,7 @@ class Client {
   std::string toSend_, answer_;
   std::optional<RemoteAnswer> refused_;
   gui::ValuesHere values_;
-  int64_t position_ = 0;  // bytes of requests served, as ClientLink counts them
+  int64_t position_ = 0;      // bytes of requests served, as ClientLink counts them
   bool takesValues_ = false, takesReasons_ = false;  // the program knows what that is
   bool asksForKeys_ = false;                         // the program gets none before
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
