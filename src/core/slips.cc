@@ -106,6 +106,7 @@ std::string RemarkInCondition(const uint8_t* statement, const uint8_t* end) {
 
 std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
+  const bool isTyped = line.Number() == 0;  // where GOSUB and DEF are errors
   if (IsAt(FirstStatement(line), Token::Else))
     return "ELSE stands in the line of its IF, or behind its }";
   for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
@@ -114,8 +115,8 @@ std::string SlipIn(const Line& line) {
     if (kTokenClasses[*at] & kStatementToken) slip = MisplacedOption(at, end);
     if (IsInput(token)) slip = MisplacedBranch(at, end);
     if (token == Token::Print && slip.empty()) slip = MaskedString(at, end);
-    if (token == Token::Gosub) slip = MissingSubroutine(line, at);
-    if (token == Token::Def) slip = LostBehindDefinition(at, end);
+    if (token == Token::Gosub && !isTyped) slip = MissingSubroutine(line, at);
+    if (token == Token::Def && !isTyped) slip = LostBehindDefinition(at, end);
     if (token == Token::FnRnd) slip = ConstantChance(at, end);
     if (token == Token::If || token == Token::While || token == Token::Until)
       slip = RemarkInCondition(at, end);
