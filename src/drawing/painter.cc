@@ -370,7 +370,7 @@ void Painter::DrawBoxedText(const std::string& text, Box box, const TextLook& lo
                             const TextFlags& flags) const {
   Canvas& canvas = *place_.canvas;
   std::vector<std::string_view> lines = {text};
-  if (flags.wrapped) lines = BreakText(canvas, text, font_, box.width);
+  if (flags.wrapped) lines = BreakText(canvas, text, font_, box.width, flags);
   const int lineHeight = canvas.Measure(" ", font_).height;
   const int height = lineHeight * static_cast<int>(lines.size());
   if (box.height == 0) box.height = height;

@@ -10,12 +10,18 @@ namespace vlt {
 namespace {
 
 // How much of the text fits into the width: whole words, at least one.
-size_t FittingWords(Canvas& canvas, std::string_view text, const Font& font, int width) {
+size_t FittingWords(Canvas& canvas, std::string_view text, const Font& font, int width,
+                    const TextFlags& flags) {
+  const auto widthOf = [&](std::string_view part) {
+    return (flags.hotLetters ? canvas.Measure(WithoutHotMarks(part), font)
+                             : canvas.Measure(part, font))
+        .width;
+  };
   size_t fits = 0;
   for (size_t at = 0; at < text.size();) {
     const size_t word = std::min(text.find_first_not_of(' ', at), text.size());
     const size_t end = std::min(text.find(' ', word), text.size());
-    if (fits > 0 && canvas.Measure(text.substr(0, end), font).width > width) break;
+    if (fits > 0 && widthOf(text.substr(0, end)) > width) break;
     fits = at = end;
   }
   return fits;
@@ -24,13 +30,13 @@ size_t FittingWords(Canvas& canvas, std::string_view text, const Font& font, int
 }  // namespace
 
 std::vector<std::string_view> BreakText(Canvas& canvas, std::string_view text, const Font& font,
-                                        int width) {
+                                        int width, const TextFlags& flags) {
   std::vector<std::string_view> lines;
   for (;;) {
     const size_t end = std::min(text.find('\n'), text.size());
     std::string_view line = TrimRight(text.substr(0, end), '\r');
     do {
-      const size_t fits = width > 0 ? FittingWords(canvas, line, font, width) : line.size();
+      const size_t fits = width > 0 ? FittingWords(canvas, line, font, width, flags) : line.size();
       lines.push_back(line.substr(0, fits));
       line = fits < line.size() ? TrimLeft(line.substr(fits)) : std::string_view();
     } while (!line.empty());

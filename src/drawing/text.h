@@ -13,7 +13,7 @@ namespace vlt {
 // Lines end at line ends, and at blanks where the next word would pass the width. A single word may be
 // wider. 0: only at line ends.
 std::vector<std::string_view> BreakText(Canvas& canvas, std::string_view text, const Font& font,
-                                        int width);
+                                        int width, const TextFlags& flags = {});
 // Of the text broken like that.
 Size MeasureText(Canvas& canvas, std::string_view text, const Font& font, int width = 0);
 

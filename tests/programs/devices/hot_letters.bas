@@ -12,3 +12,9 @@ CLOSE (1); NEXT I
 ! =>  1 1 1 1
 ! =>  1 1 1 1
 ! =>  1 1 1 1
+! So a text stays in one line in a box of its own width.
+T$="&Print && save all"
+FOR I=1 TO 2
+OPEN (1)"*bitmap*"; TERMINAL_SIZE (1)40,5; PRINT (1)'FONT'("Arial,1,&W"),
+W=TEXT_WIDTH(T$,1); PRINT (1)'TEXT'(9,9,9+W*I,99,T$),; SAVE FILE (1) TO STR(I)+".png"; CLOSE (1); NEXT I
+SHELL WAIT "cmp 1.png 2.png && echo same" ! => same
