@@ -60,6 +60,9 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view nam
 // By that name OPEN gives the terminal another number.
 bool MeansTerminal(Interpreter& in, std::string_view name);
 void CloseChannel(Interpreter& in, Channel& channel);
+// The same if a trigger program refuses, or a full disk: what the channel has not written is lost then. Returns the first
+// error.
+std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel);
 // REFILE: only what the file is made for stays.
 void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode = {});
 // A closed one lives on while its statement may work on it, and goes with the next. Whoever runs none calls this.

@@ -72,9 +72,14 @@ void CloseChannel(Interpreter& in, Channel& channel) {
   if (channel.changed) WriteUpdateLogs(in);
 }
 
-// Those of other objects stay, and those that are closing already. No trigger program can refuse,
-// and no full disk keeps a channel open: what it held back is lost then, and the first error is
-// told in the end.
+std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel) {
+  const std::optional<Error> failed = Protected(in, [&] { CloseChannel(in, channel); });
+  if (failed && !channel.closed && Protected(in, [&] { CloseChannel(in, channel); }))
+    RemoveChannel(in, channel);
+  return failed;
+}
+
+// Channels of other objects stay open, and so do those that are closing already. The first error is raised at the end.
 void CloseUserChannels(Interpreter& in) {
   RequestGuard guard(in);
   in.channels->SelectTerminal();
@@ -85,11 +90,8 @@ void CloseUserChannels(Interpreter& in) {
     if (channel->closeTriggered) continue;
     if (channel->owner && channel->owner != in.objects->Current()) continue;
     channel->CheckClose();
-    const std::optional<Error> failed = Protected(in, [&] { CloseChannel(in, *channel); });
-    if (!failed) continue;
+    const std::optional<Error> failed = CloseAnyway(in, *channel);
     if (!failure) failure = failed;
-    if (!channel->closed && Protected(in, [&] { CloseChannel(in, *channel); }))
-      RemoveChannel(in, *channel);
   }
   if (failure) RaiseError(in, *failure);
   FindChannel(in, 0)->Reset();

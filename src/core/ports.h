@@ -237,6 +237,8 @@ class HostPort {
   virtual void AttendInput(bool) {}
   // The prompt's answer to an error that nobody took.
   virtual void ReportError(int /*error*/) {}
+  // An error has ended a program that another machine has called. The caller gets its number only.
+  virtual void ReportFailedCall(int /*error*/) {}
   virtual void ReportFault(std::string_view /*text*/) {}  // and to a line that cannot run at all
   // Lines on the terminal, page by page until somebody has seen enough.
   virtual void ShowPages(std::string_view /*lines*/) {}

@@ -16,17 +16,16 @@ const Line* LineOf(const LastError::Origin& origin) {
   return origin.line ? origin.program->FindExactly(origin.line) : nullptr;
 }
 
-// The line at fault, also where it is one of a program that this one has called.
-const Line& FaultyLine(Interpreter& in) {
-  const LastError& last = in.errors;
-  const Line* origin = last.CameUpTo(in.step) ? LineOf(last.origin) : nullptr;
-  return origin ? *origin : *in.step->line;
+// The line at fault. `hasOrigin`: it is one of a program that this one has called, or that has ended.
+const Line* FaultyLine(Interpreter& in, bool hasOrigin) {
+  const Line* origin = hasOrigin ? LineOf(in.errors.origin) : nullptr;
+  return origin || !in.IsRunningProgram() ? origin : in.step->line;
 }
 
 // What the compiler says of the line, where that is the error.
-CompileFault FaultBehind(Interpreter& in, int error) {
-  const bool isOfLine = error == static_cast<int>(Error::Syntax) && in.IsRunningProgram();
-  return isOfLine ? FaultOf(in, FaultyLine(in)) : CompileFault();
+CompileFault FaultBehind(Interpreter& in, int error, bool hasOrigin) {
+  const Line* line = error == static_cast<int>(Error::Syntax) ? FaultyLine(in, hasOrigin) : nullptr;
+  return line ? FaultOf(in, *line) : CompileFault();
 }
 
 // The text of its number, or one that tells more.
@@ -44,10 +43,10 @@ std::string MessageOf(Interpreter& in, int error, const CompileFault& fault) {
 }
 
 // Which name, value or file was wrong, and what to do.
-const std::string& AdviceOn(const Interpreter& in, int error, const CompileFault& fault) {
+const std::string& AdviceOn(const Interpreter& in, int error, const CompileFault& fault,
+                            bool hasOrigin) {
   const LastError& last = in.errors;
-  const bool isOfError =
-      last.adviceOf == error && (last.adviceAt == in.step || last.CameUpTo(in.step));
+  const bool isOfError = last.adviceOf == error && (last.adviceAt == in.step || hasOrigin);
   return isOfError ? last.advice : fault.advice;
 }
 
@@ -63,17 +62,18 @@ std::string OriginOf(Interpreter& in) {
 }
 
 // The words of a library are among them, and with "ES" those of the system.
-std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFault& fault) {
+std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFault& fault,
+                                   bool hasOrigin) {
   constexpr int kSystem = static_cast<int>(Error::SystemBase);
   std::vector<std::string> details;
   const LastError& last = in.errors;
-  const std::string& advice = AdviceOn(in, error, fault);
+  const std::string& advice = AdviceOn(in, error, fault, hasOrigin);
   if (!advice.empty()) details.push_back(advice);
   const ErrorHandling& handling = in.level->errors;
   if (handling.handler && handling.inHandler && in.IsRunningProgram())
     details.push_back(
         "SETERR has taken an error before: RETRY or another SETERR lets it take the next one");
-  if (last.CameUpTo(in.step)) details.push_back(OriginOf(in));
+  if (hasOrigin) details.push_back(OriginOf(in));
   if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
     details.push_back(last.texts.Library());
   if (last.systemErrorOf == error && in.parameters[param::kShowSystemErrors])
@@ -84,19 +84,22 @@ std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFaul
 
 }  // namespace
 
-ErrorReport ReportOf(Interpreter& in, int error, bool isLast) {
+ErrorReport ReportOf(Interpreter& in, int error, ErrorReport::Case when) {
   std::string statement =
       in.IsRunningProgram() ? StatementWithoutPasswords(ShownLine(in, *in.step->line)) : "";
-  const CompileFault fault = FaultBehind(in, error);
+  const bool hasOrigin = when == ErrorReport::kHasEndedProgram
+                             ? in.errors.origin.program && in.errors.origin.number == error
+                             : in.errors.CameUpTo(in.step);
+  const CompileFault fault = FaultBehind(in, error, hasOrigin);
   std::string message = MessageOf(in, error, fault);
-  if (isLast) {
+  if (when == ErrorReport::kIsLast) {
     const std::string& name = in.level->program->name;
     message +=
         " (error " + std::to_string(error) + ") in " + (name.empty() ? in.start.program : name);
     std::swap(statement, message);
   }
   ErrorReport report{.lines = {std::move(statement), std::move(message)},
-                     .details = DetailsOf(in, error, fault)};
+                     .details = DetailsOf(in, error, fault, hasOrigin)};
   std::erase(report.lines, "");
   return report;
 }

@@ -9,11 +9,16 @@
 namespace vlt {
 
 struct ErrorReport {
+  enum Case {
+    kIsHere,  // the program has stopped at it
+    kIsLast,  // the interpreter ends with it: the message names the program for readers of a log
+    kHasEndedProgram  // that was called from outside and is gone
+  };
+
   std::vector<std::string> lines;  // the statement and the message
   // Where it came from, which name or value was wrong, what to do.
   std::vector<std::string> details;
 };
-// `isLast`: the interpreter ends with it, so that whoever reads it in a log needs to know what ran.
-ErrorReport ReportOf(Interpreter& in, int error, bool isLast);
+ErrorReport ReportOf(Interpreter& in, int error, ErrorReport::Case when);
 
 }  // namespace vlt

@@ -473,7 +473,8 @@ void Session::LogEnd(const std::vector<std::string>& message) {
 void Session::ReportError(int error) {
   if (in_.IsRunningProgram()) slips_.Ended();
   const bool endsHere = in_.parameters[param::kEndsInsteadOfPrompt];
-  auto [lines, details] = ReportOf(in_, error, endsHere);
+  auto [lines, details] =
+      ReportOf(in_, error, endsHere ? ErrorReport::kIsLast : ErrorReport::kIsHere);
   if (endsHere && in_.IsRunningProgram()) LogEnd(lines);
   if (endsHere || !ComeHome(in_, terminal_) || !TerminalOf(in_).IsAttended()) {
     lines.insert(lines.end(), details.begin(), details.end());
@@ -485,6 +486,14 @@ void Session::ReportError(int error) {
   TerminalOf(in_).Mnemonic(MnemonicCode("RM"));
   for (const std::string& line : lines) ShowLine(WithoutMnemonics(line));
   for (const std::string& detail : details) ShowLine(WithoutMnemonics(detail), true);
+}
+
+// Only a service does so: the user of a client sees the error of the program that has called.
+void Session::ReportFailedCall(int error) {
+  if (terminal_.kind() != Terminal::Kind::kHidden) return;
+  auto [lines, details] = ReportOf(in_, error, ErrorReport::kHasEndedProgram);
+  lines.insert(lines.end(), details.begin(), details.end());
+  TellBelow(lines);
 }
 
 }  // namespace vlt

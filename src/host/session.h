@@ -82,6 +82,7 @@ class Session {
   void Complain(const std::vector<std::string>& lines);
   void LogEnd(const std::vector<std::string>& message);
   void ReportError(int error);
+  void ReportFailedCall(int error);
 
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;

@@ -34,6 +34,7 @@ class Session::Port : public HostPort, public OptionKeeper {
   bool AskPrinter(PrintQuestion& question) override;
   void Warn(std::string_view text) override;
   void ReportError(int error) override { session_.ReportError(error); }
+  void ReportFailedCall(int error) override { session_.ReportFailedCall(error); }
   void ReportFault(std::string_view text) override;
   void ShowLine(std::string_view text, bool inErrorColour) override {
     session_.ShowLine(text, inErrorColour);

@@ -487,6 +487,7 @@ Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, 
   Outcome outcome;
   if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
     outcome.code = static_cast<int>(*failed);
+    outcome.hasRun = false;
     return outcome;
   }
   return RunEntered(in, EnterProgram(in, entry, std::move(arguments), lend), mayReturnValue);

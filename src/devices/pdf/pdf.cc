@@ -125,7 +125,7 @@ std::string AskForOptions(Interpreter& in, const std::string& given) {
   arguments.emplace_back(std::string_view(last));
   if (!HasSystemProgram(in, "*ext/pdf")) RaiseError(in, Error::NoFile);
   const Outcome outcome = RunProgram(in, "*ext/pdf", std::move(arguments), Lend::Nothing, true);
-  if (outcome.IsError() && outcome.hasRun) RaiseError(in, static_cast<Error>(outcome.code));
+  if (outcome.IsError()) RaiseError(in, static_cast<Error>(outcome.code));
   if (outcome.code != Outcome::kWithValue || !outcome.value.IsText() || outcome.value.text.empty())
     RaiseError(in, Error::NoFile);
   return last = outcome.value.text;

@@ -52,6 +52,8 @@ struct RemoteState {
   std::vector<Named> named;
 
   std::map<std::pair<char, char>, void (*)(RemoteCall&)> handlers;  // see answers.h
+  // Serial numbers of channels that a called program has left open when it failed (statement_answers.cc).
+  std::vector<uint64_t> abandoned;
   Permissions* permissions = nullptr;  // of the one whose request is being answered
 };
 RemoteState& RemoteStateOf(Interpreter& in);

@@ -266,11 +266,18 @@ class RemoteChannel : public Channel {
     } catch (const ValueError& refusal) {
       constexpr Error kOfTheLink[] = {Error::NoRecord, Error::FileIo, Error::TerminalLost};
       const bool isOfLink = std::ranges::find(kOfTheLink, refusal.error) != std::end(kOfTheLink);
+      if (refusal.error == Error::TerminalLost) KeepText(Error::TerminalLost, Error::NotAllowed);
       if (isOfLink) Fail(Error::NotAllowed);
       answer_.clear();  // any other is the record's, as if it had come as an answer
       AppendBig<uint16_t>(answer_, static_cast<uint16_t>(refusal.error));
     }
     return TakeStatus(record);
+  }
+
+  // An error gets another number, and people still read why it came.
+  void KeepText(Error from, Error to) {
+    if (const std::string* text = in.errors.texts.Own(static_cast<int>(from)))
+      in.errors.texts.NoteOwn(to, *text);
   }
 
   // What MNEMONIC has defined for the channel, where it has changed.
@@ -532,12 +539,18 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
   if (isExact && !failed)
     if (const int code = values.Long(); code >= 0)
       failed = static_cast<Error>(values.AtEnd() ? code : values.Long());
+  for (Argument& argument : arguments) {
+    if (values.AtEnd()) break;
+    const auto giveBack = [&] { GiveBack(in, argument, TakeValue(values)); };
+    if (failed)
+      Protected(in, giveBack);  // the program's own error is the one that counts
+    else
+      giveBack();
+  }
   if (failed) {
     DontTryAgain(in, *failed);
     RaiseError(in, *failed);
   }
-  for (Argument& argument : arguments)
-    if (!values.AtEnd()) GiveBack(in, argument, TakeValue(values));
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "channels/channels.h"
 #include "core/ports.h"
+#include "platform/folder.h"
 #include "platform/signals.h"
 #include "platform/wait.h"
 
@@ -32,6 +33,7 @@ void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& perm
   const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
   FrameReader frames(static_cast<size_t>(in.memory.limit), LinkKind::kPrograms);
   std::string answer;  // the last one, for who asks once more
+  const std::string folder = CurrentFolder();
   for (std::string_view piece; channel.Read(request, piece) == Answer::kDone;) {
     frames.Add(piece);
     for (Frame frame;;) {
@@ -42,6 +44,8 @@ void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& perm
         std::optional<Impatience> impatience;
         if (frame.command == 'F') impatience.emplace(in.host->waitPoint(), socket);
         const RemoteAnswer made = AnswerFrame(in, permissions, frame);
+        // A called program may have gone to another one. The caller's names still count from here.
+        Protected(in, [&] { ChangeFolder(folder); });
         answer = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
                               : AnswerText(made.data, LinkKind::kPrograms);
       }

@@ -3,9 +3,10 @@
 //   $ E  text                            a statement. Those by which the system itself asks for files, keys and
 //                                        arrays are known by their words and need no trust
 //   $ C  program, then its arguments     CALL; all of them come back (call_values.h)
-//   $ c  program, how the caller calculates, then its arguments: the same from level 14 on. In front of the answer stands
-//        FF FF FF FF, or the number that EXIT has given or of an error, and nothing else. Of EXIT with a negative number
-//        stands 15 there, and that number behind it
+//   $ c  program, how the caller calculates, then its arguments: the same from level 14 on. The answer begins with
+//        FF FF FF FF. If EXIT with a number or an error has ended the program, it begins with two numbers of 4 bytes: both
+//        are that number, but the first is 15 if it is negative. The arguments follow in any case. Older callers ignore
+//        them after a failure, and older services send the second number only if the first is 15, and then no arguments
 //   $ I  command, three numbers          SHELL
 //   $ P  parameter, value                of those few that concern both ends
 #include <algorithm>
@@ -14,6 +15,7 @@
 #include "base/text.h"
 #include "channels/channels.h"
 #include "channels/transactions.h"
+#include "channels/visits.h"
 #include "core/code.h"
 #include "core/compiler.h"
 #include "core/control.h"
@@ -21,6 +23,7 @@
 #include "core/ports.h"
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
+#include "devices/remote/link.h"
 #include "platform/held_folder.h"
 #include "platform/path.h"
 
@@ -93,20 +96,65 @@ void Execute(RemoteCall& call) {
   RunStatement(in, text);
 }
 
-class ArithmeticAside {
+// What a called program changes here. The caller on the other machine can't undo it.
+class CallGuard {
  public:
-  explicit ArithmeticAside(Interpreter& in) : in_(in), before_(in.arithmetic) {}
-  ~ArithmeticAside() { TakeArithmetic(in_, before_); }
+  explicit CallGuard(Interpreter& in)
+      : in_(in), arithmetic_(in.arithmetic), wasInTransaction_(IsTransactionOpen(in)) {
+    ForEachChannel([&](const Channel& channel) {
+      open_.push_back({channel.serial, channel.HoldsRecord()});
+    });
+  }
+  ~CallGuard() { TakeArithmetic(in_, arithmetic_); }
+  CallGuard(const CallGuard&) = delete;
+
+  // The program has failed. Its transaction must end, or the next call would save half of it. Its channels and record
+  // locks would stay until the caller leaves.
+  void Undo() {
+    if (!wasInTransaction_) Protected(in_, [&] { RollBackAll(in_); });
+    std::vector<uint64_t>& abandoned = RemoteStateOf(in_).abandoned;
+    ForEachChannel([&](Channel& channel) {
+      const auto before = std::ranges::find(open_, channel.serial, &Before::serial);
+      if (before == open_.end()) return abandoned.push_back(channel.serial);
+      if (channel.HoldsRecord() && !before->heldRecord) Protected(in_, [&] { LetGo(channel); });
+    });
+  }
+
+  // A channel that has changed a file in the transaction of an earlier call can't be closed before that ends.
+  void CloseAbandoned() {
+    std::erase_if(RemoteStateOf(in_).abandoned, [&](uint64_t serial) {
+      Channel* const channel = FindSerial(in_, serial);
+      if (channel && Protected(in_, [&] { channel->CheckClose(); })) return false;
+      if (channel) CloseAnyway(in_, *channel);
+      return true;
+    });
+  }
 
  private:
+  struct Before {
+    uint64_t serial;
+    bool heldRecord;
+  };
+
+  // Of programs: the interpreter's own ones belong to its settings, which stay as the call has left them.
+  void ForEachChannel(const auto& handle) {
+    for (int number = 1; Channel* channel = ChannelFrom(in_, number);
+         number = channel->number + 1) {
+      if (channel->number > kMostChannel) break;
+      handle(*channel);
+    }
+  }
+
   Interpreter& in_;
-  const ProgramArithmetic before_;
+  const ProgramArithmetic arithmetic_;
+  const bool wasInTransaction_;
+  std::vector<Before> open_;
 };
 
 void CallProgram(RemoteCall& call) {
   const bool isExact = call.code == 'c';
   const std::string program = call.permissions.Program(call.in, call.fields.Text());
-  const ArithmeticAside aside(call.in);
+  CallGuard guard(call.in);
   if (isExact) {
     ProgramArithmetic callers;
     DescribeArithmetic(call.fields, callers);
@@ -134,19 +182,26 @@ void CallProgram(RemoteCall& call) {
   }
   std::vector<bool> areArrays;
   for (const Argument& argument : arguments) areArrays.push_back(argument.isArray);
-  const bool wasInTransaction = IsTransactionOpen(call.in);
   const Outcome outcome = RunProgram(call.in, program, std::move(arguments));
   const bool hasFailed = outcome.IsError() || outcome.isExit;
   if (hasFailed) {
-    // Nobody else could take it back, and the next call would book the half of it.
-    if (!wasInTransaction) Protected(call.in, [&] { RollBackAll(call.in); });
-    if (!isExact) RaiseError(call.in, outcome.code);
+    if (!outcome.isExit && outcome.hasRun) call.in.host->ReportFailedCall(outcome.code);
+    guard.Undo();
   }
+  guard.CloseAbandoned();
+  if (hasFailed && !isExact) RaiseError(call.in, outcome.code);
   FieldWriter answer(isExact ? kExactLevel : kFirstOwnLevel);
-  if (hasFailed && !outcome.IsError()) answer.Long(static_cast<int>(Error::SystemCall));
+  if (hasFailed)
+    answer.Long(outcome.IsError() ? outcome.code : static_cast<int>(Error::SystemCall));
   if (isExact) answer.Long(hasFailed ? outcome.code : -1);
-  for (size_t i = 0; i < variables.size() && !hasFailed; ++i)
-    AppendVariable(call.in, answer, variables[i], areArrays[i]);
+  const auto append = [&] {
+    for (size_t i = 0; i < variables.size(); ++i)
+      AppendVariable(call.in, answer, variables[i], areArrays[i]);
+  };
+  if (hasFailed)
+    Protected(call.in, append);
+  else
+    append();
   call.answer = std::move(answer.bytes);
 }
 

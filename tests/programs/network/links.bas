@@ -1,5 +1,5 @@
 ! A partner's programs and files, and nothing outside his folder.
-! beside: "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
+! beside: "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public 2>reports
 PORT$=ENV("PORT"); HQ$="[tcp]127.0.0.1;"+PORT$
 KEYED "public/rates",3
 OPEN (1,TIM=20)HQ$; CLOSE (1)                               ! until he is there
