@@ -214,9 +214,16 @@ std::string PathFromHere(std::string_view path) {
   return std::string(path.substr(path.starts_with(here) ? here.size() : 0));
 }
 
+static int folderChanges = 0;
+
 void ChangeFolder(std::string_view name) {
   const Descriptor folder(OpenPath(NativePath(name).c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
   if (!folder || fchdir(folder.Number()) != 0) FailOs();
+  ++folderChanges;
+}
+
+int FolderChanges() {
+  return folderChanges;
 }
 
 std::string DriveFolder(int drive) {

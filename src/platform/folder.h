@@ -60,6 +60,7 @@ void RenameFile(std::string_view from, std::string_view to);
 std::string CurrentFolder();
 std::string PathFromHere(std::string_view path);  // as short as people would write it
 void ChangeFolder(std::string_view name);
+int FolderChanges();  // so far, by this process
 
 // The current folder of a drive, without drive and root: "home/mary". Error::FileType when there is
 // no such drive.

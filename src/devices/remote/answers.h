@@ -13,6 +13,8 @@
 
 namespace vlt {
 
+class Channel;
+
 // System parameters that both ends must have alike: also the signs in numbers, what stands between fields, and what F10
 // and closing a window mean.
 inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ", "DP", "TH",
@@ -76,6 +78,8 @@ inline constexpr size_t kDescriptionSize = 32, kLevelInDescription = 21;
 
 // Runs a statement as a line of no program. What goes wrong in it is raised here, and shown nowhere.
 void RunStatement(Interpreter& in, std::string_view text);
+
+void UnlockChannel(Channel& channel);  // its record, and its whole file
 
 void RegisterAnswers(Interpreter& in);
 void RegisterFileAnswers(Interpreter& in);

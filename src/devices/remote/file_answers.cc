@@ -43,6 +43,7 @@
 #include "channels/file_information.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
@@ -368,10 +369,7 @@ void Lock(RemoteCall& call) {
 }
 
 void Unlock(RemoteCall& call) {
-  Channel& channel = ChannelOf(call);
-  channel.ReleaseRecordLock();
-  if (channel.exclusive) channel.Share();
-  channel.exclusive = false;
+  UnlockChannel(ChannelOf(call));
 }
 
 void DefineMnemonic(RemoteCall& call) {
@@ -434,6 +432,12 @@ void MakeWholeFile(RemoteCall& call) {
 }
 
 }  // namespace
+
+void UnlockChannel(Channel& channel) {
+  LetGo(channel);
+  if (channel.exclusive) channel.Share();
+  channel.exclusive = false;
+}
 
 void RegisterFileAnswers(Interpreter& in) {
   for (char code : {'O', 'o', '^'}) SetAnswer(in, 'F', code, Open);

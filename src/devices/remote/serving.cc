@@ -43,9 +43,10 @@ void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& perm
       if (frame.command != kAnswerAgain) {
         std::optional<Impatience> impatience;
         if (frame.command == 'F') impatience.emplace(in.host->waitPoint(), socket);
+        const int changes = FolderChanges();
         const RemoteAnswer made = AnswerFrame(in, permissions, frame);
-        // A called program may have gone to another one. The caller's names still count from here.
-        Protected(in, [&] { ChangeFolder(folder); });
+        // A program may have gone to another one. The caller's names still count from here.
+        if (FolderChanges() != changes) Protected(in, [&] { ChangeFolder(folder); });
         answer = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
                               : AnswerText(made.data, LinkKind::kPrograms);
       }

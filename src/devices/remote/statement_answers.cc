@@ -15,7 +15,6 @@
 #include "base/text.h"
 #include "channels/channels.h"
 #include "channels/transactions.h"
-#include "channels/visits.h"
 #include "core/code.h"
 #include "core/compiler.h"
 #include "core/control.h"
@@ -102,21 +101,22 @@ class CallGuard {
   explicit CallGuard(Interpreter& in)
       : in_(in), arithmetic_(in.arithmetic), wasInTransaction_(IsTransactionOpen(in)) {
     ForEachChannel([&](const Channel& channel) {
-      open_.push_back({channel.serial, channel.HoldsRecord()});
+      open_.push_back({channel.serial, IsLocking(channel)});
     });
   }
   ~CallGuard() { TakeArithmetic(in_, arithmetic_); }
   CallGuard(const CallGuard&) = delete;
 
-  // The program has failed. Its transaction must end, or the next call would save half of it. Its channels and record
-  // locks would stay until the caller leaves.
+  // The program has failed. Its transaction must end, or the next call would save half of it. Its channels and locks would
+  // stay until the caller leaves.
   void Undo() {
     if (!wasInTransaction_) Protected(in_, [&] { RollBackAll(in_); });
     std::vector<uint64_t>& abandoned = RemoteStateOf(in_).abandoned;
     ForEachChannel([&](Channel& channel) {
       const auto before = std::ranges::find(open_, channel.serial, &Before::serial);
       if (before == open_.end()) return abandoned.push_back(channel.serial);
-      if (channel.HoldsRecord() && !before->heldRecord) Protected(in_, [&] { LetGo(channel); });
+      if (IsLocking(channel) && !before->wasLocking)
+        Protected(in_, [&] { UnlockChannel(channel); });
     });
   }
 
@@ -133,8 +133,11 @@ class CallGuard {
  private:
   struct Before {
     uint64_t serial;
-    bool heldRecord;
+    bool wasLocking;
   };
+  static bool IsLocking(const Channel& channel) {
+    return channel.exclusive || channel.HoldsRecord();
+  }
 
   // Of programs: the interpreter's own ones belong to its settings, which stay as the call has left them.
   void ForEachChannel(const auto& handle) {

@@ -21,10 +21,11 @@ CALL "[rpc:HQ]take","nut",80,1; PRINT ERR; GOSUB LOOK       ! =>  42
 CALL "[rpc:HQ]take","nut",8,0; PRINT ERR; GOSUB LOOK        ! =>  40
 ! =>  50
 CALL "[rpc:HQ]take","nut",8,1; GOSUB LOOK                   ! =>  42
-! A file that another call has left open stays open. The record that the failed one has locked is free.
+! A file that another call has left open stays open. What the failed one has locked is free.
 CALL "[rpc:HQ]opens"; CALL "[rpc:HQ]uses",42; PRINT ERR; GOSUB LOOK ! =>  42
 ! =>  42
-CALL "[rpc:HQ]uses",43; PRINT ERR                           ! =>  43
+CLOSE (1); CALL "[rpc:HQ]uses",45; PRINT ERR; OPEN (1,RETRY=0)"public/stock"; PRINT KEF(1) ! =>  45
+! => nut
 ! What the partner has locked by a channel of its own stays locked.
 OPEN (5)"[rpc:HQ]stock"; EXTRACT (5,KEY="nut")S; CALL "[rpc:HQ]take","saw",1,1; PRINT ERR ! =>  11
 GOSUB LOOK; WRITE (5)7; GOSUB LOOK                          ! => -1
