@@ -4,9 +4,9 @@
 //                                        arrays are known by their words and need no trust
 //   $ C  program, then its arguments     CALL; all of them come back (call_values.h)
 //   $ c  program, how the caller calculates, then its arguments: the same from level 14 on. The answer begins with
-//        FF FF FF FF. If EXIT with a number or an error has ended the program, it begins with two numbers of 4 bytes: both
-//        are that number, but the first is 15 if it is negative. The arguments follow in any case. Older callers ignore
-//        them after a failure, and older services send the second number only if the first is 15, and then no arguments
+//        FF FF FF FF, or, after an error or EXIT with a number, with that number twice (4 bytes each). If it is negative,
+//        the first one is 15 instead. The arguments follow in any case. After a failure older callers ignore them, and
+//        older services send none, and the second number only if the first is 15
 //   $ I  command, three numbers          SHELL
 //   $ P  parameter, value                of those few that concern both ends
 #include <algorithm>
