@@ -21,6 +21,9 @@ NEXT AT
 NEXT CASE
 PRINT CASE-1,RUNS ! =>  23 152
 
+! A handler that dimensions an array again begins with new elements: no increment from before the error reaches them.
+SETERR ANEW; DIM Q[3]; %BAD=1; ASSIGN "X"=Q[2]++,"Y"=1/(1-%BAD); PRINT Q[2],Y ! =>  0 1
+
 ! What stands there is not printed again, unless something else was printed behind it.
 SETERR PRINTS
 %BAD=1; PRINT "Total ",5+V[%BAD]," Euro" ! => Total  5 Euro
@@ -58,6 +61,7 @@ END_DEF
 DEF FNNEXT
 LOCAL N; READ (2)N; RETURN N
 END_DEF
+ANEW: %BAD=0; DIM Q[3]; RETRY
 PRINTS: %BAD--; IF SAYS THEN PRINT "mended"
 RETRY
 

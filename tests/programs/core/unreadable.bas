@@ -63,6 +63,12 @@ T7: IF K$="A" THEN {
   NEXTNO==5
   A{1:2}=)
 }
+WHILE K$="A"
+  WHILE N<5 5
+    N++
+  WEND
+  PRINT "a false WHILE has run"; END
+WEND
 SWITCH K$
 CASE "A"
   IF N=0 THEN {

@@ -111,6 +111,26 @@ TEST(GridRecords, TheRestOfAWordGoesNowhere) {
   }
 }
 
+// The program loads the rows in another order while somebody types in the one of "b": cell by cell, or whole rows after
+// it has corrected another cell of that row.
+TEST(GridRecords, AHalfTypedEntryStaysWithItsRecord) {
+  std::string cells;
+  const char* const values[] = {"c", "3", "z", "a", "1", "x", "b", "2", "y"};
+  for (int i = 0; i < 9; ++i)
+    cells += "GRID WRITE 10," + std::to_string(i % 3 + 1) + "," + std::to_string(i / 3 + 1) +
+             ",\"" + values[i] + "\"\n";
+  const std::string rows = "GRID WRITE 10,3,2,\"new\"\nGRID LOAD 10,0,1,\"c,3,z;a,1,x;b,2,new;\"";
+  for (const std::string& change : {cells, rows}) {
+    Clerk p("GRID LOAD 10,0,0,\"a,1,x;b,2,y;c,3,z;\"\nGRID GOTO 10,2,2");
+    p.Type("7");
+    p.Run(change);
+    p.Type("8");
+    p.Press(ui::kKeyEnter);
+    EXPECT_EQ(p.grid().Read({1, 0}) + p.grid().Read({1, 1}) + p.grid().Read({1, 2}), "3178")
+        << change;
+  }
+}
+
 // The program deletes or sorts before it has read what was typed.
 TEST(GridRecords, AnEntryIsToldWithTheRowThatItHasNow) {
   for (const char* change : {"C'Sort=-1", "GRID DELETE 10,0,1", "GRID ADD 10,0,1"}) {

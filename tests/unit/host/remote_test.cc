@@ -341,6 +341,35 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
   }
 }
 
+// A partner may only call programs. The layout of a record that it sends along names fields: a list of fields could also
+// call functions, which would run here.
+TEST(RemoteLinks, RunNoCodeInALayout) {
+  const SharedFolder folder;
+  std::ofstream("takes") << "ENTER R$; X$=R.A$; EXIT\n";
+  const std::string before = folder.Private();
+  WaitPoint wait;
+  const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
+  Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
+  ASSERT_TRUE(session.Begin());
+  PartnersFolder permissions(folder.Path());
+  const auto refusal = [&](const std::string& layout) {
+    FieldWriter fields(kOwnLevel);
+    fields.Text("takes");
+    fields.Byte('R');
+    fields.Text("a record");
+    fields.Text(layout);
+    if (layout.starts_with("IOLIST")) fields.Short(0);  // no arrays
+    return AnswerFrame(session.interpreter(), permissions, {'$', 'C', true, fields.bytes}).refusal;
+  };
+  const std::string code = "SYSTEM(\"touch " + folder.Mark() + "\")";
+  EXPECT_EQ(refusal("A:C(2),B:C(3)"), std::nullopt);
+  EXPECT_EQ(refusal("IOLIST A$:[CHR(2)],B$"), std::nullopt);
+  EXPECT_EQ(refusal("IOLIST A$:[CHR(2+" + code + ")],B$"), Error::FieldList);
+  EXPECT_EQ(refusal("IOLIST A$,B[" + code + "]"), Error::FieldList);
+  EXPECT_EQ(folder.Private(), before);
+  session.End();
+}
+
 // Another user who may write in the open folder puts links in the place of a folder and of a file, and takes them away
 // again, while somebody else uses these.
 class LinkSwapper {

@@ -226,6 +226,15 @@ TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
     Create();
     KeyedFiles files;
     auto file = Open(files);
+
+    // There is room for some pages, but not for all that the first record claims.
+    const auto size = fs::file_size("F");
+    FillDisk();
+    fs::resize_file("filler", fs::file_size("filler") - 65536);
+    EXPECT_EQ(OsNumberOf([&] { file->Write({.key = "0"}, "refused"); }), kOsDiskFull);
+    EXPECT_EQ(fs::file_size("F"), size);
+    fs::remove("filler");
+
     Write(*file, 0, 20);
     FillDisk();
     int written = 20;

@@ -100,6 +100,21 @@ TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
   EXPECT_LT(Ticks() - since, 20'000);
 }
 
+// The first in the queue is busy with something else when the record becomes free: the next one must not sleep on.
+TEST_F(RecordQueueTest, TheNextOneIsWokenWhenTheFirstDoesNotListen) {
+  OtherProcess next([] {
+    KeyedFiles files;
+    auto file = files.Open(File::Open("F"));
+    std::string_view data;
+    while (file->Extract({.key = "1"}, data) == KeyedAnswer::kBusy) file->AwaitTurn(60'000);
+  });
+  usleep(50'000);
+  const int64_t since = Ticks();
+  seller_->ReleaseRecord();
+  next.End();
+  EXPECT_LT(Ticks() - since, 20'000);
+}
+
 // Whoever books at full speed would else have the next record before anybody sees that the file is free.
 TEST_F(RecordQueueTest, WhoHasBookedLetsThoseWhoWaitLookFirst) {
   constexpr Region kSomebodyWaits = {1, 1, true};

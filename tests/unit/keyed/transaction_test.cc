@@ -8,6 +8,7 @@
 #include <random>
 
 #include "keyed/check/check.h"
+#include "keyed/common/live_pages.h"
 #include "keyed/disk.h"
 #include "keyed/full_disk.h"
 #include "keyed/keyed_file.h"
@@ -267,6 +268,10 @@ TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
   }
 }
 
+uint64_t TransactionStagedIn(const std::string& name) {
+  return LivePages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen)).transaction;
+}
+
 // A disk that refuses one thing, or everything from there on. Whoever is told of an error does it again.
 TEST_F(TransactionTest, IsRefusedOrCounts) {
   LeaveOutSyncs();  // so that all of them come one after the other
@@ -295,6 +300,7 @@ TEST_F(TransactionTest, IsRefusedOrCounts) {
             KeyedFile::CommitTogether(all);
           } catch (const OsError&) {
             isSaved = false;
+            for (const std::string& name : kNames) EXPECT_EQ(TransactionStagedIn(name), 0u) << name;
           }
           for (KeyedFile* file : all) EXPECT_NO_THROW(file->EndTransaction(isSaved));
           isReached = RefuseAccess(DiskAccess::kChange, 0);

@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <fstream>
+
 #include "platform/followed_links.h"
 #include "platform/os_error.h"
+#include "platform/other_process.h"
 #include "platform/path.h"
 #include "platform/scratch.h"
 #include "platform/trust.h"
@@ -67,6 +70,34 @@ TEST_F(FolderTest, SeesNamesakesInALargeFolderThatIsWatched) {
     }
     EXPECT_TRUE(FindFile("OLD" + number)) << i;
   }
+
+  // The system drops events of a program that hasn't read its queue for too long.
+  size_t longestQueue = 0;
+  std::ifstream("/proc/sys/fs/inotify/max_queued_events") >> longestQueue;
+  ASSERT_GT(longestQueue, 0u);
+  for (size_t events = 0; events <= longestQueue; events += 4) {
+    ASSERT_EQ(rename("old0", "moved"), 0);
+    ASSERT_EQ(rename("moved", "old0"), 0);
+  }
+  make("late");
+  EXPECT_TRUE(FindFile("LATE"));
+}
+
+// A forked process gets no events of the folders that its parent watches.
+TEST_F(FolderTest, SeesNamesakesInALargeFolderAfterAFork) {
+  const auto make = [](const std::string& name) { ASSERT_EQ(close(creat(name.c_str(), 0666)), 0); };
+  for (int i = 0; i < 600; ++i) make("old" + std::to_string(i));
+  for (int i = 0; i < 10; ++i) {
+    EXPECT_FALSE(FindFile("NEW" + std::to_string(i)));
+    make("new" + std::to_string(i));
+  }
+  OtherProcess child([] {
+    raise(SIGSTOP);
+    EXPECT_TRUE(FindFile("LATE"));
+  });
+  ASSERT_TRUE(child.Stops());
+  make("late");
+  child.End();
 }
 
 TEST_F(FolderTest, KeepsLettersBeyondAscii) {
@@ -223,6 +254,8 @@ TEST_F(FolderTest, TellsWhoHasASayInAFile) {
   ASSERT_EQ(symlink("../other", "own/vlt.ini"), 0);
   WriteWholeFile("other", "[Config]\n");
   EXPECT_EQ(TrustIn("own/vlt.ini"), Trust::kWhole);
+  ASSERT_EQ(symlink("../other", "firm/link"), 0);
+  EXPECT_EQ(TrustIn("firm/link"), Trust::kShared) << "somebody else may have given it that name";
   ASSERT_EQ(lchown("own/vlt.ini", kStranger, kStranger), 0);
   EXPECT_EQ(TrustIn("own/vlt.ini"), Trust::kNone);
 }
