@@ -1,4 +1,5 @@
 ! An event takes a terminal away from who is asked there. He hears of it, and the program goes on.
+! beside: python3 client.py
 DEF CLASS "Clock"
 METHOD Tick() Tick FOR EVENT "Timeout"
 END_DEF
@@ -31,6 +32,12 @@ CLOSE
 FOR I=1 TO 2; SHELL WAIT "$VLT_BUILD/vltwin ends -ARG "+STR(I)+" </dev/null; echo $?"; NEXT
 ! => 0
 ! => 1
+! So does a box that a client with windows shows: nobody waits for its answer any more.
+OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"; READ (1,TIM=20)A$; REDIRECT 1; TERMINAL WINDOW (0)80,25
+%HOW=8; SETERR CLOSED; ENABLE EVENT TIME_OF_DAY=.1; MSGBOX "Are you there?"
+PRINT "was answered"
+CLOSED: PRINT ERR                                           ! =>  14
 END
-TICK: DISABLE EVENT TIME_OF_DAY; IF %HOW>3 THEN CLOSE (1) ELSE CLOSE
+TICK: DISABLE EVENT TIME_OF_DAY; IF %HOW=8 THEN REDIRECT; RETURN
+IF %HOW>3 THEN CLOSE (1) ELSE CLOSE
 RETURN

@@ -21,3 +21,4 @@ SHELL WAIT "python3 crowd.py"
 ! => nobody else waits for them
 ! => what waits takes less memory than the page says
 ! => who takes his answer later has all of it
+! => who comes after too many is answered

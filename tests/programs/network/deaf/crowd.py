@@ -1,18 +1,27 @@
-"""200 clients of the service. The deaf ones ask for all 8,000 articles, twenty times in one go, and take nothing."""
+"""200 clients of the service. The deaf ones ask for all 8,000 articles, twenty times in one go, and take nothing. Then more
+clients come to another one than it may have open."""
 import os
 import pathlib
 import re
+import resource
 import socket
 import subprocess
 import time
 
 from wire import connect
 
-with socket.socket() as free:
-    free.bind(("127.0.0.1", 0))
-    port = free.getsockname()[1]
-service = subprocess.Popen([os.environ["VLT_BUILD"] + "/vltwin", os.environ["VLT_ROOT"] + "/examples/prices.bas",
-                            "-ARG", str(port)], stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL)
+
+
+def start_service(prepare=None):
+    with socket.socket() as free:
+        free.bind(("127.0.0.1", 0))
+        port = free.getsockname()[1]
+    return port, subprocess.Popen([os.environ["VLT_BUILD"] + "/vltwin", os.environ["VLT_ROOT"] + "/examples/prices.bas",
+                                   "-ARG", str(port)], stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL,
+                                  preexec_fn=prepare)
+
+
+port, service = start_service()
 ALL, ONE = b"GET /prices HTTP/1.1\r\n\r\n", b"GET /prices/000007 HTTP/1.1\r\n\r\n"
 
 
@@ -52,5 +61,18 @@ try:
     print("what waits takes less memory than the page says" if taken < 256 + 20 else f"what waits takes {taken} MB")
     read_answer(deaf[7])
     print("who takes his answer later has all of it")
+finally:
+    service.kill()
+
+port, service = start_service(lambda: resource.setrlimit(resource.RLIMIT_NOFILE, (40, 40)))
+try:
+    crowd = [connect(port) for _ in range(60)]
+    time.sleep(0.5)  # until it can open no more
+    for line in crowd:
+        line.close()
+    line = connect(port)
+    line.sendall(ONE)
+    read_answer(line)
+    print("who comes after too many is answered")
 finally:
     service.kill()

@@ -1,0 +1,12 @@
+"""Draws windows, and never answers a box."""
+import os
+import struct
+
+from wire import connect, windows
+
+line = connect(int(os.environ["PORT"]))
+for command, _ in windows(line, {" ": struct.pack(">II", 0, 0)}):
+    if command == "?":
+        break
+while line.recv(4096):
+    pass
