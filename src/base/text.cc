@@ -147,6 +147,14 @@ std::string PadRight(std::string_view text, size_t width) {
   return result;
 }
 
+int ToInt(std::string_view text) {
+  text = TrimLeft(text);
+  if (text.starts_with('+')) text.remove_prefix(1);
+  int number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
 std::string ZeroPadded(int number, size_t digits) {
   std::string text = std::to_string(number);
   if (text.size() < digits) text.insert(0, digits - text.size(), '0');

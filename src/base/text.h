@@ -104,6 +104,8 @@ std::string_view TrimRight(std::string_view text, char pad = ' ');
 std::string_view TrimLeft(std::string_view text, char pad = ' ');
 std::string PadRight(std::string_view text, size_t width);  // cuts what is longer
 
+// The integer at the start of a text, after blanks and a sign: 12 for "12 mm". 0 if there is none, or if it doesn't fit.
+int ToInt(std::string_view text);
 std::string ZeroPadded(int number, size_t digits);  // at least so many; not for negative numbers
 std::string FormatLineNumber(int line);             // at least four digits
 

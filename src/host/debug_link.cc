@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 
 #include "base/characters.h"
 #include "base/text.h"
@@ -24,12 +23,6 @@ constexpr int kFirstPatience = 10'000;  // milliseconds
 constexpr int kConnectPatience = 50;    // hundredths of a second
 constexpr size_t kLongestLine = 4096;
 
-int WholeNumber(std::string_view text) {
-  int number = 0;
-  std::from_chars(text.data(), text.data() + text.size(), number);
-  return number;
-}
-
 // What a developer types, and nothing besides. A page in his browser gets as far as this port, too, and may choose the first
 // word of its request, or some bytes within a handshake, but never a whole first line.
 bool IsCommandAlone(std::string_view line) {
@@ -45,8 +38,8 @@ bool IsCommandAlone(std::string_view line) {
 std::unique_ptr<DebugLink> DebugLink::Open(Interpreter& in, WaitPoint& wait,
                                            std::string_view addresses) {
   const std::string host(TakePart(addresses, ";"));
-  const int commands = WholeNumber(TakePart(addresses, ";"));
-  const int notices = WholeNumber(TakePart(addresses, ";"));
+  const int commands = ToInt(TakePart(addresses, ";"));
+  const int notices = ToInt(TakePart(addresses, ";"));
   std::unique_ptr<DebugLink> link(new DebugLink(in, wait));
   if (link->Connect(link->commands_, host, commands) &&
       link->Connect(link->notices_, host, notices))
@@ -156,7 +149,7 @@ void DebugLink::RunLine(std::string_view line) {
     return Say(commands_, DumpCallLevels(in_));
   } else if (line.starts_with("var")) {
     line.remove_prefix(std::min<size_t>(line.size(), 4));
-    const int level = WholeNumber(TakePart(line, " ")) + 1;
+    const int level = ToInt(TakePart(line, " ")) + 1;
     const std::string_view name = TakePart(line, " ");
     if (name.empty()) return;
     return Say(commands_, DumpNamedVariable(in_, level, name));

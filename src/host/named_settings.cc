@@ -1,8 +1,8 @@
 #include "host/named_settings.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "base/text.h"
 #include "channels/named_pictures.h"
 #include "devices/remote/remote_channel.h"
 #include "drawing/font_text.h"
@@ -63,12 +63,6 @@ std::string Noted(std::string_view name, std::string_view value) {
   return MapBytes(name, kUpperCase).append("=").append(value);
 }
 
-int WholeNumber(std::string_view text) {
-  int number = 0;
-  std::from_chars(text.data(), text.data() + text.size(), number);
-  return number;
-}
-
 }  // namespace
 
 NamedSettings::NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debugger, LogFile& log)
@@ -113,14 +107,14 @@ void NamedSettings::Set(std::string_view name, std::string_view value) {
   } else if (EqualIgnoringCase(name, "LOGFILE")) {
     log_ = LogFile(std::string(value));
   } else if (EqualIgnoringCase(name, "TRACEWDWTOLOGFILE")) {
-    debugger_.copiesToLog = WholeNumber(value) != 0;
+    debugger_.copiesToLog = ToInt(value) != 0;
     debugger_.ApplyTrace();
   } else if (EqualIgnoringCase(name, "DEBUGWINDOW")) {
     debugger_.TakeWords(value);
   } else if (const Look* look = LookNamed(name)) {
     const auto colour = terminal_.screen().palette.Parse(value);
     looks_[std::string(look->name)] =
-        look->IsColour() ? ColourText(colour) : std::to_string(WholeNumber(value));
+        look->IsColour() ? ColourText(colour) : std::to_string(ToInt(value));
   }
 }
 
@@ -130,7 +124,7 @@ std::optional<std::string> NamedSettings::Read(std::string_view name) const {
   const Screen& screen = terminal_.screen();
   for (std::string_view word : {"COLOUR", "COLOR"}) {
     if (!BeginsIgnoringCase(name, word) || name.size() == word.size()) continue;
-    return screen.palette.Setting(WholeNumber(name.substr(word.size())));
+    return screen.palette.Setting(ToInt(name.substr(word.size())));
   }
   if (const FontUse* use = FontOf(name)) return terminal_.view().FontOf(terminal_.screen(), *use);
   if (EqualIgnoringCase(name, "ICON")) return icon_;

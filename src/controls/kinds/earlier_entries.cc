@@ -1,9 +1,9 @@
 #include "controls/kinds/earlier_entries.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "base/calendar.h"
+#include "base/text.h"
 #include "builtins/state.h"
 #include "channels/statements.h"
 #include "controls/kinds/settings_text.h"
@@ -13,12 +13,6 @@ namespace vlt::gui {
 namespace {
 
 constexpr int kChannel = 65007;
-
-int ToNumber(std::string_view text) {
-  int number = 0;
-  std::from_chars(text.data(), text.data() + text.size(), number);
-  return number;
-}
 
 std::string_view TakeField(const Channel& file, std::string_view& record) {
   const char separator = static_cast<char>(file.separator);
@@ -79,14 +73,14 @@ void EarlierEntries::Set(Interpreter& in, std::string_view settings) {
     if (is("PREFIX")) prefix_ = value;
     if (is("DISPLAY")) display_ = value;
     if (is("RETVAL")) returnValue_ = value;
-    if (is("EXPIRED")) expired_ = ToNumber(value);
-    if (is("FIELD")) field_ = ToNumber(value);
-    if (is("LENGTH")) length_ = ToNumber(value);
-    if (is("OFFSET")) offset_ = ToNumber(value) - 1;
+    if (is("EXPIRED")) expired_ = ToInt(value);
+    if (is("FIELD")) field_ = ToInt(value);
+    if (is("LENGTH")) length_ = ToInt(value);
+    if (is("OFFSET")) offset_ = ToInt(value) - 1;
     if (!is("KNO")) return;
     key_ = 0;
     if (value.find_first_not_of("0123456789") == value.npos) {
-      key_ = ToNumber(value);
+      key_ = ToInt(value);
     } else {
       WithFile(in, false, [&](Channel& file) { key_ = std::max(0, KeyNumber(in, &file, value)); });
     }
@@ -129,10 +123,10 @@ EarlierEntries::Place EarlierEntries::ShownPlace(Channel& file) const {
   Place place{1, 0, 0};
   if (segment.starts_with('[')) {
     segment.remove_prefix(segment.starts_with("[:") ? 2 : 1);
-    place.field = std::max(ToNumber(TakePart(segment, ":")), 1);
-    place.offset = std::max(ToNumber(TakePart(segment, ":")), 1) - 1;
+    place.field = std::max(ToInt(TakePart(segment, ":")), 1);
+    place.offset = std::max(ToInt(TakePart(segment, ":")), 1) - 1;
   }
-  place.length = ToNumber(TakePart(segment, ":]"));
+  place.length = ToInt(TakePart(segment, ":]"));
   if (place.length == 0) place.length = 256;
   if (field_ >= 0) place.field = field_;
   if (offset_ >= 0) place.offset = offset_;
@@ -154,7 +148,7 @@ std::string EarlierEntries::Shown(const Channel& file, const Place& place,
 
 bool EarlierEntries::IsExpired(Interpreter& in, const Channel& file,
                                std::string_view record) const {
-  const int used = ToNumber(DayOfEntry(file, record));
+  const int used = ToInt(DayOfEntry(file, record));
   if (!purges_ || isReadOnly_ || expired_ <= 0 || used < 10'000'000) return false;
   return Today(*in.builtins) - DateToDayNumber(used / 10000, used / 100 % 100, used % 100) >
          expired_;

@@ -1,7 +1,6 @@
 #include "devices/printer/settings.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "base/characters.h"
 #include "base/text.h"
@@ -10,16 +9,13 @@
 namespace vlt {
 namespace {
 
-int NumberOf(std::string_view text) {
-  return std::atoi(std::string(text).c_str());
-}
 std::string Shown(int number) {
   return number ? std::to_string(number) : std::string();
 }
 
 std::array<int, 2> PairOf(std::string_view text) {
-  const int first = NumberOf(TakePart(text, ":"));
-  return {first, NumberOf(text)};
+  const int first = ToInt(TakePart(text, ":"));
+  return {first, ToInt(text)};
 }
 std::string Shown(const std::array<int, 2>& pair) {
   return std::to_string(pair[0]) + ":" + std::to_string(pair[1]);
@@ -51,7 +47,7 @@ struct Item {
 
 template <int Settings::*member>
 constexpr Item NumberItem(std::string_view name) {
-  return {name, [](Settings& s, Value value) { s.*member = NumberOf(value); },
+  return {name, [](Settings& s, Value value) { s.*member = ToInt(value); },
           [](const Settings& s) { return Shown(s.*member); }};
 }
 template <bool Settings::*member>
@@ -64,7 +60,7 @@ constexpr Item kItems[] = {
     {"RANGE", SetRange, [](const Settings& s) { return s.range; }},
     {"COLLATE", [](Settings& s, Value v) { s.collates = IsYes(v) || EqualIgnoringCase(v, "AUTO"); },
      [](const Settings& s) { return Shown(s.collates, "YES", "NO"); }},
-    {"COPIES", [](Settings& s, Value v) { s.copies = std::clamp(NumberOf(v), 1, 9999); },
+    {"COPIES", [](Settings& s, Value v) { s.copies = std::clamp(ToInt(v), 1, 9999); },
      [](const Settings& s) { return Shown(s.copies); }},
     {"ORIENTATION", [](Settings& s, Value v) { s.isWide = EqualIgnoringCase(v, "LANDSCAPE"); },
      [](const Settings& s) { return Shown(s.isWide, "LANDSCAPE", "PORTRAIT"); }},
@@ -76,7 +72,7 @@ constexpr Item kItems[] = {
      [](const Settings& s) { return s.source; }},
     {"QUALITY",
      [](Settings& s, Value v) {
-       s.quality = NumberOf(v);
+       s.quality = ToInt(v);
        s.resolution = {};
      },
      [](const Settings& s) { return Shown(s.quality); }},

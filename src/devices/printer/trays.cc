@@ -1,7 +1,6 @@
 #include "devices/printer/trays.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "base/characters.h"
 #include "base/text.h"
@@ -31,7 +30,7 @@ size_t NumberOf(size_t place, const std::vector<std::string>& trays) {
 std::string TrayName(std::string_view source, const std::vector<std::string>& trays) {
   if (source.empty()) return {};
   const bool isNumber = IsDigit(source.front());
-  const auto number = static_cast<size_t>(isNumber ? std::atoi(std::string(source).c_str()) : 0);
+  const auto number = static_cast<size_t>(isNumber ? ToInt(source) : 0);
   if (trays.empty()) {  // a printer that tells nothing of itself
     if (!isNumber) return MapBytes(source, kLowerCase);
     for (const auto& [usual, name] : kUsual)

@@ -1,7 +1,5 @@
 #include "host/debugger/breakpoints.h"
 
-#include <charconv>
-
 #include "base/bytes.h"
 #include "base/text.h"
 #include "builtins/program/programs.h"
@@ -13,12 +11,6 @@ namespace vlt {
 namespace {
 
 constexpr std::string_view kEnding = ".bas";
-
-int NumberIn(std::string_view statement) {
-  int number = 0;
-  std::from_chars(statement.data(), statement.data() + statement.size(), number);
-  return number;
-}
 
 }  // namespace
 
@@ -105,7 +97,7 @@ std::string Breakpoints::DoubtOf(std::string_view definition) const {
         expression.empty() ? "" : TypedExpression::NameMissingIn(*found.program, in_, expression);
     return missing.empty() ? "" : name + " does not mention " + missing;
   }
-  const int number = NumberIn(point.statement);
+  const int number = ToInt(point.statement);
   if (number == 0) return name + " has no label " + point.statement;
   const int next = found.program->LineAt(number).Number();
   return name + " has no line " + FormatLineNumber(number) +
@@ -140,7 +132,7 @@ bool Breakpoints::Point::IsIn(const Program& running) const {
 
 int Breakpoints::LineOf(const Point& point, const Program& program) {
   if (point.statement.empty() || !point.IsIn(program)) return 0;
-  if (const int number = NumberIn(point.statement)) return number;
+  if (const int number = ToInt(point.statement)) return number;
   const Line* line = program.FindLabel(MapBytes(point.statement, kUpperCase), 0);
   return line ? line->Number() : 0;
 }

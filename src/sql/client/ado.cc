@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 
 #include "base/calendar.h"
 #include "base/text.h"
@@ -83,7 +82,7 @@ int NumberIn(std::string_view text) {
   for (const auto& [words, number] : kWords)
     if (text.find(words) != text.npos) return number;
   const size_t open = text.ends_with(')') ? text.rfind('(') : text.npos;
-  return open == text.npos ? 0 : std::atoi(std::string(text.substr(open + 1)).c_str());
+  return open == text.npos ? 0 : ToInt(text.substr(open + 1));
 }
 
 // Days since the end of 1899, whose fraction is the time.

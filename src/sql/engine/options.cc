@@ -1,9 +1,9 @@
 #include "sql/engine/options.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "base/error.h"
+#include "base/text.h"
 
 namespace vlt::sql {
 namespace {
@@ -24,12 +24,6 @@ std::string TakeDelimited(std::string_view& text) {
 
 bool IsYes(std::string_view value) {
   return !value.empty() && std::string_view("1Yy").find(value[0]) != std::string_view::npos;
-}
-
-int ToInt(std::string_view value) {
-  int number = 0;
-  std::from_chars(value.data(), value.data() + value.size(), number);
-  return number;
 }
 
 void SetLayout(Options& o, std::string_view value) {

@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "base/characters.h"
+#include "base/text.h"
 
 namespace vlt::sql {
 namespace {
@@ -39,8 +40,7 @@ std::string_view PlainNumber(std::string_view number, std::string& made) {
     // Types for money show both. "12,50" is a text, which a file may have in a column for numbers.
     if (made.find('$') != made.npos)
       std::erase_if(made, [](char c) { return c == '$' || c == ','; });
-    if (exponent < number.size())
-      made = MovePoint(made, std::atoi(std::string(number.substr(exponent + 1)).c_str()));
+    if (exponent < number.size()) made = MovePoint(made, ToInt(number.substr(exponent + 1)));
     if (!std::ranges::all_of(made, isPlain))
       return number;  // a text, which some databases take too
     number = made;

@@ -1,15 +1,10 @@
 // Values that records hold in a form of their own: numbers as bytes, and years.
 #pragma once
 
-#include <cstdlib>
 #include <string>
 #include <string_view>
 
 namespace vlt::sql {
-
-inline int ToInt(std::string_view digits) {
-  return std::atoi(std::string(digits).c_str());
-}
 
 // Without an exponent and without zeros at the end of the decimals, as programs write numbers. `made` has it when
 // it is no part of the number as it stands.

@@ -28,6 +28,12 @@ TEST(Text, TranslatesThroughATable) {
   EXPECT_EQ(TranslateBytes("abc", ""), "abc");
 }
 
+TEST(Text, IntegersAtTheStart) {
+  const std::pair<const char*, int> cases[] = {{"12 mm", 12},        {" -7", -7},       {"+05", 5}, {"", 0},
+                                               {"4,2", 4}, {"mm", 0}, {"99999999999", 0}};
+  for (const auto& [text, value] : cases) EXPECT_EQ(ToInt(text), value) << text;
+}
+
 TEST(Text, StringMasks) {
   const struct {
     const char *text, *mask, *result;
