@@ -31,8 +31,9 @@ class ShopChannel : public Channel {
     return Answer::kDone;
   }
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
-  Answer Key(const Request&, KeyOf, std::string_view& key) override {
-    key = "carl";
+  Answer Key(const Request&, KeyOf which, std::string_view& key) override {
+    if (which != KeyOf::kCurrent && which != KeyOf::kFirst && which != KeyOf::kLast) Refuse();
+    key = "carl";  // the only one
     return Answer::kDone;
   }
   // The last key is a condition of the search, in the order of the database.
