@@ -32,12 +32,12 @@ CLOSE
 FOR I=1 TO 2; SHELL WAIT "$VLT_BUILD/vltwin ends -ARG "+STR(I)+" </dev/null; echo $?"; NEXT
 ! => 0
 ! => 1
-! So does a box that a client with windows shows: nobody waits for its answer any more.
+! An event may also close the terminal of a client with windows while a box waits for its answer there.
 OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"; READ (1,TIM=20)A$; REDIRECT 1; TERMINAL WINDOW (0)80,25
 %HOW=8; SETERR CLOSED; ENABLE EVENT TIME_OF_DAY=.1; MSGBOX "Are you there?"
 PRINT "was answered"
 CLOSED: PRINT ERR                                           ! =>  14
 END
-TICK: DISABLE EVENT TIME_OF_DAY; IF %HOW=8 THEN REDIRECT; RETURN
-IF %HOW>3 THEN CLOSE (1) ELSE CLOSE
-RETURN
+TICK: IF %HOW=8 THEN OPEN (9,ERR=LATER)"asked"; CLOSE (9); REDIRECT
+DISABLE EVENT TIME_OF_DAY; IF %HOW<4 THEN CLOSE ELSE IF %HOW<8 THEN CLOSE (1)
+LATER: RETURN

@@ -1,4 +1,4 @@
-"""Draws windows, and never answers a box."""
+"""Draws windows, and never answers a box. The file "asked" tells that there is one."""
 import os
 import struct
 
@@ -7,6 +7,7 @@ from wire import connect, windows
 line = connect(int(os.environ["PORT"]))
 for command, _ in windows(line, {" ": struct.pack(">II", 0, 0)}):
     if command == "?":
+        open("asked", "w").close()
         break
 while line.recv(4096):
     pass
