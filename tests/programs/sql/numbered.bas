@@ -47,8 +47,8 @@ CLOSE (3); OPEN (3)D$+"tickets;KEYDATA=id;REC=guest"; WRITE (3,KEY="")"Jones"; W
 IF POSTGRES THEN WRITE RECORD (9)"alter table orders rename to all_orders"; WRITE RECORD (9)"create view orders as select * from all_orders"
 OPEN (4)D$+"orders;KEY=id"; WRITE (4)0,"Young",1; N=NUM(KEC(4)); WRITE (4)0,"Old",2; PRINT NUM(KEC(4))-N  ! =>  1
 
-! MariaDB needs a setting for a row with the number 0, and another one behind it. When the connection is lost in between, the
-! message is still about that.
+! MariaDB needs one setting before it adds a row with the number 0, and another one after it. If the connection is lost in
+! between, the message says so.
 IF MARIA THEN {
   WRITE RECORD (9)"create trigger slow before insert on orders for each row set @slept=sleep(20)"
   OPEN (5)D$+"orders;IND=id;REC=customer"; SHELL "$VLT_BUILD/vltwin cuts </dev/null &"

@@ -29,8 +29,8 @@ TEST(Text, TranslatesThroughATable) {
 }
 
 TEST(Text, IntegersAtTheStart) {
-  const std::pair<const char*, int> cases[] = {{"12 mm", 12},        {" -7", -7},       {"+05", 5}, {"", 0},
-                                               {"4,2", 4}, {"mm", 0}, {"99999999999", 0}};
+  const std::pair<const char*, int> cases[] = {
+      {"12 mm", 12}, {" -7", -7}, {"+05", 5}, {"", 0}, {"4,2", 4}, {"mm", 0}, {"99999999999", 0}};
   for (const auto& [text, value] : cases) EXPECT_EQ(ToInt(text), value) << text;
 }
 

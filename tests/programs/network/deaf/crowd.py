@@ -1,5 +1,5 @@
-"""200 clients of the service. The deaf ones ask for all 8,000 articles, twenty times in one go, and take nothing. Then more
-clients come to another one than it may have open."""
+"""200 clients of the service. The deaf ones ask for all 8,000 articles, twenty times in one go, and take nothing. Then a
+second service gets more clients than it may have files open."""
 import os
 import pathlib
 import re
