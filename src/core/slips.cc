@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/characters.h"
+#include "base/text.h"
 #include "core/code.h"
 #include "core/first_statement.h"
 #include "core/habits.h"
@@ -83,6 +84,21 @@ std::string ConstantChance(const uint8_t* rnd, const uint8_t* end) {
   return isOne ? "RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5" : "";
 }
 
+// strftime's letters mean something else: DTE(0:"%Y-%m-%d") has the minute in the middle.
+std::string ForeignDateFormat(const uint8_t* dte, const uint8_t* end) {
+  const uint8_t* const behind = SkipOperand(dte, end);
+  for (const uint8_t* at = SkipToken(dte, end); at < behind; at = SkipToken(at, end)) {
+    if (!IsAt(at, Token::LitString)) continue;
+    for (std::string_view format = TextAt(at + 1, end); !format.empty();) {
+      TakePart(format, "%");
+      if (format.starts_with('d'))
+        return "DTE( writes the day as %D and the month as %M; %m is the minute";
+      format.remove_prefix(std::min<size_t>(format.size(), 1));
+    }
+  }
+  return {};
+}
+
 // PRINT D$:"00/00/0000" shows D$ as it is: only numbers have masks there.
 std::string MaskedString(const uint8_t* print, const uint8_t* end) {
   for (const uint8_t* at = SkipToken(print, end); !EndsStatement(*at);) {
@@ -113,6 +129,7 @@ std::string SlipIn(const Line& line) {
     const Token token = TokenAt(at, end);
     std::string slip;
     if (kTokenClasses[*at] & kStatementToken) slip = MisplacedOption(at, end);
+    if (token == Token::FnDte) slip = ForeignDateFormat(at, end);
     if (IsInput(token)) slip = MisplacedBranch(at, end);
     if (token == Token::Print && slip.empty()) slip = MaskedString(at, end);
     if (token == Token::Gosub && !isTyped) slip = MissingSubroutine(line, at);

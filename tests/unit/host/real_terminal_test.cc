@@ -956,6 +956,8 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
        "Line 20: this DIM empties R$ behind its READ RECORD: the layout comes first"},
       {"PRINT FNA(2)\nDEF FNA(X)=X; A=1\nDEF FNB(X)=X; ! double\n",
        "Line 20: what stands behind DEF in its line never runs"},
+      {"A$=DTE(0:\"%%d %Dz\")\nPRINT DTE(JUL(0,0,0):\"%Y-%m-%d\")\n",
+       "Line 20: DTE( writes the day as %D and the month as %M; %m is the minute"},
       {"PRINT (0,TIM=A=B,ENND=C)1\n",
        "Line 10: ENND= is no option of the channel, but a comparison"},
       {"D$=\"15022027\"; N=1\nPRINT STR(D$:\"00/00/0000\"),N:\"0\"\nPRINT "
