@@ -125,6 +125,9 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   }  // which KEYED has made for records to come
   virtual uint64_t EndAfterWrite() = 0;
 
+  // Changes bytes of the header in the data, where programs that only read these find them at once.
+  void WriteHeaderBytes(uint32_t offset, std::string_view bytes);
+
   void GrowData(uint64_t size);
   void EndDataAt(uint64_t size);  // of a file that this channel has alone
 

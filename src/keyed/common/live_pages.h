@@ -190,6 +190,10 @@ class LivePages {
   uint64_t Bytes() const { return uint64_t{head_->pages} * layout_.pageSize; }
   uint64_t Room() const;  // which they take from the disk, also when there are none now
 
+  // Call this after a change of the header in the data, which the pages would otherwise no longer belong to.
+  // Requires: the header lock, and no pages that wait.
+  void NoteHeader();
+
   // kOwn: from now on whoever gets the header lock next finishes this save.
   void WriteOut();
 
@@ -271,7 +275,6 @@ class LivePages {
   bool IsIntact(bool isWhole);
   bool StepNews(uint64_t& now, uint32_t by = 1);
   bool BeginsAsNoted();
-  void NoteHeader();
 
   Part PartOf(uint64_t address) const;
   uint64_t AddressOf(uint64_t page) const;

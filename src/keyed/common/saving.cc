@@ -169,6 +169,14 @@ void DiskStore::FinishSaving(const std::vector<DiskStore*>& stores, int64_t star
   }
 }
 
+// The live pages know the header of their data. If it changed without them, the next process to join them would take
+// them for those of other content, and discard what waits there.
+void DiskStore::WriteHeaderBytes(uint32_t offset, std::string_view bytes) {
+  if (live_ && !live_->IsEmpty()) SaveLive();
+  file_->Write(offset, bytes);
+  if (live_) live_->NoteHeader();
+}
+
 // The file ends with its data again. Blocks that a transaction has both filled and emptied were never written, and the
 // header counts them.
 void DiskStore::CutLive() {

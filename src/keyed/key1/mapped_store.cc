@@ -116,11 +116,11 @@ void Key1MappedStore::KeepPlaces() {
   File& file = CurrentFile();
   const char before = header_.bytes[kOptions];
   header_.KeepPlaces();
-  file.Write(kOptions, &header_.bytes[kOptions], 1);
+  WriteHeaderBytes(kOptions, {&header_.bytes[kOptions], 1});
   if (!file.IsLocal()) file.Sync();
   if (file.IsAlone()) return;
   header_.bytes[kOptions] = before;
-  file.Write(kOptions, &before, 1);
+  WriteHeaderBytes(kOptions, {&before, 1});
   header_
       .CountUpdate();  // so that programs that have read the flags meanwhile read the header again
 }

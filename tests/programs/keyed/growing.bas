@@ -32,3 +32,15 @@ NEXT F
 KEYED "notes",6,0,60,OPT="0XZ"; OPEN (1)"notes"
 WRITE (1,KEY="a")DIM(70,"x"),"end"; WRITE (1,KEY="b")DIM(5000,"y"); READ (1,KEY="a")A$,E$; PRINT LEN(A$),E$  ! =>  70end
 READ (1,KEY="b")B$; PRINT LEN(B$),FIN(1,"FILE_CREATE")  ! =>  5000KEYED "notes",6,0,-60,BSZ=2,OPT="XZ0",SEP=$8A$
+
+! Records keep their places in a file of an earlier version, too, as soon as a program has it alone. Others that open it
+! a moment later find all that this one has written.
+KEYED "older",[1:1:4],[2:1:5],0,-200,OPT="0"
+SHELL WAIT "printf '\000' | dd of=older bs=1 seek=255 conv=notrunc 2>/dev/null"
+OPEN (3)"older"; FOR I=1 TO 100; WRITE (3)STR(I:"0000"),"Ulm"; NEXT I
+SHELL WAIT "echo 'OPEN (1)$6F6C646572$; WRITE (1)$39393939$,$556C6D$' | $VLT_BUILD/vltwin"  ! "older", "9999", "Ulm"
+N=0
+FOR I=1 TO 100; WRITE (3)STR(I:"0000"),"Ulm",DIM(180,"x"); NEXT I
+FOR I=1 TO 100; READ (3,KNO=1,RNO=I)NO$; IF NUM(NO$)=I THEN N++
+NEXT I
+PRINT N," ",FIN(3,"NUMREC")  ! =>  100 101
