@@ -12,6 +12,7 @@
 
 #include "keyed/check/check.h"
 #include "keyed/full_disk.h"
+#include "keyed/key1/header.h"
 #include "keyed/keyed_file.h"
 #include "keyed/layouts.h"
 #include "platform/other_process.h"
@@ -47,6 +48,12 @@ struct Model {
     return *new (memory) Model();
   }
 };
+
+// Records of a file in blocks move when they grow, as in files of earlier versions, until a process opens it alone.
+void CreateAsBefore(const std::string& name, const KeyedDefinition& definition) {
+  KeyedFiles().Create(name, definition);
+  if (definition.anyLength) File::Open(name).Write(Key1Header::kOptions, std::string_view("\0", 1));
+}
 
 std::string KeyOf(unsigned number) {
   return std::to_string(10000 + number);
@@ -120,8 +127,7 @@ class ManyProcessesTest : public ScratchFolder, public testing::WithParamInterfa
 void ManyProcessesTest::Work(const std::function<bool(unsigned)>& sharesMemory) {
   KeyedDefinition d = GetParam().Define(5, kLongest);
   d.keys.push_back({"", {{0, 0, 3, 0, 0}}});
-  KeyedFiles files;
-  files.Create("data", d);
+  CreateAsBefore("data", d);
   Model& model = Model::Share();
   const std::chrono::milliseconds time(IsLongRun() ? 60000 : 300);
   std::vector<pid_t> children;
@@ -136,6 +142,7 @@ void ManyProcessesTest::Work(const std::function<bool(unsigned)>& sharesMemory) 
     EXPECT_EQ(WEXITSTATUS(status), 0);
   }
 
+  KeyedFiles files;
   auto file = files.Open(File::Open("data"));
   std::string_view data;
   size_t count = 0;
@@ -212,9 +219,8 @@ void Disturb(std::string& name, std::mt19937& random) {
 // the disk is full at times. Each adds records of its own, and counts them.
 void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
   constexpr int kWriters = 4;
-  KeyedFiles files;
   std::string name = "data";
-  files.Create(name, layout.Define(8, kLongest));
+  CreateAsBefore(name, layout.Define(8, kLongest));
   void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   auto* written = new (memory) std::atomic<unsigned>[kWriters]();
   auto keyOf = [](int writer, unsigned n) {
@@ -256,6 +262,7 @@ void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
   while (wait(nullptr) > 0) continue;
 
   EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
+  KeyedFiles files;
   auto file = files.Open(File::Open(name));
   std::string_view data;
   for (int writer = 0; writer < kWriters; ++writer)
