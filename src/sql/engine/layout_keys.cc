@@ -72,6 +72,13 @@ Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound
         ToUtf8(segment.letters ? inCase(beginning) : std::string(beginning)).append(kBehindLetters);
     return Content(column.facts.isLiteral ? InQuotes(place) : place, Content::Form::kUtf8);
   }
+  const bool isDayOrNumber = column.facts.IsDate() || (column.IsNumber() && !column.facts.isBits);
+  if (beginning.size() < given.size() && isDayOrNumber && !column.IsBinary()) {
+    if (bound == Bound::kNone) Fail(Error::ValueKind);  // no row has such a value
+    Value last = conversion_.FromKey(column, beginning, Bound::kLast);
+    if (last) last->form = Content::Form::kBehindValue;
+    return last;
+  }
   const Value value = conversion_.FromKey(column, part, bound);
   return segment.letters && value ? inCase(value->text) : value;
 }

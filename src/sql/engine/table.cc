@@ -21,6 +21,12 @@ std::string WholeForm(const Column& column, const Database& database) {
                                                                               : "");
 }
 
+// A place behind the rows with a value is greater than their value.
+std::string Comparison(bool isLess, bool takesEqual, const Value& value) {
+  const bool isWithEqual = IsBehindValue(value) ? isLess : takesEqual;
+  return std::string(isLess ? " <" : " >") + (isWithEqual ? "= " : " ");
+}
+
 // False only where every database tells them apart. Some take "ä" for "a", "ß" for "ss" or "a-b" for "ab".
 bool MayBeEqual(std::string_view a, std::string_view b) {
   constexpr auto isForeign = [](char c) { return (c & 0x80) != 0; };
@@ -192,8 +198,9 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   const bool isPart = segment.isDescending && key > 0 &&
                       column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
-  AddValue(((s += isPart ? "(" : "") += column.sorted) += segment.isDescending ? " <= " : " >= ",
-           segment, value);
+  AddValue(
+      ((s += isPart ? "(" : "") += column.sorted) += Comparison(segment.isDescending, true, value),
+      segment, value);
   if (!isPart) return;
   ((s += " OR ") += database_.substring) += column.sorted;
   AddValue(s += ",1," + std::to_string(value->text.size()) + ") = ", segment, value);
@@ -208,8 +215,10 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) 
     const Key::Segment& segment = orders_[key][i];
     const bool isEnd = i + 1 == last.size() || IsBehindAll(last[i + 1]);
     const std::string& name = ColumnOf(segment).sorted;
-    const std::string_view before = segment.isDescending ? " >" : " <";
-    if (i == 0) AddValue(((s += name) += before) += "= ", segment, last[i]);
+    const auto before = [&](bool takesEqual) {
+      return Comparison(!segment.isDescending, takesEqual, last[i]);
+    };
+    if (i == 0) AddValue((s += name) += before(true), segment, last[i]);
     if (i == 0 && isEnd) return;
     s += i == 0 ? " AND (" : "(";
     closing += ')';
@@ -218,8 +227,7 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) 
       (s += name) += " IS NULL";
       if (isEnd) break;
     } else {
-      ((s += name) += before) += isEnd ? "= " : " ";
-      AddValue(s, segment, last[i]);
+      AddValue((s += name) += before(isEnd), segment, last[i]);
       if (i && !segment.isDescending && ColumnOf(segment).facts.takesNull)
         ((s += " OR ") += name) += " IS NULL";
       if (isEnd) break;
@@ -257,7 +265,7 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
   s = Select(rows, static_cast<int>(key));
   const char* before = " WHERE ";
   for (size_t i = 0; i < depth; ++i) {
-    if (IsBehindAll(place[i])) return false;
+    if (IsBehindAll(place[i]) || IsBehindValue(place[i])) return false;
     AddEqual(s += before, order[i], place[i]);
     before = " AND ";
   }
@@ -271,7 +279,7 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
   if (rest == Rest::kBeyond && isBegin)
     AddBegin(s, key, order[depth], place[depth]);
   else if (rest == Rest::kBeyond)
-    AddValue((s += name) += goesUp ? " > " : " < ", order[depth], place[depth]);
+    AddValue((s += name) += Comparison(!goesUp, false, place[depth]), order[depth], place[depth]);
   if (isBounded) {
     const bool isMissing = depth ? !place[0] : rest == Rest::kMissing, endsMissing = !last[0];
     if (isMissing != endsMissing && isMissing == order[0].isDescending) return false;
@@ -439,7 +447,7 @@ Statement Table::CountBefore(size_t key, const Place& place) const {
       s += " AND ";
     }
     const Column& column = ColumnOf(order[depth]);
-    ((s += "(") += column.sorted) += order[depth].isDescending ? " > " : " < ";
+    ((s += "(") += column.sorted) += Comparison(!order[depth].isDescending, false, place[depth]);
     AddValue(s, order[depth], place[depth]);
     if (!order[depth].isDescending && column.facts.takesNull)
       ((s += " OR ") += column.sorted) += " IS NULL";

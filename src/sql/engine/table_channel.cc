@@ -172,8 +172,13 @@ Value TableChannel::AsStored(const sql::Column& column, Value value, Bound bound
   if (!column.facts.isLiteral || !value || IsBehindAll(value) || !isNumber(value->text))
     return value;
   sql::Rows there;
-  Run(table_.LikeNumber(column, value->text, bound == Bound::kLast), there);
-  if (there.Count()) return there.Whole(0, 0);
+  const bool isBehind = IsBehindValue(value);
+  Run(table_.LikeNumber(column, value->text, bound == Bound::kLast || isBehind), there);
+  if (there.Count()) {
+    Value stored = there.Whole(0, 0);
+    if (isBehind) stored->form = value->form;
+    return stored;
+  }
   if (column.IsNumber()) return value;
   Run(table_.First(column), there);
   return there.Count() && !isNumber(there.Text(0, 0)) ? InQuotes(value->text) : value;
@@ -316,6 +321,7 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     wanted = isByIndex ? IndexPlace(request.index) : KeyValues(key_, request.key);
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
+    GoToPlace(request);
     return Answer::kNoRecord;  // no number has letters
   }
   const size_t segments = Rows().Keys()[key_].segments.size();
@@ -348,10 +354,21 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     if (key_ == 0) position_.SetAskedBy(table_.Complete(0, wanted));
     return Answer::kDone;
   }
-  if (BoundOf(request.key) != Bound::kNone)
-    wanted = KeyValues(key_, request.key, BoundOf(request.key));
   if (request.statement != Token::Find) position_.Miss(key_, wanted);
+  GoToPlace(request);
   return isIndexed_ ? Missing(wanted, record) : Answer::kNoRecord;
+}
+
+// No record has the key. If it ends in $FF$, the next one is the first that doesn't begin with the rest of it.
+void TableChannel::GoToPlace(const Request& request) {
+  if (request.statement == Token::Find || BoundOf(request.key) == Bound::kNone) return;
+  try {
+    Place place = KeyValues(key_, request.key, BoundOf(request.key));
+    NewPage();
+    position_.Miss(key_, std::move(place));
+  } catch (const ValueError& error) {
+    if (error.error != Error::ValueKind) throw;
+  }
 }
 
 // A number between others may have no row.

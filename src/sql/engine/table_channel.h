@@ -103,6 +103,7 @@ class TableChannel : public SqlChannel {
   Answer ReadRow(const Request& request, std::string_view& record);
   Answer ReadFrom(const Request& request, std::string_view& record);
   Answer ReadByKey(const Request& request, std::string_view& record);
+  void GoToPlace(const Request& request);
   Answer ReadNumbered(const Request& request, std::string_view& record);
   Answer Missing(const Place& wanted, std::string_view& record);
   Answer KeyBehind(const Request& request, std::string_view& key);
