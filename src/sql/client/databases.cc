@@ -136,6 +136,7 @@ constexpr Database kMariaDb = {
         "data_type='enum') FROM information_schema.columns WHERE is_nullable='NO' "
         "AND column_default IS NULL AND extra='' AND table_name=?",
     .filled = kFilledByMaria,
+    .viewText = "SELECT view_definition FROM information_schema.views WHERE table_name=?",
     .lastNumber = "LAST_INSERT_ID()",
     .keepsZero =
         "SET @varlenta_mode=@@sql_mode,sql_mode=CONCAT(@@sql_mode,',NO_AUTO_VALUE_ON_ZERO')",
@@ -173,20 +174,25 @@ constexpr std::string_view kFilledBySqlite =
     "JOIN pragma_table_xinfo(t.name) c WHERE c.hidden IN (2,3) OR (c.pk AND t.isNumbered) "
     "OR (c.dflt_value IS NOT NULL AND (c.pk OR (c.\"notnull\" AND (c.type LIKE '%date%' "
     "OR c.type LIKE '%time%' OR c.type LIKE '%blob%' OR c.type LIKE '%binary%'))))";
-// A view has the columns of the tables behind it, under the same names. Of all types only strings and numbers store
-// what an empty field has.
+// A view has columns of the tables behind it, maybe under other names: its rule tells which. Of all types, only strings
+// and numbers can store an empty field.
 constexpr std::string_view kFilledByPostgres =
-    "SELECT attname,CASE WHEN attgenerated<>'' THEN 4 WHEN attidentity='a' THEN 3 "
+    "WITH RECURSIVE behind(relation,own,name) AS (SELECT attrelid,attname,attname "
+    "FROM pg_attribute WHERE attrelid=CAST(CAST(? AS regclass) AS oid) AND attnum>0 "
+    "UNION SELECT a.attrelid,a.attname,name FROM behind JOIN pg_rewrite ON ev_class=relation "
+    "CROSS JOIN regexp_matches(CAST(ev_action AS text),':resname ([^{}]*) :ressortgroupref [0-9]+ "
+    ":resorigtbl ([0-9]+) :resorigcol ([0-9]+)','g') origin JOIN pg_attribute a "
+    "ON a.attrelid=CAST(origin[2] AS oid) AND attnum=CAST(origin[3] AS smallint) "
+    "WHERE own=REPLACE(origin[1],CHR(92),'')) "
+    "SELECT name,CASE WHEN attgenerated<>'' THEN 4 WHEN attidentity='a' THEN 3 "
     "WHEN attidentity<>'' OR initial LIKE 'nextval(%' THEN 2 WHEN isKey THEN 6 ELSE 5 END,initial "
-    "FROM (SELECT a.*,typcategory,pg_get_expr(adbin,adrelid) AS initial,EXISTS(SELECT 1 "
+    "FROM (SELECT a.*,name,typcategory,pg_get_expr(adbin,adrelid) AS initial,EXISTS(SELECT 1 "
     "FROM pg_index WHERE indrelid=attrelid AND indisprimary AND attnum=ANY(indkey)) AS isKey "
-    "FROM pg_attribute a JOIN pg_type t ON t.oid=atttypid "
-    "LEFT JOIN pg_attrdef ON adrelid=attrelid AND adnum=attnum WHERE attnum>0) c "
-    "WHERE (attgenerated<>'' OR attidentity<>'' OR initial LIKE 'nextval(%' OR (initial<>'' "
-    "AND (isKey OR (attnotnull AND typcategory NOT IN ('S','N'))))) AND attrelid IN "
-    "(WITH RECURSIVE behind(id) AS (SELECT CAST(CAST(? AS regclass) AS oid) UNION "
-    "SELECT refobjid FROM behind JOIN pg_rewrite r ON ev_class=id JOIN pg_depend ON objid=r.oid "
-    "AND refclassid=CAST('pg_class' AS regclass)) SELECT id FROM behind)";
+    "FROM behind JOIN pg_attribute a ON attrelid=relation AND attname=own "
+    "JOIN pg_type t ON t.oid=atttypid "
+    "LEFT JOIN pg_attrdef ON adrelid=attrelid AND adnum=attnum) c "
+    "WHERE attgenerated<>'' OR attidentity<>'' OR initial LIKE 'nextval(%' OR (initial<>'' "
+    "AND (isKey OR (attnotnull AND typcategory NOT IN ('S','N'))))";
 
 // Nobody waits for a lock, amounts of money come without the signs of the server's country, names in the expressions of
 // defaults have quotes only where they need them, and a transaction may be idle while somebody thinks. Older servers
@@ -314,6 +320,16 @@ constexpr std::string_view kReserved =
     "utc_time utc_timestamp validate values varbinary varchar varchar2 varcharacter variadic "
     "varying verbose view when whenever where while window with write xor year_month zerofill ";
 
+// From the end of a text, with the point in front of it. Empty if no name in quotes stands there.
+std::string TakeLastName(std::string_view& text) {
+  const size_t begin = text.ends_with('`') ? text.rfind('`', text.size() - 2) : text.npos;
+  if (begin == text.npos) return "";
+  const std::string name(text.substr(begin + 1, text.size() - begin - 2));
+  text = text.substr(0, begin);
+  if (text.ends_with('.')) text.remove_suffix(1);
+  return name;
+}
+
 bool IsPlain(char c) {
   return IsLetter(c) || IsDigit(c) || c == '_';
 }
@@ -348,6 +364,23 @@ bool CallsFunction(std::string_view expression) {
       return true;
   }
   return false;
+}
+
+std::optional<ColumnBehind> BehindView(std::string_view text, const std::string& name) {
+  const size_t end = text.find(" AS `" + name + '`');
+  if (end == text.npos) return {};
+  ColumnBehind behind;
+  std::string_view before = text.substr(0, end);
+  behind.column = TakeLastName(before);
+  const std::string table = TakeLastName(before);
+  if (table.empty()) return {};
+  // The view may give the table another name: `shop`.`members` `m`
+  const size_t renamed = text.find("` `" + table + '`'), plain = text.find("`.`" + table + '`');
+  if (renamed == text.npos && plain == text.npos) return {};
+  before = text.substr(0, renamed != text.npos ? renamed + 1 : plain + table.size() + 4);
+  behind.table = TakeLastName(before);
+  behind.schema = TakeLastName(before);
+  return behind;
 }
 
 std::string FoldName(std::string_view name, const Database& database) {

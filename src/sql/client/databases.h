@@ -42,6 +42,8 @@ struct Database {
   std::string_view implied;
   // and those that the database fills, each with its Filling and the expression of its default.
   std::string_view filled;
+  // The text of a view, where `filled` doesn't know the tables behind it. The question ends as that one does.
+  std::string_view viewText;
   std::string_view returning;   // behind an INSERT: it gives the columns that are named then
   std::string_view lastNumber;  // that a new row has got, where it doesn't
   // Statements around an INSERT that brings a 0, which is else a wish for the next number.
@@ -97,6 +99,12 @@ std::optional<ColumnFacts::Type> TypeDeclaredAs(std::string_view words);
 
 // Whether the expression of a default may give each row another value.
 bool CallsFunction(std::string_view expression);
+
+// Which column of a table, or of another view, a view has under that name. `text`: as MariaDB and MySQL keep it.
+struct ColumnBehind {
+  std::string schema, table, column;
+};
+std::optional<ColumnBehind> BehindView(std::string_view text, const std::string& name);
 
 // As the database keeps a name that stands in a statement without quotes.
 std::string FoldName(std::string_view name, const Database& database);

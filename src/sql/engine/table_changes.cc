@@ -4,6 +4,8 @@
 // only wanted to change another field, and what a record can't hold stays in the table.
 #include <algorithm>
 #include <exception>
+#include <map>
+#include <tuple>
 
 #include "base/text.h"
 #include "core/waiting.h"
@@ -95,18 +97,18 @@ bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
          Rows().Values().IsAsGiven(column, field.text, value, SeparatorOf(separator));
 }
 
-sql::Rows TableChannel::AskOfColumns(std::string_view question) {
+sql::Rows TableChannel::AskOfColumns(std::string_view question, const Options& where) {
   const Database& kind = session_->Kind();
   const size_t at = question.find('?');
   Statement ask(question.substr(0, at));
-  ask.Add(kind.folding == Folding::kNone ? options_.table
-                                         : Table::NameFor(options_, kind, driver_.prefix),
-          ValueKind::kText);
+  ask.Add(
+      kind.folding == Folding::kNone ? where.table : Table::NameFor(where, kind, driver_.prefix),
+      ValueKind::kText);
   ask += question.substr(at + 1);
-  if (kind.schemasAreCatalogs && options_.schema.empty())
+  if (kind.schemasAreCatalogs && where.schema.empty())
     ask += " AND table_schema=DATABASE()";
   else if (kind.schemasAreCatalogs)
-    (ask += " AND table_schema=").Add(options_.schema, ValueKind::kText);
+    (ask += " AND table_schema=").Add(where.schema, ValueKind::kText);
   sql::Rows answer;
   session_->Run(ask, answer);
   return answer;
@@ -114,29 +116,50 @@ sql::Rows TableChannel::AskOfColumns(std::string_view question) {
 
 void TableChannel::FindFilled() {
   if (!filled_.empty()) return;
-  std::vector<Filling> filled(columns_->size());
+  filled_.assign(columns_->size(), Filling::kNone);
   defaults_.assign(columns_->size(), "");
+  if (session_->Kind().filled.empty()) return;
+  std::vector<std::string> names;
+  for (const ColumnFacts& column : *columns_) names.push_back(column.name);
   Guarded(in, [&] {
-    if (session_->Kind().filled.empty()) return;
     try {
-      const sql::Rows answer = AskOfColumns(session_->Kind().filled);
-      for (size_t row = 0; row < answer.Count(); ++row) {
-        const auto column = std::ranges::find(*columns_, answer.Text(row, 0), &ColumnFacts::name);
-        const auto filling = static_cast<Filling>(ToInt(answer.Text(row, 1)));
-        const std::string expression = answer.Text(row, 2);
-        if (column == columns_->end() ||
-            (filling == Filling::kKeyDefault && !CallsFunction(expression)))
-          continue;
-        const auto i = static_cast<size_t>(column - columns_->begin());
-        filled[i] = filling;
-        if (filling >= Filling::kDefault) defaults_[i] = expression;
-      }
+      FindFilledIn(options_, names);
     } catch (const Failure& failure) {
       // Not everybody may ask that, and that the server is lost shows by the change.
       if (failure.trouble != Trouble::kOther && session_->IsUsable()) throw;
     }
   });
-  filled_ = std::move(filled);
+}
+
+// `names`: what the columns of the channel are called in that table or view. Empty where it hasn't got them.
+void TableChannel::FindFilledIn(const Options& where, const std::vector<std::string>& names) {
+  const Database& kind = session_->Kind();
+  const sql::Rows answer = AskOfColumns(kind.filled, where);
+  for (size_t row = 0; row < answer.Count(); ++row) {
+    const auto column = std::ranges::find(names, answer.Text(row, 0));
+    const auto filling = static_cast<Filling>(ToInt(answer.Text(row, 1)));
+    const std::string expression = answer.Text(row, 2);
+    if (column == names.end() || (filling == Filling::kKeyDefault && !CallsFunction(expression)))
+      continue;
+    const auto i = static_cast<size_t>(column - names.begin());
+    filled_[i] = filling;
+    if (filling >= Filling::kDefault) defaults_[i] = expression;
+  }
+  if (kind.viewText.empty()) return;
+  const sql::Rows view = AskOfColumns(kind.viewText, where);
+  std::map<std::pair<std::string, std::string>, std::vector<std::string>> tables;
+  for (size_t i = 0; view.Count() && i < names.size(); ++i) {
+    const auto behind = names[i].empty() ? std::nullopt : BehindView(view.Text(0, 0), names[i]);
+    if (!behind) continue;
+    std::vector<std::string>& there = tables[{behind->schema, behind->table}];
+    there.resize(names.size());
+    there[i] = behind->column;
+  }
+  for (const auto& [place, columns] : tables) {
+    Options table = where;
+    std::tie(table.schema, table.table) = place;
+    FindFilledIn(table, columns);
+  }
 }
 
 // Whatever the record has there: a new row gets it from the database, and others keep it.
@@ -499,7 +522,7 @@ void TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) 
 bool TableChannel::FindImplied() {
   const Database& kind = session_->Kind();
   if (!implied_.empty() || kind.implied.empty()) return false;
-  const sql::Rows answer = AskOfColumns(kind.implied);
+  const sql::Rows answer = AskOfColumns(kind.implied, options_);
   for (size_t row = 0; row < answer.Count(); ++row) {
     if (answer.IsLossy(row, 0)) continue;  // no statement can name it
     const std::string name = answer.Text(row, 0);

@@ -132,8 +132,9 @@ class TableChannel : public SqlChannel {
   void RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow = nullptr);
   void ChangeOne(const Statement& statement, const Place& key, sql::Rows& rows);
   bool HasPrimaryKey(bool mustKnow = false);
-  sql::Rows AskOfColumns(std::string_view question);
+  sql::Rows AskOfColumns(std::string_view question, const Options& where);
   void FindFilled();
+  void FindFilledIn(const Options& where, const std::vector<std::string>& names);
   bool IsFilled(const Layout::Found& field) const;
   bool IsCleared(const Layout::Found& field, const Place& key) const;
   Value NewKeyPart(size_t column);
