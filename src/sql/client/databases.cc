@@ -173,7 +173,8 @@ constexpr std::string_view kFilledBySqlite =
     "FROM sqlite_master m WHERE type='table' AND name=? COLLATE NOCASE) t "
     "JOIN pragma_table_xinfo(t.name) c WHERE c.hidden IN (2,3) OR (c.pk AND t.isNumbered) "
     "OR (c.dflt_value IS NOT NULL AND (c.pk OR (c.\"notnull\" AND (c.type LIKE '%date%' "
-    "OR c.type LIKE '%time%' OR c.type LIKE '%blob%' OR c.type LIKE '%binary%'))))";
+    "OR c.type LIKE '%time%' OR c.type LIKE '%blob%' OR c.type LIKE '%binary%' "
+    "OR c.type LIKE '%json%' OR c.type LIKE '%uuid%'))))";
 // A view has columns of the tables behind it, maybe under other names: its rule tells which. Of all types, only strings
 // and numbers can store an empty field.
 constexpr std::string_view kFilledByPostgres =
