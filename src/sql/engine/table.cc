@@ -397,6 +397,7 @@ Statement Table::First(const Column& column) const {
 Statement Table::Default(const Column& column, const std::string& expression) const {
   Column calculated = column;
   calculated.quoted = "(" + expression + ")";
+  calculated.facts.isLiteral = !database_.literalBegin.empty();  // else bytes come as a string
   return Statement("SELECT " + WholeForm(calculated, database_));
 }
 

@@ -58,7 +58,7 @@ class Table {
   // What a column has that looks like this number; and what comes first in it.
   Statement LikeNumber(const Column& column, const std::string& number, bool isLast) const;
   Statement First(const Column& column) const;
-  // The value that a new row would get.
+  // The value that a new row would get, as SQL writes it where the database has a function for that.
   Statement Default(const Column& column, const std::string& expression) const;
   Statement ToHold(const Place& values) const { return WithFirstKey(values, true); }
   Statement WithPlace(size_t key, const Place& place) const;  // all rows that stand there

@@ -190,7 +190,11 @@ Value TableChannel::NewKeyPart(size_t column) {
   } catch (const Failure& failure) {  // it may need other columns of the row
     if (IsOver(failure)) throw;
   }
-  return made.Count() ? made.Whole(0, 0) : Value();
+  Value value = made.Count() ? made.Whole(0, 0) : Value();
+  const bool isWritten = !session_->Kind().literalBegin.empty();
+  if (value && isWritten && !Rows().Columns()[column].facts.isLiteral)
+    value = ReadLiteral(value->text).text;
+  return value;
 }
 
 // Adds what the record has of the first key, and values from the database where the record has none. Returns true if

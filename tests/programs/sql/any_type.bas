@@ -68,3 +68,7 @@ IF I=0 THEN WRITE RECORD (9)"delete from old0"; OPEN (5)D$+"old0;KEY=nr;DATEFMT=
 WRITE RECORD (9)"insert into orders values("+STR(I+5)+",'2024-01-31',1.5,'2024-01-31 10:11:12')"
 NEXT I                                           ! =>  22024-02-01 2,5 2024-02-01 10:00:00
 !                                                ! =>  26
+
+! A default that makes bytes gives a new row these bytes as its key, and not their digits.
+WRITE RECORD (9)"create table tokens(id blob primary key default (randomblob(16)), name text)"; OPEN (6)D$+"tokens;KEY=id"
+WRITE (6)"","nut"; READ (6,KEY=KEC(6))I$,N$; READ (9,KEY="select typeof(id)||length(id) from tokens")T$; PRINT LEN(I$),N$," ",T$  ! =>  16nut blob16
