@@ -13,8 +13,9 @@ struct Content {
   enum class Form : uint8_t {
     kBytes,  // as programs see it
     kUtf8,  // a text with letters that no byte stands for: by them its row is found again, and written without a loss
-    kBehindAll,    // of a key: what is behind all others
-    kBehindValue,  // of a key: a place between the rows with this value and those with the next one
+    kBehindAll,  // of a key: what is behind all others
+    kBeforeValue,  // of a key: a place between the rows with this value and those with the previous one
+    kBehindValue,  // the same, and the next one
   };
 
   Content(std::string t, Form f = Form::kBytes) : text(std::move(t)), form(f) {}
@@ -39,8 +40,10 @@ using Value = std::optional<Content>;
 inline bool IsBehindAll(const Value& value) {
   return value && value->form == Content::Form::kBehindAll;
 }
-inline bool IsBehindValue(const Value& value) {
-  return value && value->form == Content::Form::kBehindValue;
+// No row has such a value.
+inline bool IsBetweenValues(const Value& value) {
+  return value &&
+         (value->form == Content::Form::kBeforeValue || value->form == Content::Form::kBehindValue);
 }
 
 }  // namespace vlt::sql

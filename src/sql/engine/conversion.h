@@ -81,6 +81,8 @@ class Conversion {
   Value ToKeyValue(const Column& column, std::string_view text, Bound bound = Bound::kNone) const;
   // The same for a part of a key that a program has made, or KEY( has given.
   Value FromKey(const Column& column, std::string_view part, Bound bound) const;
+  // A year, a month, or a day that doesn't exist.
+  bool IsPartOfDay(const Column& column, std::string_view text) const;
   Value BlankPart(const Column& column) const;
   static Value EmptyString(const Column& column);
   // The last of the strings that differ from this one only in trailing blanks. Other values stay as they are.

@@ -125,6 +125,14 @@ std::string Conversion::DayOf(std::string_view text) const {
   return DayText(year < 100 ? year + 2000 : year, date / 100 % 100, date % 100);
 }
 
+bool Conversion::IsPartOfDay(const Column& column, std::string_view text) const {
+  constexpr size_t kYear = 4;
+  if (!column.facts.IsDate() || !HasPlainDates(column) || text.size() < kYear) return false;
+  std::string day(text);
+  std::ranges::replace(day, '/', '-');  // some prefixes show days so
+  return day != kNoDay && !IsDay(day) && FitsDigits(day, kNoDay.substr(0, day.size()));
+}
+
 Value Conversion::DateValue(const Column& column, std::string_view text, Bound bound) const {
   const bool hasOwnForm = !HasPlainDates(column);
   std::string day(hasOwnForm ? DayOf(text) : text);

@@ -72,12 +72,15 @@ Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound
         ToUtf8(segment.letters ? inCase(beginning) : std::string(beginning)).append(kBehindLetters);
     return Content(column.facts.isLiteral ? InQuotes(place) : place, Content::Form::kUtf8);
   }
-  const bool isDayOrNumber = column.facts.IsDate() || (column.IsNumber() && !column.facts.isBits);
-  if (beginning.size() < given.size() && isDayOrNumber && !column.IsBinary()) {
-    if (bound == Bound::kNone) Fail(Error::ValueKind);  // no row has such a value
-    Value last = conversion_.FromKey(column, beginning, Bound::kLast);
-    if (last) last->form = Content::Form::kBehindValue;
-    return last;
+  // No day or number has $FF$ in it, and no day is a month alone. These are places between the values of rows.
+  const bool isHigh = beginning.size() < given.size() && !column.IsBinary() &&
+                      (column.facts.IsDate() || (column.IsNumber() && !column.facts.isBits));
+  if (isHigh || conversion_.IsPartOfDay(column, given)) {
+    if (bound == Bound::kNone) Fail(Error::ValueKind);  // no row has it
+    const bool isBehind = isHigh || (bound == Bound::kLast) != segment.isDescending;
+    Value edge = conversion_.FromKey(column, beginning, isBehind ? Bound::kLast : Bound::kFirst);
+    if (edge) edge->form = isBehind ? Content::Form::kBehindValue : Content::Form::kBeforeValue;
+    return edge;
   }
   const Value value = conversion_.FromKey(column, part, bound);
   return segment.letters && value ? inCase(value->text) : value;

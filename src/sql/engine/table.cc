@@ -21,10 +21,10 @@ std::string WholeForm(const Column& column, const Database& database) {
                                                                               : "");
 }
 
-// A place behind the rows with a value is greater than their value.
+// With a place between values, only its side says whether rows with the value belong there.
 std::string Comparison(bool isLess, bool takesEqual, const Value& value) {
-  const bool isWithEqual = IsBehindValue(value) ? isLess : takesEqual;
-  return std::string(isLess ? " <" : " >") + (isWithEqual ? "= " : " ");
+  if (IsBetweenValues(value)) takesEqual = isLess == (value->form == Content::Form::kBehindValue);
+  return std::string(isLess ? " <" : " >") + (takesEqual ? "= " : " ");
 }
 
 // False only where every database tells them apart. Some take "ä" for "a", "ß" for "ss" or "a-b" for "ab".
@@ -265,7 +265,7 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
   s = Select(rows, static_cast<int>(key));
   const char* before = " WHERE ";
   for (size_t i = 0; i < depth; ++i) {
-    if (IsBehindAll(place[i]) || IsBehindValue(place[i])) return false;
+    if (IsBehindAll(place[i]) || IsBetweenValues(place[i])) return false;
     AddEqual(s += before, order[i], place[i]);
     before = " AND ";
   }

@@ -54,9 +54,8 @@ std::shared_ptr<const Rows::ColumnList> ColumnsOf(const Layout& layout) {
 }
 
 // A key that ends in $FF$ is a place in the order: programs go to the end of a group by it.
-Layout::Bound BoundOf(std::string_view key) {
-  return TrimRight(TrimRight(key, '\0')).ends_with('\xFF') ? Layout::Bound::kFirst
-                                                           : Layout::Bound::kNone;
+bool EndsHigh(std::string_view key) {
+  return TrimRight(TrimRight(key, '\0')).ends_with('\xFF');
 }
 
 int64_t ToNumber(const std::string& text) {
@@ -172,11 +171,11 @@ Value TableChannel::AsStored(const sql::Column& column, Value value, Bound bound
   if (!column.facts.isLiteral || !value || IsBehindAll(value) || !isNumber(value->text))
     return value;
   sql::Rows there;
-  const bool isBehind = IsBehindValue(value);
-  Run(table_.LikeNumber(column, value->text, bound == Bound::kLast || isBehind), there);
+  const bool isPlace = IsBetweenValues(value);
+  Run(table_.LikeNumber(column, value->text, bound == Bound::kLast || isPlace), there);
   if (there.Count()) {
     Value stored = there.Whole(0, 0);
-    if (isBehind) stored->form = value->form;
+    if (isPlace) stored->form = value->form;
     return stored;
   }
   if (column.IsNumber()) return value;
@@ -321,8 +320,9 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     wanted = isByIndex ? IndexPlace(request.index) : KeyValues(key_, request.key);
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
-    GoToPlace(request);
-    return Answer::kNoRecord;  // no number has letters
+    // No number has letters. But the next record is the first one of a month, say.
+    if (request.statement != Token::Find) GoToPlace(request.key);
+    return Answer::kNoRecord;
   }
   const size_t segments = Rows().Keys()[key_].segments.size();
   // The one that KEY( has just told of is here already, and meant even if others have its key.
@@ -355,20 +355,29 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     return Answer::kDone;
   }
   if (request.statement != Token::Find) position_.Miss(key_, wanted);
-  GoToPlace(request);
+  if (request.statement != Token::Find && EndsHigh(request.key)) GoToPlace(request.key);
   return isIndexed_ ? Missing(wanted, record) : Answer::kNoRecord;
 }
 
-// No record has the key. If it ends in $FF$, the next one is the first that doesn't begin with the rest of it.
-void TableChannel::GoToPlace(const Request& request) {
-  if (request.statement == Token::Find || BoundOf(request.key) == Bound::kNone) return;
+// No record has that key. The channel stays where it is if the key has no place in the order either.
+void TableChannel::GoToPlace(std::string_view key) {
   try {
-    Place place = KeyValues(key_, request.key, BoundOf(request.key));
+    Place place = KeyValues(key_, key, Bound::kFirst);
     NewPage();
     position_.Miss(key_, std::move(place));
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
   }
+}
+
+// Of a record, or where one would stand.
+Place TableChannel::PlaceFor(std::string_view key) {
+  try {
+    if (!EndsHigh(key)) return KeyValues(key_, key);
+  } catch (const ValueError& error) {
+    if (error.error != Error::ValueKind) throw;
+  }
+  return KeyValues(key_, key, Bound::kFirst);
 }
 
 // A number between others may have no row.
@@ -476,7 +485,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   std::optional<Position::Undo> undo;
   if (driver_.prefix.isUnmoved || position_.ComesAgain()) undo.emplace(position_);
   if (!undo && (isGiven || which != KeyOf::kNext)) KeepLoopPositions(in, *this);
-  if (isGiven) GoBefore(KeyValues(key_, request.key, BoundOf(request.key)));
+  if (isGiven) GoBefore(PlaceFor(request.key));
   bool isThere = false;
   if (which == KeyOf::kNext) {
     isThere = Advance(request.lastKey, !isGiven && position_.ComesAgain());

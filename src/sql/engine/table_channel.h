@@ -103,7 +103,8 @@ class TableChannel : public SqlChannel {
   Answer ReadRow(const Request& request, std::string_view& record);
   Answer ReadFrom(const Request& request, std::string_view& record);
   Answer ReadByKey(const Request& request, std::string_view& record);
-  void GoToPlace(const Request& request);
+  void GoToPlace(std::string_view key);
+  Place PlaceFor(std::string_view key);
   Answer ReadNumbered(const Request& request, std::string_view& record);
   Answer Missing(const Place& wanted, std::string_view& record);
   Answer KeyBehind(const Request& request, std::string_view& key);

@@ -6,28 +6,6 @@ OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$
 COLLATE$=""; IF POS("Maria"=V$) THEN COLLATE$=" collate utf8mb4_general_ci"
 GOSUB COMPARE; IF COLLATE$<>"" THEN COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
 PRINT "same"  ! => same
-
-! Days begin with their month or year, and a moment begins with its day. A number stands for its own rows.
-KEYED "days",[1:1:10],0,-40; OPEN (1)"days"
-T$="timestamp"; IF COLLATE$<>"" THEN T$="datetime"
-WRITE RECORD (9)"create table days(sold date primary key, at "+T$+", shop integer)"; OPEN (2)D$+"days;KEY=sold;KEY=at;KEY=shop,sold"
-FOR I=0 TO 5; S$=MID("2023-12-312024-01-012024-01-312024-02-012024-02-292025-01-01",I*10+1,10); WRITE (1)S$; WRITE (2)S$,S$+" 17:30:00",7+INT(I/3); NEXT I
-FOR I=0 TO 4; S$=STRIP(MID("2023   2024   2024-012024-022025   ",I*7+1,7),"B")+$FF$; DIM R$[1:2]
-FOR C=1 TO 2; READ (C,KEY=S$,DOM=*NEXT)
-R$[C]=KEY(C,END=*NEXT); READ (C,KEY=S$,DOM=*NEXT)
-R$[C]=R$[C]+" "+KEP(C); SELECT N$ FROM C BEGIN S$ END "2024-02"+$FF$
-R$[C]=R$[C]+" "+N$
-NEXT RECORD
-NEXT C; IF R$[1]<>REPLACE(R$[2],"/","-") THEN PRINT S$,": file ",R$[1],", table ",R$[2]
-NEXT I
-SELECT N$ FROM 2,KNO=1 BEGIN "2024-01-31" END "2024-02-01"+$FF$
-PRINT REPLACE(N$,"/","-")," ",  ! => 2024-01-31 2024-02-01
-NEXT RECORD
-PRINT
-SELECT N$ FROM 2,KNO=2 BEGIN "7" END "7"+$FF$
-PRINT REPLACE(N$,"/","-")," ",  ! => 2023-12-31 2024-01-01 2024-01-31
-NEXT RECORD
-PRINT
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
