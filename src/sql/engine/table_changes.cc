@@ -174,11 +174,15 @@ bool TableChannel::IsFilled(const Layout::Found& field) const {
   return (filling == Filling::kKeyDefault && text == "0") || Rows().Values().IsZero(column, text);
 }
 
-// The program has read a value there, and writes an empty field. That must fail, and not leave the value as it is.
-bool TableChannel::IsCleared(const Layout::Found& field, const Place& key) const {
-  return filled_[field.column] == Filling::kDefault && position_.HasRecord() &&
-         InHand().At(field.column) && !std::ranges::count(position_.Unread(), field.column) &&
-         position_.Of(0) == key;
+// A program that has read a value there can't write an empty field. The value would stay, or become another one: MariaDB
+// puts the current time in a timestamp.
+void TableChannel::NeedUncleared(const Layout::Found& field, const Place& key) const {
+  if (filled_[field.column] != Filling::kDefault || !position_.HasRecord() ||
+      !InHand().At(field.column) || std::ranges::count(position_.Unread(), field.column) ||
+      position_.Of(0) != key || IsAsGiven(field, InHand()))
+    return;
+  throw Failure{Trouble::kOther,
+                "The column " + Rows().Columns()[field.column].name + " must have a value", ""};
 }
 
 // Nothing where only the new row tells.
@@ -294,7 +298,10 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
       addKey(static_cast<size_t>(segment - segments.begin()));
       continue;
     }
-    if (IsFilled(field) && !IsCleared(field, key)) continue;
+    if (IsFilled(field)) {
+      NeedUncleared(field, key);
+      continue;
+    }
     const sql::Column& column = Rows().Columns()[field.column];
     const auto before = row.rows ? row.At(field.column) : std::nullopt;
     const bool isAsGiven = row.rows && IsAsGiven(field, row) &&

@@ -137,7 +137,7 @@ class TableChannel : public SqlChannel {
   void FindFilled();
   void FindFilledIn(const Options& where, const std::vector<std::string>& names);
   bool IsFilled(const Layout::Found& field) const;
-  bool IsCleared(const Layout::Found& field, const Place& key) const;
+  void NeedUncleared(const Layout::Found& field, const Place& key) const;
   Value NewKeyPart(size_t column);
   Place IndexPlace(int64_t index) const;
   Place ApartKey(const Request& request);

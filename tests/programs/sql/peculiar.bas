@@ -77,6 +77,10 @@ SELECT * FROM 22
 N=N+1
 NEXT RECORD
 PRINT N  ! =>  2048
+
+! A moment that a program has read can't be cleared. MariaDB would put the current time there.
+WRITE RECORD (9)"create table visits(id integer primary key, came timestamp not null default '2024-01-15 10:00:00')"
+OPEN (23)D$+"visits;KEY=id"; WRITE (23)1,""; READ (23,KEY="1"); CAME$=""; READ (77)X$; WRITE (23); PRINT ERR,; READ (23,KEY="1"); PRINT " ",CAME$(1,16)  ! =>  15 2024-01-15 10:00
 QUIT
 
 ! A key that no row can have, also in the midst of a transaction, and texts that are longer than the driver says
