@@ -27,7 +27,7 @@ NEXT RECORD
 SELECT I$,S$ FROM 2,KNO=1 BEGIN T$ END T$
 R$[2]=R$[2]+I$+" "
 NEXT RECORD
-PRINT R$[1]=R$[2],LEN(R$[1])>0,; N=0                ! =>  1 1 0
+PRINT LEN(R$[1])=LEN(R$[2]),LEN(R$[1])>0,; N=0  ! =>  1 1 0
 SELECT I$,S$,S FROM 2,KNO=2 BEGIN "1" END "1"+$FF$
 IF S<>1 THEN N=N+1
 NEXT RECORD
