@@ -99,15 +99,16 @@ std::string WriteForPostgres(std::string_view text) {
 constexpr int kReadCommitted = 2, kRepeatableRead = 4;
 
 // Nobody waits for a lock; MySQL knows no 0 there. And whatever the server's own defaults are: each change is final by
-// itself, no value is bent until it fits, an answer is whole, "IS NULL" finds what has no value, and a transaction may be
-// idle while somebody thinks.
+// itself, no value is bent until it fits, an answer is whole, "IS NULL" finds what has no value, a transaction may be
+// idle while somebody thinks, and a long report isn't cut off.
 constexpr std::string_view kMariaSettings =
     "SET innodb_lock_wait_timeout=@@version NOT LIKE '%MariaDB%',"
     "lock_wait_timeout=@@version NOT LIKE '%MariaDB%',wait_timeout=31536000,autocommit=1,"
     "completion_type=0,sql_auto_is_null=0,sql_select_limit=DEFAULT,sql_safe_updates=0,"
     "sql_mode=CONCAT(@@sql_mode,',STRICT_ALL_TABLES')"
     "/*M!100300 ,idle_transaction_timeout=0,idle_readonly_transaction_timeout=0,"
-    "idle_write_transaction_timeout=0 */";
+    "idle_write_transaction_timeout=0,max_statement_time=0 */"
+    "/*!50708 ,max_execution_time=0 */";  // of MySQL: MariaDB skips this number
 
 // MySQL writes a constant default without its quotes. JSON is a text with a condition to MariaDB.
 constexpr std::string_view kFilledByMaria =
@@ -196,14 +197,14 @@ constexpr std::string_view kFilledByPostgres =
     "AND (isKey OR (attnotnull AND typcategory NOT IN ('S','N'))))";
 
 // Nobody waits for a lock, amounts of money come without the signs of the server's country, names in the expressions of
-// defaults have quotes only where they need them, and a transaction may be idle while somebody thinks. Older servers
-// lack some of these settings.
+// defaults have quotes only where they need them, a transaction may be idle while somebody thinks, and a long report
+// isn't cut off. Older servers lack some of these settings.
 constexpr std::string_view kPostgresSettings =
     "SELECT current_setting('server_encoding'),set_config(name,CASE name "
     "WHEN 'lock_timeout' THEN '1' WHEN 'lc_monetary' THEN 'C' "
     "WHEN 'quote_all_identifiers' THEN 'off' ELSE '0' END,false) FROM pg_settings "
     "WHERE name IN ('lock_timeout','lc_monetary','quote_all_identifiers','idle_session_timeout',"
-    "'idle_in_transaction_session_timeout','transaction_timeout')";
+    "'idle_in_transaction_session_timeout','transaction_timeout','statement_timeout')";
 
 constexpr Database kDatabases[] = {
     {.name = "SQLite",
