@@ -66,6 +66,9 @@ enum class Filling : uint8_t {
   kKeyDefault = 6,  // the same, also for 0: in the primary key, if the default calls a function
 };
 
+// In all collations of Unicode. The letter of the byte $FF$ stands next to y there.
+inline constexpr std::string_view kBehindLetters = "\u9FA5";
+
 struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
@@ -80,8 +83,9 @@ struct ColumnFacts {
   bool isBits = false;    // a number that MariaDB has as its bytes
   bool isMoment = false;  // a day with its time, where the driver tells
   bool isListed = false;  // one of some words, which stand in their own order: see Database::types
-  bool storesUnicode = false;  // a string: it may have any character
-  bool countsBlanks = false;   // a string: "A " is another value than "A"
+  // Of a string, in UTF-8: a character that sorts after all letters. Empty where the one of the byte $FF$ does.
+  std::string_view behindLetters;
+  bool countsBlanks = false;  // a string: "A " is another value than "A"
 
   // Of a file, where each value has a type of its own
   bool hasNoType = false;     // as it was declared, or since it is calculated

@@ -56,7 +56,8 @@ struct Database {
   std::string_view wholeSingle, wholeDay, wholeMoment;
   std::string_view literalBegin, literalEnd;  // around what is to come as SQL writes it
 
-  // See ColumnFacts. Both hold for all columns of a database, except where `types` or the answer to `settings` differ.
+  // Strings may have all of Unicode, and trailing blanks count. Both hold for all columns of a database, except where
+  // `types` or the answer to `settings` differ.
   bool storesUnicode = false, countsBlanks = false;
   std::string_view trimBegin = "RTRIM(", trimEnd = ")";  // around a column
 

@@ -67,6 +67,14 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
   }
 }
 
+// Of MariaDB and MySQL
+std::string_view BehindLetters(std::string_view collation) {
+  if (collation.starts_with("utf") || collation.starts_with("ucs")) return kBehindLetters;
+  if (collation.starts_with("latin1_general_") || collation.starts_with("latin1_spanish_"))
+    return "\u00BF";
+  return collation.starts_with("latin1_german2_") ? "\u00F7" : "";
+}
+
 // Where each column has a collation of its own, and enumerations have their words in an order of their own.
 void TakeCollations(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
   Rows answer;
@@ -76,7 +84,7 @@ void TakeCollations(Session& session, const std::string& table, std::vector<Colu
     if (column == facts.end()) continue;
     const std::string type = answer.Text(row, 1), collation = answer.Text(row, 2);
     column->isListed = type.starts_with("enum(") || type.starts_with("set(");
-    column->storesUnicode = collation.starts_with("utf") || collation.starts_with("ucs");
+    column->behindLetters = BehindLetters(collation);
     column->countsBlanks =
         collation.find("_nopad_") != collation.npos || collation.find("_0900_") != collation.npos;
   }
@@ -123,7 +131,7 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     std::vector<ColumnFacts> facts = answer.Columns();
     if (!session.Kind().declaredTypes.empty()) TakeDeclaredTypes(session, table, facts);
     for (ColumnFacts& column : facts) {
-      column.storesUnicode = session.StoresUnicode();
+      if (session.StoresUnicode()) column.behindLetters = kBehindLetters;
       column.countsBlanks = session.Kind().countsBlanks;
     }
     if (!session.Kind().types.empty() && !options.keys.empty())

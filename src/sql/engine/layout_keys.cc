@@ -59,17 +59,15 @@ std::string Layout::JoinKey(const Key& key, std::vector<std::string> parts) cons
 }
 
 Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound bound) const {
-  // Collations sort this character after the letters of all alphabets. The letter of the byte $FF$ stands next to y.
-  constexpr std::string_view kBehindLetters = "\u9FA5";
   const Column& column = columns_[segment.column];
   const auto inCase = [&segment](std::string_view string) {
     return MapBytes(string, segment.letters == 'C' ? kUpperCase : kLowerCase);
   };
   const std::string_view given = TrimRight(part), beginning = TrimRight(given, '\xFF');
   if (bound != Bound::kNone && beginning.size() < given.size() && column.IsPlainText() &&
-      column.facts.storesUnicode) {
-    const std::string place =
-        ToUtf8(segment.letters ? inCase(beginning) : std::string(beginning)).append(kBehindLetters);
+      !column.facts.behindLetters.empty()) {
+    const std::string place = ToUtf8(segment.letters ? inCase(beginning) : std::string(beginning))
+                                  .append(column.facts.behindLetters);
     return Content(column.facts.isLiteral ? InQuotes(place) : place, Content::Form::kUtf8);
   }
   // No day or number has $FF$ in it, and no day is a month alone. These are places between the values of rows.

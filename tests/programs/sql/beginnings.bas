@@ -4,8 +4,10 @@
 D$=ENV("TEST_TABLES"); X=INT(NUM(ENV("SEED"),ERR=*NEXT)); IF X=0 THEN X=3
 OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$
 COLLATE$=""; IF POS("Maria"=V$) THEN COLLATE$=" collate utf8mb4_general_ci"
-GOSUB COMPARE; IF COLLATE$<>"" THEN COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
-PRINT "same"  ! => same
+GOSUB COMPARE; IF COLLATE$="" THEN GOTO DONE
+COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
+COLLATE$=" character set latin1 collate latin1_general_ci"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
+DONE: PRINT "same"  ! => same
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
