@@ -35,8 +35,19 @@ bool IsDay(std::string_view text) {
   return month > 0 && month <= 12 && day > 0 && day <= DaysInMonth(ToInt(text.substr(0, 4)), month);
 }
 
+// 2024-01-15T10:11:12Z or 2024-01-15 10:11:12+01:00
+std::string_view WithoutZone(std::string_view text) {
+  constexpr std::string_view kZone = "00:00";
+  if (text.ends_with('Z')) return text.substr(0, text.size() - 1);
+  const size_t at = text.find_last_of("+-");
+  const bool hasZone =
+      at != text.npos && at > kDateLength && FitsDigits(text.substr(at + 1), kZone);
+  return hasZone ? text.substr(0, at) : text;
+}
+
 // A day, a time or both: 2024-01-15 10:11:12.5
 bool IsMoment(std::string_view text) {
+  text = WithoutZone(text);
   const bool hasDay = text.size() >= kDateLength && IsDay(text.substr(0, kDateLength));
   if (hasDay) text.remove_prefix(kDateLength);
   if (hasDay && text.empty()) return true;
@@ -48,11 +59,23 @@ bool IsMoment(std::string_view text) {
          std::ranges::all_of(rest.substr(std::min<size_t>(rest.size(), 1)), IsDigit);
 }
 
+// A time may lack its end, too: 08:3. The first one has no seconds, since 08:30 comes before 08:30:00 in a file.
+std::string TimeWithin(std::string_view text, bool isLast) {
+  constexpr size_t kMinutes = 5, kSeconds = 8;
+  if (text.empty() || text.size() >= (isLast ? kSeconds : kMinutes)) return std::string(text);
+  const std::string_view edge = isLast ? "23:59:59.999999" : "00:00";
+  std::string time(text);
+  if (time.size() == 1) time += isLast ? (time == "2" ? '3' : '9') : '0';
+  return time.append(edge.substr(time.size()));
+}
+
 // A day that is none, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest one
-// within it.
-std::string DayWithin(std::string_view text, Bound bound, bool hasTime) {
+// within it. `sign`: between a day and its time.
+std::string DayWithin(std::string_view text, Bound bound, bool hasTime, char sign) {
   const bool isLast = bound == Bound::kLast;
   std::string day(text.substr(0, kDateLength));
+  if (hasTime && FitsDigits(text, std::string_view("00:00:00").substr(0, text.size())))
+    return TimeWithin(text, isLast);
   if (day.size() < 4 || !std::ranges::all_of(day.substr(0, 4), IsDigit)) return std::string(text);
   day += std::string_view(isLast ? "9999-99-99" : "0000-00-00").substr(day.size());
   int year = std::max(ToInt(day.substr(0, 4)), 1), month = ToInt(day.substr(5, 2)),
@@ -69,8 +92,9 @@ std::string DayWithin(std::string_view text, Bound bound, bool hasTime) {
     number = std::max(number, 1);
   }
   day = DayText(year, month, number);
-  if (text.size() > kDateLength) return day.append(text.substr(kDateLength));
-  return hasTime && isLast ? day + " 23:59:59.999999" : day;
+  if (text.size() > kDateLength)
+    return day + text[kDateLength] + TimeWithin(text.substr(kDateLength + 1), isLast);
+  return hasTime && isLast ? day + sign + TimeWithin("23", true) : day;
 }
 
 }  // namespace
@@ -136,7 +160,9 @@ bool Conversion::IsPartOfDay(const Column& column, std::string_view text) const 
 Value Conversion::DateValue(const Column& column, std::string_view text, Bound bound) const {
   const bool hasOwnForm = !HasPlainDates(column);
   std::string day(hasOwnForm ? DayOf(text) : text);
-  if (bound != Bound::kNone) day = DayWithin(day, bound, column.facts.type == Type::kTime);
+  // Programs have written either sign into a file, and "T" comes last.
+  const char sign = database_.isFile ? 'T' : ' ';
+  if (bound != Bound::kNone) day = DayWithin(day, bound, column.facts.type == Type::kTime, sign);
   // Servers know words for some days, and say themselves what is none. A file takes any text.
   const bool isTime = day.size() > 2 && day[2] == ':';
   if (day.size() != kDateLength || !IsDigit(day[0]) || isTime) {

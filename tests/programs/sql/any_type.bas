@@ -72,3 +72,13 @@ NEXT I                                           ! =>  22024-02-01 2,5 2024-02-0
 ! A default that makes bytes gives a new row these bytes as its key, and not their digits.
 WRITE RECORD (9)"create table tokens(id blob primary key default (randomblob(16)), name text)"; OPEN (6)D$+"tokens;KEY=id"
 WRITE (6)"","nut"; READ (6,KEY=KEC(6))I$,N$; READ (9,KEY="select typeof(id)||length(id) from tokens")T$; PRINT LEN(I$),N$," ",T$  ! =>  16nut blob16
+
+! Moments as web applications write them: a day or an hour finds all of its own, and each can be read, copied and corrected.
+WRITE RECORD (9)"create table visits(id integer primary key, at datetime, opens time)"; OPEN (7)D$+"visits;KEY=id;KEY=at;KEY=opens,id"
+WRITE RECORD (9)"insert into visits values(1,'2024-01-30T23:15:00.000Z','08:00'),(2,'2024-01-31T08:15:00.000Z','08:30'),(3,'2024-01-31 09:15:00','08:30:00'),(4,'2024-02-01T00:00:00+01:00','09:00')"
+FOR I=1 TO 5; B$=STRIP(MID("2024-01-31   2024-01      2024-01-31T0808:30        08           ",I*13-12,13),"B")
+FOR J=0 TO 1; SELECT N FROM 7,KNO=1+(I>3) BEGIN B$ END B$+MID($FF$,1,J)
+PRINT N,                                         ! =>  3 2; 3 2; 1 3 2; 1 3 2; 2; 2; 2 3; 2 3; 1 2 3; 1 2 3;
+NEXT RECORD
+PRINT ";",; NEXT J; NEXT I; PRINT
+READ (7,KEY="2024-01-31T08:15:00.000Z",KNO=1)N,A$; WRITE (7)5,A$; READ (7,KEY="5",KNO=0)N,B$; PRINT A$=B$  ! =>  1
