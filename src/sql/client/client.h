@@ -83,6 +83,7 @@ struct ColumnFacts {
   bool isBits = false;    // a number that MariaDB has as its bytes
   bool isMoment = false;  // a day with its time, where the driver tells
   bool isListed = false;  // one of some words, which stand in their own order: see Database::types
+  bool isString = false;  // where Database::strings matters: surely so
   // Of a string, in UTF-8: a character that sorts after all letters. Empty where the one of the byte $FF$ does.
   std::string_view behindLetters;
   bool countsBlanks = false;  // a string: "A " is another value than "A"

@@ -245,6 +245,8 @@ constexpr Database kDatabases[] = {
      .unknownSize = 255,
      .hasExactIntegers = true,
      .givesBlocks = true,
+     .strings = "SELECT attname FROM pg_attribute JOIN pg_type t ON t.oid=atttypid "
+                "WHERE typcategory='S' AND attnum>0 AND attrelid=CAST(",
      .place = "SELECT 1,1,system_identifier||current_database() FROM pg_control_system()",
      .settings = kPostgresSettings,
      .isolation = kReadCommitted,

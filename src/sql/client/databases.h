@@ -78,6 +78,9 @@ struct Database {
   // The same in its own form, where enumerations stand in the order of their declaration, but are compared as texts.
   // The collation of a string is in column 3.
   std::string_view types;
+  // Where UUIDs, enumerations and others come as if they were strings: begins a question that ends in the table's name and
+  // " AS regclass)". It gives the columns that are strings.
+  std::string_view strings;
   std::string_view place;  // asks for what makes the database another one than all others: column 2
   // A statement for each new connection: nobody waits for a lock. Column 1 of its answer, if any, is the encoding of all
   // strings in the database.

@@ -90,6 +90,22 @@ void TakeCollations(Session& session, const std::string& table, std::vector<Colu
   }
 }
 
+// Most clients tell. To ask takes as long as the rest of OPEN.
+void FindStrings(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
+  const auto isSure = [](const ColumnFacts& column) {
+    return column.isString || column.type != ColumnFacts::Type::kText;
+  };
+  if (std::ranges::all_of(facts, isSure)) return;
+  Statement ask{std::string(session.Kind().strings)};
+  ask.Add(table, ValueKind::kText);
+  Rows answer;
+  session.Run(ask += " AS regclass)", answer);
+  for (size_t row = 0; row < answer.Count(); ++row) {
+    const auto column = std::ranges::find(facts, answer.Text(row, 0), &ColumnFacts::name);
+    if (column != facts.end()) column->isString = true;
+  }
+}
+
 // A table that is called the same but for capitals: programs from other systems say CUST.
 bool FindInOtherLetters(Session& session, Options& options) {
   Rows tables;
@@ -130,7 +146,10 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     }
     std::vector<ColumnFacts> facts = answer.Columns();
     if (!session.Kind().declaredTypes.empty()) TakeDeclaredTypes(session, table, facts);
+    if (!session.Kind().strings.empty() && !options.keys.empty())
+      FindStrings(session, table, facts);
     for (ColumnFacts& column : facts) {
+      if (!session.Kind().strings.empty() && !column.isString) continue;
       if (session.StoresUnicode()) column.behindLetters = kBehindLetters;
       column.countsBlanks = session.Kind().countsBlanks;
     }

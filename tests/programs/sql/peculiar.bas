@@ -90,6 +90,17 @@ OPEN (6)D$+"keys;KEY=id;KEY=uid"; TRANSACTION BEGIN; WRITE (6)2
 READ (6,KEY="4006381333931",DOM=*PROCEED); FOUND$=STR(ERR); FIND (6,KEY="1.5",DOM=*PROCEED); FOUND$=FOUND$+STR(ERR)
 EXTRACT (6,KEY="99999999999",DOM=*PROCEED); FOUND$=FOUND$+STR(ERR); READ (6,KEY="x",KNO=1,DOM=*PROCEED); FOUND$=FOUND$+STR(ERR)
 TRANSACTION SAVE; READ (6,KEY="1",KNO=0); FOUND$=FOUND$+FLAGS$+TOOK$+FIN(6,"NUMREC"); WANTED$="11111111101010101 year 2 mons 3 days 04:05:062"
+! These types look like strings, and take no other blanks or letters at the end of a range.
+WRITE RECORD (9)"create type states as enum('new','open','done')"; WRITE RECORD (9)"create table jobs(id uuid primary key, state states)"
+WRITE RECORD (9)"insert into jobs values('a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11','done'),('a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a12','new')"
+OPEN (14)D$+"jobs;KEY=id;KEY=state"; K$=KEF(14)
+SELECT I$,S$ FROM 14,KNO=0 BEGIN K$ END K$
+FOUND$=FOUND$+S$
+NEXT RECORD
+SELECT I$,S$ FROM 14,KNO=1 BEGIN "new" END "new"
+FOUND$=FOUND$+S$
+NEXT RECORD
+WANTED$=WANTED$+"donenew"
 RETURN
 
 ! Yes and no are numbers, whether a program has them so or as bytes.

@@ -217,13 +217,16 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
   facts.takesNull = takesNull != SQL_NO_NULLS;
   facts.exactType = type;
   facts.isSingle = type == SQL_REAL;
-  const auto isCalledBit = [&] {
+  const auto isCalled = [&](std::initializer_list<std::string_view> names) {
     const std::string called = Attribute(static_cast<size_t>(number) - 1, SQL_DESC_TYPE_NAME);
-    return EqualIgnoringCase(called, "bit");
+    return std::ranges::any_of(
+        names, [&called](std::string_view name) { return EqualIgnoringCase(called, name); });
   };
   facts.isBits =
-      link_.Kind().givesBits && (type == SQL_BIT || (type == SQL_BINARY && isCalledBit()));
+      link_.Kind().givesBits && (type == SQL_BIT || (type == SQL_BINARY && isCalled({"bit"})));
   if (facts.isBits) facts.type = Type::kNumber;
+  facts.isString = facts.type == Type::kText && !link_.Kind().strings.empty() &&
+                   isCalled({"varchar", "text", "char"});
   facts.isMoment = type == SQL_TYPE_TIMESTAMP || type == SQL_TIMESTAMP;
   return facts;
 }
