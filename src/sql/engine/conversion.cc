@@ -285,7 +285,9 @@ Value Conversion::WithBlanks(const Column& column, const Value& value) const {
       !column.facts.countsBlanks)
     return value;
   const auto fill = [&column](std::string_view text) {
-    const auto room = static_cast<size_t>(std::max<int64_t>(column.length, column.facts.size));
+    constexpr int64_t kMost = 4096;  // some columns have room for gigabytes
+    const auto room =
+        static_cast<size_t>(std::max<int64_t>(column.length, std::min(column.facts.size, kMost)));
     return PadRight(text, std::max(text.size(), room));
   };
   if (!column.facts.isLiteral) return fill(value->text);

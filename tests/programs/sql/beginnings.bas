@@ -8,6 +8,15 @@ GOSUB COMPARE; IF COLLATE$="" THEN GOTO DONE
 COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
 COLLATE$=" character set latin1 collate latin1_general_ci"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
 DONE: PRINT "same"  ! => same
+
+! A column that has room for a whole book
+T$="text"; IF COLLATE$<>"" THEN T$="longtext collate utf8mb4_nopad_bin"
+WRITE RECORD (9)"create table books(id integer primary key, title "+T$+")"; WRITE RECORD (9)"insert into books values(1,'Lima'),(2,'Lima '),(3,'Lisbon')"
+OPEN (3)D$+"books;KEY=title;REC=title:40,id"
+SELECT T$,N FROM 3 BEGIN "Lima" END "Lima"
+PRINT N,                                         ! =>  1 2
+NEXT RECORD
+PRINT
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
