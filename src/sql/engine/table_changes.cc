@@ -126,7 +126,9 @@ void TableChannel::FindFilled() {
       FindFilledIn(options_, names);
     } catch (const Failure& failure) {
       // Not everybody may ask that, and that the server is lost shows by the change.
-      if (failure.trouble != Trouble::kOther && session_->IsUsable()) throw;
+      if (failure.trouble == Trouble::kOther || !session_->IsUsable()) return;
+      filled_.clear();  // the next WRITE asks again
+      throw;
     }
   });
 }
