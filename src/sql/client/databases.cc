@@ -176,16 +176,20 @@ constexpr std::string_view kFilledBySqlite =
     "OR (c.dflt_value IS NOT NULL AND (c.pk OR (c.\"notnull\" AND (c.type LIKE '%date%' "
     "OR c.type LIKE '%time%' OR c.type LIKE '%blob%' OR c.type LIKE '%binary%' "
     "OR c.type LIKE '%json%' OR c.type LIKE '%uuid%'))))";
-// A view has columns of the tables behind it, maybe under other names: its rule tells which. Of all types, only strings
-// and numbers can store an empty field.
+// A view has columns of the tables behind it, maybe under other names: its rule tells which. A column that was renamed
+// later has its old name there, and is found by its number. Of all types, only strings and numbers can store an empty
+// field.
 constexpr std::string_view kFilledByPostgres =
-    "WITH RECURSIVE behind(relation,own,name) AS (SELECT attrelid,attname,attname "
+    "WITH RECURSIVE behind(relation,own,number,name) AS (SELECT attrelid,attname,attnum,attname "
     "FROM pg_attribute WHERE attrelid=CAST(CAST(? AS regclass) AS oid) AND attnum>0 "
-    "UNION SELECT a.attrelid,a.attname,name FROM behind JOIN pg_rewrite ON ev_class=relation "
-    "CROSS JOIN regexp_matches(CAST(ev_action AS text),':resname ([^{}]*) :ressortgroupref [0-9]+ "
+    "UNION SELECT a.attrelid,a.attname,a.attnum,name FROM behind "
+    "JOIN pg_rewrite ON ev_class=relation "
+    "CROSS JOIN REPLACE(CAST(ev_action AS text),CHR(92),'') rule "
+    "CROSS JOIN regexp_matches(rule,':resno ([0-9]+) :resname ([^{}]*) :ressortgroupref [0-9]+ "
     ":resorigtbl ([0-9]+) :resorigcol ([0-9]+)','g') origin JOIN pg_attribute a "
-    "ON a.attrelid=CAST(origin[2] AS oid) AND attnum=CAST(origin[3] AS smallint) "
-    "WHERE own=REPLACE(origin[1],CHR(92),'')) "
+    "ON a.attrelid=CAST(origin[3] AS oid) AND a.attnum=CAST(origin[4] AS smallint) "
+    "WHERE own=origin[2] OR (number=CAST(origin[1] AS integer) "
+    "AND POSITION(':resname '||own||' :res' IN rule)=0)) "
     "SELECT name,CASE WHEN attgenerated<>'' THEN 4 WHEN attidentity='a' THEN 3 "
     "WHEN attidentity<>'' OR initial LIKE 'nextval(%' THEN 2 WHEN isKey THEN 6 ELSE 5 END,initial "
     "FROM (SELECT a.*,name,typcategory,pg_get_expr(adbin,adrelid) AS initial,EXISTS(SELECT 1 "

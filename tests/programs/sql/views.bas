@@ -8,6 +8,7 @@ WRITE RECORD (9)"create table tickets(id integer default "+NEXT$+" primary key, 
 FOR I=1 TO 2; T$=MID("memberstickets",I*7-6,7)
 WRITE RECORD (9)"create view "+T$+"_1 as select m.name as id, m.id as nr, m.since as entry from "+T$+" m where m.id>0"
 WRITE RECORD (9)"create view "+T$+"_2 as select nr as code, id as title, entry from "+T$+"_1"
+IF POS("Maria"=V$)=0 THEN WRITE RECORD (9)"alter view "+T$+"_1 rename column nr to ""No."""
 OPEN (I)D$+T$+"_2;KEY=code"
 WRITE (I)0,"Miller",""; NR=NUM(KEC(I)); WRITE (I)NR,"Mueller",""; WRITE (I)0,"Smith",""; PRINT NR,NUM(KEC(I)),FIN(I,"NUMREC")  ! =>  1 22
 NEXT I                                           ! =>  1 22
