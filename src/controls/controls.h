@@ -117,7 +117,9 @@ class Controls : public TerminalAddition {
 
   // The program's next input ends with this value. -1001 interrupts the program.
   void Queue(int value);
-  void QueueOnce(int value);  // unless it waits there
+  void QueueOnce(int value);   // unless it waits there
+  void QueueFirst(int value);  // the same, but before all that waits there
+  bool Unqueue(int value);     // false if it doesn't wait there
 
  private:
   [[noreturn]] void FailBecause(int number, const char* fault) const;  // Error::NoObject

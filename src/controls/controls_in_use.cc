@@ -51,6 +51,15 @@ void Controls::QueueOnce(int value) {
   if (!terminal_.ring().HasControlEvent(value)) Queue(value);
 }
 
+void Controls::QueueFirst(int value) {
+  if (value == kBreakKey) return terminal_.Interrupt();
+  terminal_.PutEventFirst(value);
+}
+
+bool Controls::Unqueue(int value) {
+  return value && terminal_.DropEvent(value);
+}
+
 // --- What people do ---
 
 bool Controls::IsPrograms(const ui::Event& event) {

@@ -47,6 +47,21 @@ void InputRing::TypePasted() {
   PutBack(PastedTextOf(event).value_or(event));
 }
 
+void InputRing::PutControlEventFirst(int id) {
+  DropControlEvent(id);
+  waiting_.insert(next_ + left_, ControlEvent(id));
+  if (onInput) onInput();
+}
+
+bool InputRing::DropControlEvent(int id) {
+  const std::string event = ControlEvent(id);
+  const size_t at = waiting_.find(event, next_ + left_);
+  if (at == std::string::npos) return false;
+  waiting_.erase(at, event.size());
+  if (IsEmpty()) Clear();
+  return true;
+}
+
 bool InputRing::HasControlEvent(int id) const {
   return Waiting().find(ControlEvent(id)) != std::string_view::npos;
 }

@@ -51,6 +51,9 @@ class InputRing {
   // One event: a field takes the text as a whole. For everybody else its letters are typed.
   void PutPasted(std::string_view text);
   void TypePasted();  // when that comes next
+  // Makes it the next one, also if it waits already.
+  void PutControlEventFirst(int id);
+  bool DropControlEvent(int id);  // false if it doesn't wait
   bool HasControlEvent(int id) const;
   void PutMouse(int buttons) { PutEvent('\xFF', buttons); }
   void PutWheel(int step) { PutEvent('\xFE', step); }

@@ -13,6 +13,15 @@ class Terminal::Script : public Input {
   void EndLine() override;
   std::optional<uint8_t> ReadKey(int timeLimit) override;
   void PutEvent(int value) override { parts_.ahead.push_back({"", value}); }
+  void PutEventFirst(int value) override {
+    DropEvent(value);
+    parts_.ahead.push_front({"", value});
+  }
+  bool DropEvent(int value) override {
+    return std::erase_if(parts_.ahead, [&](const TypedAhead& line) {
+             return line.text.empty() && line.code == value;
+           }) > 0;
+  }
   bool HasMore() const override { return at_ < text_.size(); }
   void Attend(bool on) override;
   void TypeThere() override;

@@ -166,6 +166,8 @@ class Terminal {
   void Interrupt();
   // Something happened: the line that is being read, or the next one, ends with this value.
   void PutEvent(int value);
+  void PutEventFirst(int value);  // before all that waits, also if it waits already
+  bool DropEvent(int value);      // false if it doesn't wait
 
   // A person's terminal may be smaller than ours: what is seen at once of so many columns, and of lines().
   int ColumnsInView(int columns) const;

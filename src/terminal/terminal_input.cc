@@ -161,6 +161,14 @@ void Terminal::PutEvent(int value) {
   parts_->input->PutEvent(value);
 }
 
+void Terminal::PutEventFirst(int value) {
+  parts_->input->PutEventFirst(value);
+}
+
+bool Terminal::DropEvent(int value) {
+  return parts_->input->DropEvent(value);
+}
+
 bool Terminal::HasInput() const {
   return !parts_->ring.IsEmpty() || parts_->input->HasMore();
 }

@@ -18,6 +18,8 @@ class Terminal::Input {
   virtual std::optional<uint8_t> ReadKey(int timeLimit) = 0;
   // The line that is being read, or the next one, ends with this value.
   virtual void PutEvent(int value) = 0;
+  virtual void PutEventFirst(int value) = 0;
+  virtual bool DropEvent(int value) = 0;
   virtual bool HasMore() const { return false; }  // besides what waits in the ring
   virtual void Attend(bool /*on*/) {}             // also while nobody reads
   // A program on another machine waits for a key that this terminal may have.

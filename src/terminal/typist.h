@@ -23,6 +23,8 @@ class Terminal::Typist : public Input {
   bool IsTypedAt(Point cell) const override;
   std::optional<uint8_t> ReadKey(int timeLimit) override;
   void PutEvent(int value) override { parts_.ring.PutControlEvent(value); }
+  void PutEventFirst(int value) override { parts_.ring.PutControlEventFirst(value); }
+  bool DropEvent(int value) override { return parts_.ring.DropControlEvent(value); }
   bool CopiesInForm() override;
 
   void KeyPressed() { copiesInRow_ = 0; }

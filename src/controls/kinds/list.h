@@ -31,10 +31,14 @@ class List : public ItemControl {
   ui::RowsLook LookOfRows() const override;
   void CellsChanged() override;
   void ShowChanges() override;
+  void ForgetEvents() override;
 
-  // Items on demand: the program is asked for those that come into view.
+  // Items on demand: the program is asked for those that come into view, that the user chooses, and for all before they
+  // are sorted. All items from wantedFrom() to wantedTo() are missing, because programs load the whole range, and LOAD
+  // inserts a second row before one that is there. Both are 0 if the program is asked for none.
   void SetCount(int count);  // Error::Range
-  void AskAt(int value);     // it is queued then
+  void AskAt(
+      int value);  // it is queued then, before all events that the program has not received yet
   int askedBy() const { return askedBy_; }
   int wantedFrom() const { return wantedFrom_; }
   int wantedTo() const { return wantedTo_; }
@@ -66,8 +70,11 @@ class List : public ItemControl {
 
   virtual int SortMark(int /*column*/) const { return 0; }  // as ui::Column has it
   bool HasMissing() const { return missing_ > 0; }
-  void AskForAll();
+  virtual bool NeedsAll() const { return false; }  // also those out of view
+  virtual void AllLoaded() {}                      // after some were missing
+  void AskForNeeded();
   void Supply(int item, std::string_view text);
+  void Clear();
 
   void CheckItem(int item) const;  // Error::NoRecord
   std::string_view FieldOf(int row, const Column& column) const {
@@ -98,7 +105,11 @@ class List : public ItemControl {
   bool IsSelected(int row) const override { return at(row + 1).isSelected; }
   ui::Colours ColoursOf(int row) const override;
   std::vector<ui::ColouredPart> PartsOf(int row, int column) const override;
+  void AskFor(int from, int to);
   void AskForMissing();
+  void AskAround(int item);
+  void AskForNone();
+  void CountLoaded(int items);
 
   std::string format_;
   int begun_ = 0;  // from which Shift chooses; 0: from the current one

@@ -26,6 +26,10 @@ class ListView : public List {
 
  protected:
   bool ChangesItems() const override { return true; }
+  bool NeedsAll() const override { return sortColumn_ != 0; }
+  void AllLoaded() override {
+    if (sortColumn_) SortRows();
+  }
   int SortMark(int column) const override;
   bool UsesWindowFont() const override { return false; }
 

@@ -21,7 +21,7 @@ void ListView::SetFormat(std::string_view format) {
   pictureField_ = -1;
   columns_.clear();
   orders_.clear();
-  items_.clear();
+  Clear();
   sortColumn_ = 0;
   for (size_t at = 0; at < format.size();) {
     if (format[at] == ' ') {
@@ -84,6 +84,7 @@ std::string ListView::Format() const {
 // A negative number replaces a row.
 void ListView::Load(ListRequest& request) {
   const int item = request.item.value_or(0), before = count();
+  const bool hadMissing = HasMissing();
   if (!request.deletes && item < 0) {
     if (item < -before) Fail(Error::NoRecord);
     SetItemText(-item, *request.text);
@@ -91,6 +92,7 @@ void ListView::Load(ListRequest& request) {
     List::Load(request);
   }
   if (!sortColumn_ || HasMissing() || request.deletes) return;
+  if (request.item && hadMissing) return;  // AllLoaded has sorted them
   if (request.item && (item < 0 || count() > before)) {
     PutInPlace(item == 0 ? count() : std::abs(item));
   } else {
@@ -115,7 +117,7 @@ bool ListView::IsMeant(const Item& item, std::string_view text) const {
 void ListView::Sort(int by) {
   if (by > columnCount() || by < -columnCount()) Fail(Error::Range);
   sortColumn_ = by;
-  if (by) HasMissing() ? AskForAll() : SortRows();
+  if (by) HasMissing() ? AskForNeeded() : SortRows();
 }
 
 int ListView::SortMark(int at) const {

@@ -172,8 +172,7 @@ void List::Write(const ListRequest& request) {
 void List::Load(ListRequest& request) {
   constexpr size_t kLongestItem = 8192;
   if (!request.item) {
-    items_.clear();
-    current = begun_ = missing_ = wantedFrom_ = wantedTo_ = 0;
+    Clear();
     std::vector<std::string> texts = TakeItems(request);
     items_.reserve(texts.size());
     for (std::string& text : texts) {
@@ -185,9 +184,11 @@ void List::Load(ListRequest& request) {
   const int item = *request.item == 0 && !request.deletes ? count() + 1 : *request.item;
   if (request.deletes) {
     CheckItem(item);
-    missing_ -= at(item).isMissing;
+    const bool wasMissing = at(item).isMissing;
     items_.erase(items_.begin() + (item - 1));
     Renumber([&](int at) { return at - (at > item || at > count()); });
+    if (item <= wantedTo_) AskForNone();  // they have other numbers now
+    CountLoaded(wasMissing);
   } else {
     if (request.text->size() > kLongestItem) Fail(Error::Length);
     if (item < 1 || item > count() + 1) Fail(Error::NoRecord);
@@ -195,9 +196,15 @@ void List::Load(ListRequest& request) {
     items_.insert(items_.begin() + (item - 1),
                   {*request.text, false, false, PictureFor(*request.text)});
     Renumber([&](int at) { return at + (at >= item); });
+    if (item <= wantedTo_) AskForNone();
   }
-  if (item <= wantedTo_) wantedFrom_ = wantedTo_ = 0;  // they have other numbers now
   MarkStale();
+}
+
+void List::Clear() {
+  items_.clear();
+  current = begun_ = missing_ = 0;
+  AskForNone();
 }
 
 // --- Items on demand ---
@@ -206,58 +213,100 @@ void List::SetCount(int wanted) {
   constexpr int kMostInPlainList = 32'766, kMost = 10'000'000;
   if (wanted < 0 || wanted > (kind.number == kListBox ? kMostInPlainList : kMost))
     Fail(Error::Range);
-  while (count() > wanted) {
-    missing_ -= items_.back().isMissing;
-    items_.pop_back();
-  }
+  int loaded = 0;
+  for (; count() > wanted; items_.pop_back()) loaded += items_.back().isMissing;
   missing_ += wanted - count();
   items_.resize(static_cast<size_t>(wanted), {"\1", false, true});
   Renumber([&](int at) { return std::min(at, wanted); });
-  wantedFrom_ = wantedTo_ = 0;
+  AskForNone();
+  CountLoaded(loaded);
   MarkStale();
 }
 
 void List::AskAt(int value) {
+  AskForNone();
   askedBy_ = value;
   MarkStale();
 }
 
+void List::CountLoaded(int items) {
+  missing_ -= items;
+  if (items && !missing_) AllLoaded();
+}
+
 void List::Supply(int item, std::string_view text) {
   Item& supplied = at(item);
-  missing_ -= std::exchange(supplied.isMissing, false);
+  const bool wasMissing = std::exchange(supplied.isMissing, false);
   supplied.text = text;
   supplied.picture = PictureFor(text);
-  while (wantedFrom_ && !at(wantedFrom_).isMissing)
-    if (++wantedFrom_ > wantedTo_) wantedFrom_ = wantedTo_ = 0;
-  while (wantedFrom_ && !at(wantedTo_).isMissing) --wantedTo_;
   MarkStale();
+  if (item == wantedFrom_) {
+    ++wantedFrom_;
+  } else if (item > wantedFrom_ && item <= wantedTo_) {
+    wantedTo_ = item - 1;  // what follows is asked for when the program has loaded these
+  }
+  if (wantedFrom_ > wantedTo_) AskForNone();
+  CountLoaded(wasMissing);
+  if (wasMissing && !wantedFrom_) AskForNeeded();
 }
 
-// Those that have been asked for are not asked for again. A program that has not brought them is asked for
-// others all the same.
+// Asks for the first missing item in this range and for those that follow it directly, unless they have been asked for.
+// The event goes before all that waits: the program may read the list at any other event.
+void List::AskFor(int from, int to) {
+  while (from <= to && !at(from).isMissing) ++from;
+  int last = from;
+  while (last < to && at(last + 1).isMissing) ++last;
+  if (from > to || (from >= wantedFrom_ && last <= wantedTo_)) return;
+  wantedFrom_ = from;
+  wantedTo_ = last;
+  if (askedBy_) owner_.QueueFirst(askedBy_);
+}
+
+// The event must not wait any longer: at a range from 0 to 0, programs would add a row. Another list may use the same
+// event.
+void List::AskForNone() {
+  if (!std::exchange(wantedFrom_, 0)) return;
+  wantedTo_ = 0;
+  bool isShared = false;
+  owner_.ForAll([&](Control& control) {
+    const auto* list = dynamic_cast<const List*>(&control);
+    isShared |= list && list->askedBy_ == askedBy_ && list->wantedFrom_;
+  });
+  if (!isShared) owner_.Unqueue(askedBy_);
+}
+
 void List::AskForMissing() {
-  if (!missing_ || !askedBy_) return;
+  if (!missing_) return;
   const int top = rows_ ? rows_->FirstVisible() + 1 : 1;
   const int visible = rows_ ? rows_->VisibleCount() : area.height / 100 - 1;
-  int first = 0, last = 0;
-  for (int item = top; item <= top + visible && item <= count(); ++item) {
-    if (!at(item).isMissing) continue;
-    if (!first) first = item;
-    last = item;
-  }
-  if (!first || (first >= wantedFrom_ && last <= wantedTo_)) return;
-  wantedFrom_ = first;
-  wantedTo_ = last;
-  owner_.QueueOnce(askedBy_);
+  AskFor(top, std::min(top + visible, count()));
 }
 
-void List::AskForAll() {
-  auto isMissing = [](const Item& item) { return item.isMissing; };
-  const auto first = std::find_if(items_.begin(), items_.end(), isMissing);
-  const auto last = std::find_if(items_.rbegin(), items_.rend(), isMissing);
-  wantedFrom_ = static_cast<int>(first - items_.begin()) + 1;
-  wantedTo_ = static_cast<int>(items_.rend() - last);
-  if (askedBy_) owner_.Queue(askedBy_);
+// The item and the missing ones around it, up to a page on either side.
+void List::AskAround(int item) {
+  const int page = rows_ ? rows_->VisibleCount() : 1;
+  int from = item;
+  while (from > 1 && from > item - page && at(from - 1).isMissing) --from;
+  AskFor(from, std::min(item + page, count()));
+}
+
+// Chosen items can be read although they are out of view. Sorting needs all.
+void List::AskForNeeded() {
+  if (!missing_) return;
+  const auto isNeeded = [all = NeedsAll()](const Item& item) {
+    return item.isMissing && (all || item.isSelected);
+  };
+  const auto first = std::find_if(items_.begin(), items_.end(), isNeeded);
+  const auto end = std::find_if_not(first, items_.end(), isNeeded);
+  AskFor(static_cast<int>(first - items_.begin()) + 1, static_cast<int>(end - items_.begin()));
+}
+
+// 'CI' and Ctrl+Break drop the event: the items have to be asked for again.
+void List::ForgetEvents() {
+  ItemControl::ForgetEvents();
+  if (!wantedFrom_ || !owner_.Unqueue(askedBy_)) return;
+  wantedFrom_ = wantedTo_ = 0;
+  MarkStale();
 }
 
 // --- For people ---
@@ -385,6 +434,7 @@ void List::MoveTo(int row, Choice choice) {
   }
   current = item;
   MarkStale();
+  at(item).isMissing ? AskAround(item) : AskForNeeded();  // before the program hears of the choice
   if (choice != Choice::kNotYet && !(choice == Choice::kAlone && isChosenAlone)) Changed();
 }
 

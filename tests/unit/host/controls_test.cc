@@ -67,6 +67,11 @@ class ControlsTest : public testing::Test {
     return Number("Z");
   }
 
+  bool IsMissing(int list, int row) {
+    Run("LIST_BOX FIND " + std::to_string(list) + "," + std::to_string(row) + ",A$");
+    return Number("POS($01$=A$)") > 0;
+  }
+
   void TryAnything(const std::function<void(Chance&)>& act);
 
   WaitPoint wait;
@@ -198,7 +203,83 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   const int end = Number("C'ItemNeededTo");
   for (int i = 702; i < end; ++i) Run("LIST_BOX LOAD 7,-" + std::to_string(i) + ",\"x\"");
   Run("LIST_BOX LOAD 7,-701,\"x\"");
+  terminal->Flush();
+  EXPECT_EQ(Next(), 600);
   EXPECT_EQ(Number("C'ItemNeededFrom"), end);
+
+  // An event that has come too late would make the program load rows that are there.
+  Run("LIST_BOX LOAD 7,-" + std::to_string(end) + ",\"x\"; C'ItemCount=0; C'ItemCount=3");
+  terminal->Flush();
+  for (const char* row : {"1", "2", "3"}) Run(std::string("LIST_BOX LOAD 7,") + row + ",\"x\"");
+  EXPECT_EQ(Next(), 0);
+  forms->At(0, 0).first = 0;
+  Run("C'ItemCount=5");
+  terminal->Flush();
+  Run("PRINT 'CI',");
+  terminal->Flush();
+  EXPECT_EQ(Next(), 600) << "the request was thrown away";
+  EXPECT_EQ(Number("C'ItemNeededFrom"), 4);
+}
+
+// A program that loads what it is asked for, and reads the list when a row was chosen. Keys come one by one and several
+// at once; some rows are there before anybody asks.
+TEST_F(ControlsTest, AChosenRowIsLoadedBeforeItIsRead) {
+  constexpr int kRows = 500;
+  constexpr int kKeys[] = {ui::kKeyEnd,      ui::kKeyHome, ui::kKeyPageUp,
+                           ui::kKeyPageDown, ui::kKeyUp,   ui::kKeyDown};
+  bool hasHeadings = false;
+  const auto load = [&](int row) {
+    const std::string number = std::to_string(row);
+    const char* const sign = hasHeadings && row % 2 ? "-" : "";  // both load a missing row
+    ASSERT_EQ(Run("LIST_BOX LOAD 20," + (sign + number) + ",\"Customer \"+STR(1000-" + number +
+                  ")+\"," + number + "\""),
+              0);
+  };
+  std::mt19937 random(7);
+  const auto below = [&](int n) { return static_cast<int>(random() % static_cast<unsigned>(n)); };
+  for (const std::string options : {"A", "Ar", "A#", "Ar#"}) {
+    const bool takesSeveral = options.back() == '#';
+    hasHeadings = options[1] == 'r';
+    SCOPED_TRACE(options);
+    Run("LIST_BOX REMOVE 20");
+    Run("LIST_BOX 20,@(0,0,40,8),OPT=\"" + options +
+        "\",SEP=\",\",FORMAT=\"[Name]L20 [No.]L9\"; L=20; "
+        "L'ItemNeededCtl=600; L'ItemCount=500; LIST_BOX WRITE 20,250");
+    const Shown& list = forms->At(0, 0);
+    const auto answer = [&] {
+      terminal->Flush();
+      for (int event; (event = Next()) != 0; terminal->Flush()) {
+        if (event == 600) {
+          const int to = Number("L'ItemNeededTo");
+          for (int row = Number("L'ItemNeededFrom"); row <= to; ++row) load(row);
+        } else {
+          ASSERT_EQ(Run("LIST_BOX READ 20,A$; BAD=POS($01$=A$); WRONG=0"), 0);
+          ASSERT_EQ(Number("BAD"), 0) << "a chosen row is missing";
+          if (takesSeveral) continue;
+          Run("LIST_BOX READ 20,N; WRONG=A$<>\"Customer \"+STR(1000-N)+\",\"+STR(N)");
+          ASSERT_EQ(Number("WRONG"), 0);
+        }
+      }
+      ASSERT_EQ(Number("L'ItemCount"), kRows);
+    };
+    for (int step = 0; step < 400; ++step) {
+      if (step % 20 == 0) Run("L'ItemCount=0; L'ItemCount=500");
+      if (const int row = below(kRows) + 1; below(4) == 0 && IsMissing(20, row)) load(row);
+      if (below(6) == 0) Run("LIST_BOX WRITE 20," + std::to_string(below(kRows) + 1));
+      if (below(3) == 0) terminal->Flush();
+      for (int keys = below(3) + 1; keys > 0; --keys)
+        forms->Key(list, kKeys[below(6)], takesSeveral && below(3) == 0 ? ui::kShift : 0);
+      answer();
+      if (HasFatalFailure()) return;
+    }
+    if (!hasHeadings) continue;
+    Run("L'ItemCount=0; L'ItemCount=500; LIST_BOX LOAD 20,-250,\"Customer 750,250\"");
+    forms->Do(list, {.kind = Event::kPicked, .code = -1, .x = 0});
+    answer();
+    Run("L'Item=1; A$=L'ItemText$; L'Item=500; WRONG=A$<>\"Customer 500,500\" OR "
+        "L'ItemText$<>\"Customer 999,1\"");
+    EXPECT_EQ(Number("WRONG"), 0) << "sorted when the last row has come";
+  }
 }
 
 TEST_F(ControlsTest, ColoursChangeInsideAnItem) {
