@@ -33,15 +33,19 @@ class List : public ItemControl {
   void ShowChanges() override;
   void ForgetEvents() override;
 
-  // Items on demand: the program is asked for those that come into view, that the user chooses, and for all before they
-  // are sorted. All items from wantedFrom() to wantedTo() are missing, because programs load the whole range, and LOAD
-  // inserts a second row before one that is there. Both are 0 if the program is asked for none.
+  // Items on demand: the program is asked for those that come into view or that the user chooses, and for all before
+  // they are sorted. In the range that it is asked for, all items are missing: programs load the whole range, and LOAD
+  // inserts a second item before one that is there.
   void SetCount(int count);  // Error::Range
-  void AskAt(
-      int value);  // it is queued then, before all events that the program has not received yet
+  void AskAt(int value);     // it is queued then
   int askedBy() const { return askedBy_; }
-  int wantedFrom() const { return wantedFrom_; }
-  int wantedTo() const { return wantedTo_; }
+  // The program reads the range in this order. Both are 0 if nothing is wanted. Between the two calls, the user may
+  // scroll, and another range is wanted: a program on another machine reads them one by one.
+  int ReadWantedFrom() { return readTo_ = wantedTo_, wantedFrom_; }
+  int ReadWantedTo() {
+    const int to = std::exchange(readTo_, 0);
+    return to ? to : wantedTo_;
+  }
 
   std::optional<Rgb> secondRows, thirdRows;  // behind them
   std::string table;   // codes that stand for the items in READ, FIND and WRITE
@@ -115,6 +119,7 @@ class List : public ItemControl {
   int begun_ = 0;  // from which Shift chooses; 0: from the current one
   int missing_ = 0;
   int askedBy_ = 0, wantedFrom_ = 0, wantedTo_ = 0;
+  int readTo_ = 0;  // where the range ended when the program read its beginning
 };
 
 }  // namespace vlt::gui

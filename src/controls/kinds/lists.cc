@@ -239,6 +239,7 @@ void List::Supply(int item, std::string_view text) {
   const bool wasMissing = std::exchange(supplied.isMissing, false);
   supplied.text = text;
   supplied.picture = PictureFor(text);
+  readTo_ = 0;
   MarkStale();
   if (item == wantedFrom_) {
     ++wantedFrom_;

@@ -200,12 +200,19 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   forms->Do(forms->At(0, 0), {.kind = Event::kScrolled, .code = 700});
   terminal->Flush();
   EXPECT_EQ(Next(), 600);
+  EXPECT_EQ(Number("C'ItemNeededFrom"), 701);
   const int end = Number("C'ItemNeededTo");
   for (int i = 702; i < end; ++i) Run("LIST_BOX LOAD 7,-" + std::to_string(i) + ",\"x\"");
   Run("LIST_BOX LOAD 7,-701,\"x\"");
   terminal->Flush();
   EXPECT_EQ(Next(), 600);
   EXPECT_EQ(Number("C'ItemNeededFrom"), end);
+  forms->At(0, 0).first = 900;
+  forms->Do(forms->At(0, 0), {.kind = Event::kScrolled, .code = 900});
+  terminal->Flush();
+  EXPECT_EQ(Number("C'ItemNeededTo"), end) << "of the range that began there";
+  EXPECT_EQ(Next(), 600);
+  EXPECT_EQ(Number("C'ItemNeededFrom"), 901);
 
   // An event that has come too late would make the program load rows that are there.
   Run("LIST_BOX LOAD 7,-" + std::to_string(end) + ",\"x\"; C'ItemCount=0; C'ItemCount=3");
