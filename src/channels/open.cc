@@ -273,7 +273,9 @@ class Opener {
   // Nobody gets at a file by writing a link to it.
   void LimitAccess(const File& link) {
     if (KindOfName(in_, opening_.path)) {
-      for (std::string_view rest = opening_.path; !rest.empty();)
+      std::string_view rest = opening_.path;
+      rest.remove_prefix(rest.find('*', 1) + 1);  // "*pdf*FILE=x" names a file, too
+      while (!rest.empty())
         if (const std::string_view option = TakePart(rest, ";"); BeginsIgnoringCase(option, kFile))
           RequireWritableByLinkFile(link, PlaceOf(option.substr(kFile.size())));
       return;
