@@ -50,6 +50,14 @@ std::vector<std::string> FileNamesFor(std::string_view name) {
   return names;
 }
 
+// Follows the links of the folder: whatever others put in their place later, the file that was checked is loaded.
+std::string InRealFolder(const std::string& path) {
+  const size_t name = path.rfind('/') + 1;
+  char folder[PATH_MAX];
+  if (!realpath(path.substr(0, name).c_str(), folder)) return path;
+  return std::string(folder).append("/").append(path, name);
+}
+
 }  // namespace
 
 Libraries::~Libraries() {
@@ -59,9 +67,11 @@ Libraries::~Libraries() {
 int64_t Libraries::Load(std::string_view name, const Permission& mayLoad) {
   lastFailure_.clear();
   bool isOfFile = false;  // the failure, and not of a name that nothing has
-  for (const std::string& path : FileNamesFor(name)) {
-    const bool hasFolder = path.find('/') != path.npos;
-    if (mayLoad && hasFolder && !mayLoad(PathOfEntry(path))) return 0;
+  for (std::string path : FileNamesFor(name)) {
+    if (mayLoad && path.find('/') != path.npos) {
+      path = InRealFolder(path);
+      if (!mayLoad(PathOfEntry(path))) return 0;
+    }
     if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | kStays)) {
       int64_t number = reinterpret_cast<int64_t>(library);
       ++loaded_[number];

@@ -73,7 +73,7 @@ static_assert(sizeof(Block) == 48 && offsetof(Block, data) == 32 && offsetof(Blo
 bool IsTrusted(const Interpreter& in, const std::string& path) {
   const std::string& program = in.level->program->path;
   const bool isBesideProgram =
-      !program.empty() && RealPath(FolderPart(FullPath(path))) == RealPath(FolderPart(program));
+      !program.empty() && RealPath(FolderPart(path)) == RealPath(FolderPart(program));
   return isBesideProgram || IsOnlyOurs(path);
 }
 
