@@ -156,8 +156,8 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   if (!tellsLoops) return;
   LoopsOfPartner loops;
   loops.Describe(fields);
-  const bool isPossible = loops.count >= 0 && loops.count <= kMostLoops && loops.key >= 0 &&
-                          loops.key <= channel.highestKey;
+  const bool isPossible = loops.count >= loops.begins && loops.count <= kMostLoops &&
+                          loops.key >= 0 && loops.key <= channel.highestKey;
   if (!isPossible) Fail(Error::Range);
   request.loop = StateOf(channel.in).loops.Take(channel, loops);
 }

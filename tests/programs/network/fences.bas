@@ -19,6 +19,7 @@ CLOSE (1); OPEN (2)"public/ran"; PRINT ERR                  ! =>  12
 ! What parts the fields of a record is the firm's own business, and frames are all that is heard.
 SHELL WAIT "python3 strangers.py"                           ! => refused: 61
                                                             ! => heard: b''
+                                                            ! => refused: 41
 ! A key that the file does not have.
 OPEN (1)"[rpc:HQ]stock"; K$=KEY(1,KNO=1); PRINT ERR         ! =>  80
 READ (1,KNO=7,KEY="A01")N; PRINT ERR                        ! =>  80

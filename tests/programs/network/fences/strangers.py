@@ -4,15 +4,22 @@ import os
 from wire import connect, crc16
 
 
-def answer(wish, before=b""):
-    """To a wish for "$", behind other bytes."""
+def frame(command, payload):
+    return b"\x16\x16\x16\x02" + command + len(payload).to_bytes(2, "big") + crc16(payload).to_bytes(2, "big") + payload
+
+
+def answers(*requests):
     with connect(int(os.environ["PORT"])) as line:
-        line.sendall(before + b"\x16\x16\x16\x02$" + wish[:1] + len(wish[1:]).to_bytes(2, "big")
-                     + crc16(wish[1:]).to_bytes(2, "big") + wish[1:])
-        return line.recv(100)
+        for request in requests:
+            line.sendall(request)
+            yield line.recv(100)
 
 
 # "|" between the fields of all records that the firm's programs write for him.
-print("refused:", answer(b"PFS\0|")[2])
+print("refused:", *[answer[2] for answer in answers(frame(b"$P", b"FS\0|"))])
 # A page in a browser of this machine chooses bytes within the handshake of TLS, which begins as a frame does.
-print("heard:", answer(b"C\0\6double", b"\x16\x03\x01\x02\x00\x01"))
+print("heard:", *answers(b"\x16\x03\x01\x02\x00\x01" + frame(b"$C", b"\0\6double")))
+# The first record of a loop, while none is open.
+_, answer = answers(frame(b"FO", b" \0\0\0\5stock\0\0\0\0\0\x8a"), frame(b"FR", bytes.fromhex(
+    "4e2026ffffffff0000000000000002008a0000010000000000000000000000014b200003413031ffffffffffff")))
+print("refused:", *answer[-1:])
