@@ -94,6 +94,11 @@ int main(int count, char** arguments) {
                : e.number == kOsExists
                    ? "an earlier .damaged or .repaired lies beside it: move that away first"
                    : OsErrorText(e.number);
+      if (!e.advice.empty()) {  // names the file itself
+        std::printf("%s\n", Shown(NameToNative(e.advice)).c_str());
+        isSound = false;
+        continue;
+      }
     } catch (const ValueError& e) {
       reason = Reason(e);
     }

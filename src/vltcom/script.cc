@@ -200,7 +200,7 @@ void Script::Init(const std::string& path) {
     try {
       ChangeFolder(place->folder);
     } catch (const OsError& error) {
-      if (!place->isOfProduct) throw Failure{kRefused, OsErrorText(error.number)};
+      if (!place->isOfProduct) throw Failure{kRefused, error.Text()};
     }
     AppendToPath(place->searched);
   }
