@@ -324,8 +324,10 @@ HeldName HoldName(const std::string& path, Links links) {
 }
 
 void RequireWritableByLinks(std::string_view name) {
-  const Descriptor file(OpenPath(NativePath(name).c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC));
-  if (!file && errno == kRefusedLink) FailOs();
+  Walk walk;
+  if (!walk.To(NativePath(name), true)) return;  // nobody can open it
+  for (const Party& party : walk.Parties())
+    if (!walk.Allows(party, kWrite)) throw LinkRefusal(Refusal(party, walk.Path()));
 }
 
 std::optional<OsError> RequireReadableByLinkFile(const File& link, std::string_view target) {

@@ -29,7 +29,7 @@ int OpenWithoutLinks(const char* path, int flags);
 // Error::Access if links are refused.
 HeldName HoldName(const std::string& path, Links links = Links::kFollowed);
 
-// Throws the refusal if links keep a file from being written that this user may write.
+// Throws the refusal if links keep a file from being written or made that this user may write.
 void RequireWritableByLinks(std::string_view name);
 
 // For an open file that stands for another one: throws an OsError if anybody who may write it could not open the target.

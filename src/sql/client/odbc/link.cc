@@ -7,6 +7,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "platform/folder.h"
+#include "platform/followed_links.h"
 #include "platform/ini_file.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -31,22 +32,32 @@ std::string ConnectionText(const Login& login) {
   return text;
 }
 
-// Of SQLite, as the connection or the data source names it.
-std::string DatabaseFile(const Login& login) {
-  constexpr std::string_view kDatabase = "Database=";
+// As the connection or the data source has it.
+std::string SettingOf(const Login& login, const std::string& name) {
   for (std::string_view rest = login.connection; !rest.empty();)
     if (const std::string_view part = TrimLeft(TakePart(rest, ";"));
-        BeginsIgnoringCase(part, kDatabase))
-      return std::string(part.substr(kDatabase.size()));
+        BeginsIgnoringCase(part, name + "="))
+      return std::string(part.substr(name.size() + 1));
   const IniFile own(
       EnvironmentValue("ODBCINI").value_or(EnvironmentValue("HOME").value_or("") + "/.odbc.ini"));
-  return own.Text(login.source, "Database",
-                  IniFile("/etc/odbc.ini").Text(login.source, "Database"));
+  return own.Text(login.source, name, IniFile("/etc/odbc.ini").Text(login.source, name));
+}
+
+std::string DatabaseFile(const Login& login) {
+  return SettingOf(login, "Database");
+}
+
+// The driver of SQLite opens the file itself, and follows any link.
+void CheckLinks(const Login& login) {
+  const std::string driver = MapBytes(SettingOf(login, "Driver"), kLowerCase);
+  const std::string file = DatabaseFile(login);
+  if (driver.find("sqlite") != driver.npos && !file.empty()) RequireWritableByLinks(file);
 }
 
 }  // namespace
 
 Link::Link(const Login& login) {
+  CheckLinks(login);
   if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &environment_)))
     throw Failure{Trouble::kOther, "No ODBC environment"};
   odbc.SQLSetEnvAttr(environment_, SQL_ATTR_ODBC_VERSION,
