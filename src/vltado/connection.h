@@ -5,6 +5,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/os_error.h"
 #include "sql/client/odbc.h"
 
 namespace vlt::ado {
@@ -68,6 +69,8 @@ auto Try(Work work) {
     if (!failure.state.empty() && text.starts_with(failure.state + ": "))
       text.erase(0, failure.state.size() + 2);
     throw Trouble{text, failure.state};
+  } catch (const OsError& refusal) {
+    throw Trouble{refusal.Text(), ""};
   }
 }
 

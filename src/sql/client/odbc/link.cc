@@ -32,15 +32,22 @@ std::string ConnectionText(const Login& login) {
   return text;
 }
 
-// As the connection or the data source has it.
-std::string SettingOf(const Login& login, const std::string& name) {
-  for (std::string_view rest = login.connection; !rest.empty();)
-    if (const std::string_view part = TrimLeft(TakePart(rest, ";"));
+// A setting of a connection text; empty if it isn't there.
+std::string GivenIn(std::string_view connection, const std::string& name) {
+  while (!connection.empty())
+    if (const std::string_view part = TrimLeft(TakePart(connection, ";"));
         BeginsIgnoringCase(part, name + "="))
       return std::string(part.substr(name.size() + 1));
+  return {};
+}
+
+// As the connection or the data source has it.
+std::string SettingOf(const Login& login, const std::string& name) {
+  if (std::string given = GivenIn(login.connection, name); !given.empty()) return given;
+  const std::string source = login.source.empty() ? GivenIn(login.connection, "DSN") : login.source;
   const IniFile own(
       EnvironmentValue("ODBCINI").value_or(EnvironmentValue("HOME").value_or("") + "/.odbc.ini"));
-  return own.Text(login.source, name, IniFile("/etc/odbc.ini").Text(login.source, name));
+  return own.Text(source, name, IniFile("/etc/odbc.ini").Text(source, name));
 }
 
 std::string DatabaseFile(const Login& login) {
