@@ -24,8 +24,8 @@ def write_program(name, text):
     pathlib.Path(name).write_text(text, encoding="utf-8")
 
 
-plain, attached = programs_below("Send a mail")[:2]
-write_program("ask.bas", programs_below("Ask a web service")[0])
+plain, attached = programs_below("Send an email")[:2]
+write_program("ask.bas", programs_below("Call a web service and read JSON")[0])
 write_program("mail.bas", plain)
 write_program("pdf.bas", 'PDF$=ARG(2)+".pdf"\n' + re.sub(r'PRINT \(1\)"Content-Type.*?sendmail.*?\n', lambda _: attached, plain, flags=re.S))
 curl = shutil.which("curl")
