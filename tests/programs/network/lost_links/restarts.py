@@ -10,7 +10,7 @@ import time
 from wire import connect
 
 page = (pathlib.Path(os.environ["VLT_ROOT"]) / "docs/network.md").read_text(encoding="utf-8")
-section = page.split("\n## Links between programs\n")[1].split("\n## ")[0]
+section = page.split("\n## Remote procedure calls\n")[1].split("\n## ")[0]
 interpreter = os.environ["VLT_BUILD"] + "/vltwin"
 with socket.create_server(("127.0.0.1", 0)) as free:
     port = str(free.getsockname()[1])
