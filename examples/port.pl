@@ -217,7 +217,11 @@ sub statement {
     s/\bREAD\b(?!\s*#)/READ_DATA/;
     s/^NEXT\s+(\w+,.*)/join ': ', map { "NEXT $_" } items($1)/e;
     s/\bDEF\s+FN\s*(\w+\$?)\s*\(([^)]*)\)/"DEF FN$1(" . join(',', map { "LOCAL $_" } items($2)) . ')'/e;
-    s/\bNOT\s+((?:(?!\b(?:AND|OR)\b)[^,;])*[^,;\s])/NOT($1)/g;
+    s{\bSTRING\$\s*\((?<count>$item),\s*(?<letter>$item)}{
+        my ($count, $letter) = @+{qw(count letter)};
+        "STRING\$($count," . (is_number($letter) ? "CHR\$($letter)" : "LEFT\$($letter,1)")
+    }ge;
+    s/\bNOT\s+((?:(?!\s*(?:\b(?:AND|OR)\b|$))[^,;])+)/NOT($1)/g;
     s/(?<a>$value)\s*\bAND\s*(?<b>\d+)(?!\s*[-+*\/^<>=.\d])/AND($+{a},$+{b})/g;    # their bits
     s/\s*\bMOD\b\s*/|/g;
     s/(?<a>$value)\s*\\\s*(?<b>$value)/INT($+{a}\/$+{b})/g;

@@ -22,6 +22,7 @@ CALL "new.bas"
 ! => AFTER WEEK 12               X
 ! =>     BELL 5
 ! =>  1  2  3 JOINED
+! => AAADD--
 
 ! Loops that aren't nested
 SHELL WAIT PORT$+"loop >new.bas"
