@@ -5,6 +5,7 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
+#include "base/typed_letters.h"
 #include "platform/character_set.h"
 
 namespace vlt::xml {
@@ -68,7 +69,7 @@ void Encoding::AppendUnit(std::string& out, char16_t unit) const {
 void Encoding::AppendByteFor(std::string& out, char32_t character) const {
   if (keepsBytes_ && character >= 0x80 && character < 0xA0)
     out += static_cast<char>(character);
-  else if (!AppendByte(out, character))
+  else if (!AppendTyped(out, character))
     out += '?';
 }
 

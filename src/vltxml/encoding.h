@@ -23,7 +23,7 @@ class Encoding {
   char16_t UnitAt(std::string_view file, size_t at) const;
   void AppendUnit(std::string& out, char16_t unit) const;
 
-  // Adds the byte that programs have for a character of a document; "?" for those without one.
+  // Adds the byte that programs have for a character of a document. Without one, its base letter or "?" is added.
   void AppendByteFor(std::string& out, char32_t character) const;
 
   // Text of programs. False, with a part of it written, when the encoding lacks a character.

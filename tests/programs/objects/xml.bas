@@ -88,8 +88,8 @@ X'BUILD("cbc:ID","1"); X'COMMIT(); GOSUB SHOW                ! => <?xml version=
 ! => </Invoice>
 X'CLOSE()
 
-! Letters that programs lack stay in the file.
-X'OPEN("letters.xml",""); PRINT X'READ_CHILDELEMENT$("city"),X'READ_CHILDELEMENT$("price")="5 "+$80$ ! => ?ód? 1
+! Letters that programs lack are read as their base letters, and stay in the file.
+X'OPEN("letters.xml",""); PRINT X'READ_CHILDELEMENT$("city"),X'READ_CHILDELEMENT$("price")="5 "+$80$ ! => Lódz 1
 PRINT X'READ_CHILDELEMENT$("name")                          ! => Müller
 X'BUILD("more",""); X'COMMIT(); X'CLOSE()
 OPEN (1,RECORD_SIZE=200)"letters.xml"; READ RECORD (1)L$; CLOSE (1)
