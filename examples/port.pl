@@ -219,7 +219,8 @@ sub statement {
     s/\bDEF\s+FN\s*(\w+\$?)\s*\(([^)]*)\)/"DEF FN$1(" . join(',', map { "LOCAL $_" } items($2)) . ')'/e;
     s{\bSTRING\$\s*\((?<count>$item),\s*(?<letter>$item)}{
         my ($count, $letter) = @+{qw(count letter)};
-        "STRING\$($count," . (is_number($letter) ? "CHR\$($letter)" : "LEFT\$($letter,1)")
+        $letter = is_number($letter) ? "CHR\$($letter)" : "LEFT\$($letter,1)" if $letter !~ /^\{/;
+        "STRING\$($count,$letter"
     }ge;
     s/\bNOT\s+((?:(?!\s*(?:\b(?:AND|OR)\b|$))[^,;])+)/NOT($1)/g;
     s/(?<a>$value)\s*\bAND\s*(?<b>\d+)(?!\s*[-+*\/^<>=.\d])/AND($+{a},$+{b})/g;    # their bits
@@ -416,7 +417,7 @@ for my $list ($listing =~ /\bDIM\b([^:\n]*)/g) {
 }
 find_fractions($listing);
 
-my (@lines, %remarks);
+my (@lines, @definitions, %remarks);
 my %is_taken = map { $_->[0] => 1 } @source;
 my $last = 0;
 for (@source) {
@@ -437,11 +438,12 @@ for (@source) {
     $ported =~ s/\s*:(?!\{)\s*/; /g;    # in front of a mask it is a colon here, too
     $ported =~ s/\s+$//;
     $ported =~ s/\s+/ /g;
+    push @definitions, $1 while $ported =~ s/\b(DEF FN[^;]*); //;    # what follows them in a line would never run
     push @lines, "$number $ported";
     push @{$remarks{$number}}, $remark;
     $last = $number;
 }
-my $program = with_loops(join "\n", @lines, ($last += 10) . ' END');
+my $program = with_loops(join "\n", @lines, map { ($last += 10) . " $_" } 'END', @definitions);
 my $beginning = join '; ', 'PRECISION 10', missing_arrays($program);
 # In a line of its own: a GOTO to the first line of the listing would empty the arrays.
 $program =~ s/^([01]) /$1 $beginning; / || $program =~ s/^(\d+)/$1 - 1 . " $beginning\n$1"/e;

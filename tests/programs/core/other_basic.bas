@@ -23,6 +23,7 @@ CALL "new.bas"
 ! =>     BELL 5
 ! =>  1  2  3 JOINED
 ! => AAADD--
+! => BOTH 3  4
 
 ! Loops that aren't nested
 SHELL WAIT PORT$+"loop >new.bas"
