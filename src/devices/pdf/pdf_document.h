@@ -38,20 +38,11 @@ struct PathStep {
   enum Kind : char {
     kMove = 'm',
     kLine = 'l',
-    kCurveFrom = 'v',  // bent towards `at` before it ends at `to`
-    kCurveTo = 'y',    // the same, leaving in that direction
     kCurve = 'c',      // leaves towards `at`, comes from `to` and ends at `end`
     kRectangle = 'r',  // `to` is its width and height
     kClose = 'h',
   } kind;
   PdfPoint at = {}, to = {}, end = {};
-};
-
-struct PdfRound {
-  Outline::Kind kind;  // an ellipse, pie or arc
-  PdfPoint centre;
-  double across, up;  // half its width and height
-  int start, end;     // degrees
 };
 
 struct PathLook {
@@ -88,8 +79,6 @@ class PdfDocument {
   }
 
   virtual void Draw(std::span<const PathStep> path, const PathLook& look) = 0;
-  // False where it can only be drawn as a path.
-  virtual bool DrawRound(const PdfRound& /*shape*/, const PathLook& /*look*/) { return false; }
   virtual void Fill(Box place, Rgb colour) = 0;  // from its lower left corner
   virtual void Underline(Point from, Point to, int width, Rgb colour) = 0;
   // What is drawn until TurnBack stands so, counted from this point.

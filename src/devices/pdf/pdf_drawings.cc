@@ -1,6 +1,7 @@
 // The drawings of a PDF file: paths, filled and with an outline.
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "base/error.h"
 #include "devices/pdf/pdf_pages.h"
@@ -10,7 +11,7 @@
 namespace vlt {
 namespace {
 
-constexpr double kPi = 3.14159;
+constexpr double kDegree = std::numbers::pi / 180;
 
 std::vector<PathStep> RectanglePath(PdfPoint from, PdfPoint to, double radius) {
   const auto [left, right] = std::minmax(from.x, to.x);
@@ -122,50 +123,34 @@ void PdfPages::DrawFrame(const FrameDrawing& frame, const PageState& state) {
             .flags = {}});
 }
 
+// A circle or ellipse, a pie with its lines to the centre, or an arc; in curves of 90 degrees at most.
 void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {
-  const PdfPoint centre = OnPage(PointsOf(round.centre, state));
-  const double radius = PointsOf(round.radius, state);
+  const bool isArc = round.kind == Outline::kArc;
   const bool isWhole = round.kind == Outline::kEllipse || round.start == round.end;
-  if (round.kind == Outline::kArc && pen_.style == Pen::kNone) return;
-  const PdfRound shape = {.kind = isWhole ? Outline::kEllipse : round.kind,
-                          .centre = centre,
-                          .across = radius * round.aspect / 100,
-                          .up = radius * 100 / round.aspect,
-                          .start = round.start,
-                          .end = round.end};
-  if (document_->DrawRound(shape, {pen_, fill_, fills_ && round.kind != Outline::kArc})) return;
-  if (!isWhole) return DrawSlice(centre, radius, round);
-  const double left = centre.x - shape.across, right = centre.x + shape.across;
-  const double bottom = centre.y - shape.up, top = centre.y + shape.up;
-  DrawPath({{PathStep::kMove, {right, centre.y}},
-            {PathStep::kCurveFrom, {right, top}, {centre.x, top}},
-            {PathStep::kCurveFrom, {left, top}, {left, centre.y}},
-            {PathStep::kCurveFrom, {left, bottom}, {centre.x, bottom}},
-            {PathStep::kCurveFrom, {right, bottom}, {right, centre.y}}},
-           fills_ && round.kind != Outline::kArc);
-}
-
-// A pie, with its lines to the centre, or an arc; in curves of 90 degrees at most.
-void PdfPages::DrawSlice(PdfPoint centre, double radius, const RoundDrawing& round) {
-  const double aspect = round.aspect / 100.0;
-  const auto at = [&](double angle, double distance) {
-    return PdfPoint{centre.x + std::cos(angle * kPi / 180) * distance * aspect,
-                    centre.y + std::sin(angle * kPi / 180) * distance / aspect};
+  const bool isPie = round.kind == Outline::kPie && !isWhole;
+  if (isArc && pen_.style == Pen::kNone) return;
+  const PdfPoint centre = OnPage(PointsOf(round.centre, state));
+  const double radius = PointsOf(round.radius, state), aspect = round.aspect / 100.0;
+  // The point at an angle, moved along the edge.
+  const auto at = [&](double angle, double along) {
+    return PdfPoint{centre.x + radius * aspect * (std::cos(angle) - along * std::sin(angle)),
+                    centre.y + radius / aspect * (std::sin(angle) + along * std::cos(angle))};
   };
-  const bool isPie = round.kind == Outline::kPie;
-  const int end = round.end < round.start ? round.end + 360 : round.end;
+
+  const int start = isWhole ? 0 : round.start;
+  int end = isWhole ? 360 : round.end;
+  if (end < start) end += 360;
+  const int curves = (end - start + 89) / 90;
+  const double step = (end - start) * kDegree / curves, bend = std::tan(step / 4) * 4 / 3;
   std::vector<PathStep> path;
   if (isPie) path.push_back({PathStep::kMove, centre});
-  path.push_back({isPie ? PathStep::kLine : PathStep::kMove, at(round.start, radius)});
-  for (int from = round.start; from < end;) {
-    const int step = std::min(end - from, 90);
-    path.push_back({PathStep::kCurveTo,
-                    at(from + step / 2.0, radius / std::cos(step / 2.0 * kPi / 180)),
-                    at(from + step, radius)});
-    from += step;
+  path.push_back({isPie ? PathStep::kLine : PathStep::kMove, at(start * kDegree, 0)});
+  for (int i = 0; i < curves; ++i) {
+    const double from = start * kDegree + i * step, to = from + step;
+    path.push_back({PathStep::kCurve, at(from, bend), at(to, -bend), at(to, 0)});
   }
-  if (isPie) path.push_back({PathStep::kLine, centre});
-  DrawPath(std::move(path), isPie && fills_);
+  if (isPie || isWhole) path.push_back({PathStep::kClose});
+  DrawPath(std::move(path), fills_ && !isArc);
 }
 
 }  // namespace vlt

@@ -95,7 +95,6 @@ class PdfPages : public PageTarget {
   void DrawPath(std::vector<PathStep> path, bool isFilled);
   void DrawRound(const RoundDrawing& round, const PageState& state);
   void DrawFrame(const FrameDrawing& frame, const PageState& state);
-  void DrawSlice(PdfPoint centre, double radius, const RoundDrawing& round);
   void DrawPicture(const PictureDrawing& picture, const PageState& state);
   int Store(const PictureDrawing& drawing, double pointsForUnit);
   int StoreJpeg(const std::string& name);

@@ -87,6 +87,14 @@ NEXT HP
                                  ! => 55 1 1
                                  ! => 55 1 1
 
+! Circles are round: the middle of each quarter is as far from the centre as its ends, 45 points.
+FOR HP=0 TO 1; SET_PARAM 'HP'=HP; OPEN (2)"*pdf*;FORM=A4;NOCOMPRESSION;FILE=round.pdf"
+PRINT (2)'CIRCLE'(300,300,100),; CLOSE (2)
+SHELL WAIT "tr -d '\r' <round.pdf | awk '/ m$/ {x=$1; y=$2} / c$/ {n++; a=(x+3*$1+3*$3+$5)/8-(n%2?$5:x); b=(y+3*$2+3*$4+$6)/8-(n%2?y:$6); printf ""%.1f "",sqrt(a*a+b*b); x=$5; y=$6} END {print n}'"
+NEXT HP
+                                 ! => 45.0 45.0 45.0 45.0 4
+                                 ! => 45.0 45.0 45.0 45.0 4
+
 ! A page has room for so many lines.
 OPEN (2)"*pdf*;FILE=lines.pdf"; FOR I=1 TO 200; PRINT (2)"x"; NEXT; CLOSE (2)
 SHELL WAIT "for p in 1 2 3 4; do pdftotext -f $p -l $p lines.pdf - | grep -c x; done | tr '\n' ' ' >out"

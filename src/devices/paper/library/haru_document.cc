@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <numbers>
 #include <utility>
 
 #include "base/bytes.h"
@@ -201,12 +199,6 @@ void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
       case PathStep::kLine:
         HPDF_Page_LineTo(page_, x, y);
         break;
-      case PathStep::kCurveFrom:
-        HPDF_Page_CurveTo2(page_, x, y, toX, toY);
-        break;
-      case PathStep::kCurveTo:
-        HPDF_Page_CurveTo3(page_, x, y, toX, toY);
-        break;
       case PathStep::kCurve:
         HPDF_Page_CurveTo(page_, x, y, toX, toY, Real(step.end.x), Real(step.end.y));
         break;
@@ -219,39 +211,6 @@ void HaruDocument::Draw(std::span<const PathStep> path, const PathLook& look) {
     }
   }
   EndPath(page_, look);
-}
-
-bool HaruDocument::DrawRound(const PdfRound& shape, const PathLook& look) {
-  constexpr double kQuarter = std::numbers::pi / 2;
-  const bool isWhole = shape.kind == Outline::kEllipse;
-  const double start = isWhole ? 0 : shape.start / 90.0 * kQuarter;
-  double end = isWhole ? 4 * kQuarter : shape.end / 90.0 * kQuarter;
-  if (end <= start) end += 4 * kQuarter;
-  // The point at an angle, moved along the edge.
-  const auto at = [&](double angle, double along) {
-    return std::pair(
-        Real(shape.centre.x + shape.across * (std::cos(angle) - along * std::sin(angle))),
-        Real(shape.centre.y + shape.up * (std::sin(angle) + along * std::cos(angle))));
-  };
-  BeginPath(page_, look);
-  const auto first = at(start, 0);
-  if (shape.kind == Outline::kPie) {
-    HPDF_Page_MoveTo(page_, Real(shape.centre.x), Real(shape.centre.y));
-    HPDF_Page_LineTo(page_, first.first, first.second);
-  } else {
-    HPDF_Page_MoveTo(page_, first.first, first.second);
-  }
-  const int curves = static_cast<int>(std::ceil((end - start) / kQuarter - 1e-9));
-  const double step = (end - start) / curves, bend = std::tan(step / 4) * 4 / 3;
-  for (int i = 0; i < curves; ++i) {
-    const double from = start + i * step;
-    const auto leaves = at(from, bend), comes = at(from + step, -bend), to = at(from + step, 0);
-    HPDF_Page_CurveTo(page_, leaves.first, leaves.second, comes.first, comes.second, to.first,
-                      to.second);
-  }
-  if (shape.kind != Outline::kArc) HPDF_Page_ClosePath(page_);
-  EndPath(page_, look);
-  return true;
 }
 
 void HaruDocument::Fill(Box place, Rgb colour) {

@@ -24,7 +24,6 @@ class HaruDocument : public PdfDocument {
   std::string FontNames() override;
   const PdfFont* FindFont(std::string_view face, bool bold, bool italic) override;
   void Draw(std::span<const PathStep> path, const PathLook& look) override;
-  bool DrawRound(const PdfRound& shape, const PathLook& look) override;
   void Fill(Box place, Rgb colour) override;
   void Underline(Point from, Point to, int width, Rgb colour) override;
   void Turn(Point about, double across, double up) override;
