@@ -85,7 +85,7 @@ class PdfPages : public PageTarget {
 
   // Texts (pdf_text.cc)
   const PdfFont& FontFor(const Font& font) const;
-  std::vector<std::string> LinesOf(std::string_view text, const Font& font, double fineWidth,
+  std::vector<std::string> LinesOf(std::string_view whole, const Font& font, double fineWidth,
                                    bool wraps) const;
   void DrawText(PlacedText text);
   void DrawTextLines(const PlacedText& text, const std::vector<std::string>& lines, int x, int y);

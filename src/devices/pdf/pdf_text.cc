@@ -25,9 +25,11 @@ Font InPoints(Font font) {
   return font;
 }
 
-// A tab is as wide as 8 blanks, other control characters are blanks.
-std::string Printable(std::string_view text) {
-  const auto isControl = [](char c) { return static_cast<uint8_t>(c) < ' '; };
+// A tab is as wide as 8 blanks, other control characters are blanks. Only a box has lines.
+std::string Printable(std::string_view text, bool keepsLineEnds) {
+  const auto isControl = [&](char c) {
+    return static_cast<uint8_t>(c) < ' ' && !(keepsLineEnds && c == '\n');
+  };
   if (std::ranges::none_of(text, isControl)) return std::string(text);
   std::string shown;
   for (char c : text) shown.append(c == '\t' ? 8 : 1, isControl(c) ? ' ' : c);
@@ -56,8 +58,10 @@ const PdfFont& PdfPages::FontFor(const Font& font) const {
   return *found;
 }
 
-std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& font,
+std::vector<std::string> PdfPages::LinesOf(std::string_view whole, const Font& font,
                                            double fineWidth, bool wraps) const {
+  const std::string printable = Printable(whole, fineWidth > 0);
+  std::string_view text = printable;
   const PdfFont& letters = FontFor(font);
   const auto fits = [&](std::string_view part) {
     return FineWidth(part, letters) * font.height < fineWidth;
@@ -73,7 +77,7 @@ std::vector<std::string> PdfPages::LinesOf(std::string_view text, const Font& fo
       end = next = blank != text.npos && blank > 0 ? blank : count;
       while (wraps && next < text.size() && text[next] == ' ') ++next;
     }
-    lines.push_back(Printable(text.substr(0, end)));
+    lines.emplace_back(text.substr(0, end));
     text.remove_prefix(next);
   }
   return lines;

@@ -63,13 +63,13 @@ OPEN (1)"out"; READ (1)A$; READ (1)B$; PRINT A$," ",B$; CLOSE (1); NEXT I
                                  ! => 1 1 5 0
                                  ! => 1 1 5 0
 
-! A text fits into the box that was measured for it, wherever that stands: 20 of one line, one of three. What begins
-! left of the page is whole as well.
+! A text fits into the box that was measured for it, wherever that stands: 20 of one line, one of three with a
+! tab, which is as wide as 8 blanks. What begins left of the page is whole as well.
 FOR HP=0 TO 1; SET_PARAM 'HP'=HP; FOR LINES=6 TO 8 STEP 2; OPEN (2)"*pdf*;FORM=A4;FILE=boxes.pdf"
 PRINT (2)'LPI'(LINES),'FONT'("Arial",1),
 FOR I=1 TO 20; T$="Chain"+STR(I*I*I)+" oil"; X=I*7; Y=I*37; W=TEXT_WIDTH(T$,2); H=TEXT_HEIGHT(T$,SIZ=W,2)
 PRINT (2)'TEXT'(X,Y,X+W,Y+H,T$,"W"),; NEXT I
-T$="Bolts for bridges, washers for the bolts, nuts"; W=@X(15,2); PRINT (2)'TEXT'(0,800,W,800+TEXT_HEIGHT(T$,SIZ=W,2),T$,"W"),
+T$="Bolts for bridges,"+$09$+"washers for the bolts, nuts"; W=@X(15,2); PRINT (2)'TEXT'(0,800,W,800+TEXT_HEIGHT(T$,SIZ=W,2),T$,"W"),
 PRINT (2)'TEXT'(-2,1000,"whole line"),; CLOSE (2)
 SHELL WAIT "pdftotext -raw boxes.pdf - | sed 's/^Chain[0-9]* oil$/text/' | uniq -c | sed 's/^ *//' >out"
 OPEN (1)"out"; FOR I=1 TO 5; READ (1)A$; PRINT A$,"; ",; NEXT I; PRINT; CLOSE (1); NEXT LINES; NEXT HP
