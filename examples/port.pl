@@ -222,7 +222,7 @@ sub statement {
         $letter = is_number($letter) ? "CHR\$($letter)" : "LEFT\$($letter,1)" if $letter !~ /^\{/;
         "STRING\$($count,$letter"
     }ge;
-    s/\bNOT\s+((?:(?!\s*(?:\b(?:AND|OR)\b|$))[^,;])+)/NOT($1)/g;
+    1 while s/\bNOT\s+(?<it>(?:(?!\s*(?:\b(?:AND|OR)\b|$))(?:[^(),;]|\($inner\)))+)/NOT($+{it})/;
     s/(?<a>$value)\s*\bAND\s*(?<b>\d+)(?!\s*[-+*\/^<>=.\d])/AND($+{a},$+{b})/g;    # their bits
     s/\s*\bMOD\b\s*/|/g;
     s/(?<a>$value)\s*\\\s*(?<b>$value)/INT($+{a}\/$+{b})/g;
