@@ -198,7 +198,7 @@ sub statement {
     s/\b([A-Z]\w*)[!#](?!\w)/$1/g;
     s/\bGO (TO|SUB)\b/GO$1/g;
     s/^\?/PRINT /;
-    s/^(?:DEF(?:INT|SNG|DBL|STR)|OPTION BASE|KEY OFF|RANDOMIZE|WIDTH)\b.*//;
+    s/^(?:DEF(?:INT|SNG|DBL|STR)|OPTION BASE|KEY OFF|RANDOMIZE|WIDTH|CLEAR\s+\d+)\b.*//;
     s/^LINE INPUT\s*\{(\d+)\}\s*[;,](.*)/'INPUT ' . asked($texts[$1], $2)/e;
     s/^INPUT\s*\{(\d+)\}\s*([;,])(.*)/'INPUT ' . asked($texts[$1] . ($2 eq ';' && '? '), $3)/e;
     s/^INPUT\b\s*+([^#{].*)/'INPUT ' . asked('? ', $1)/e;
