@@ -172,7 +172,7 @@ END_DEF
 DEF FNNUMBER(LOCAL PATHS$)=NUM(REPLACE(FNVALUE$(PATHS$),".",POINT$))
 
 ! The value at the first of several paths, separated by |, that has one. It doesn't move there. Š would separate the
-! fields of a record.
+! fields of a record, and what follows a line end in a name would look like another line of the invoice.
 DEF FNVALUE$(LOCAL PATHS$)
   LOCAL PATH$,P,DEPTH,VALUE$
   WHILE PATHS$<>"" AND VALUE$=""
@@ -182,7 +182,7 @@ DEF FNVALUE$(LOCAL PATHS$)
       IF FNDOWN(PATH$(1,P-1))=0 THEN BREAK
       DEPTH=DEPTH+1,PATH$=MID(PATH$,P+1)
     WEND
-    IF PATH$="" THEN VALUE$=REPLACE(X'READ_ELEMENT$(1),$8A$,"S"),UNIT$=X'READ_ATTRIBUTE$("unitCode")
+    IF PATH$="" THEN VALUE$=REPLACE(REPLACE(X'READ_ELEMENT$(1),$8A$,"S"),$0A$," "),UNIT$=X'READ_ATTRIBUTE$("unitCode")
     WHILE DEPTH>0
       X'SET_ELEMENT("","",2,1,0); DEPTH=DEPTH-1
     WEND

@@ -2,7 +2,7 @@
 ! commas
 E$=MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice"
 PROGRAM$="""$VLT_BUILD/vltwin"" '"+E$+".bas' -ARG "
-SHELL WAIT "sed 's/cbc:/ns3:/g; s/Oak/Lamp'$(printf '\305\240')'/; s/1500.00/-1500.05/' '"+E$+".xml' >other.xml"
+SHELL WAIT "sed 's/cbc:/ns3:/g; s/Oak/Lamp'$(printf '\305\240')'/; s/1500.00/-1500.05/; s/Chair, /Chair,\n/' '"+E$+".xml' >other.xml"
 SHELL WAIT PROGRAM$+"other.xml"                            ! => Invoice 2026-0815 of 2026-12-30 from Müller & Söhne
 ! => LampS table                                   1,500.05-
 ! => Chair, upholstered                            2,160.50
