@@ -1,6 +1,6 @@
 // Letters that people type or paste, or that XML documents contain, and for which programs have no byte: the base letter
-// stands for them, since a name is still a name then. Łukasz Özdoğan is Lukasz Özdogan. encoding.h is strict: by that, files and databases see that a
-// letter would be lost.
+// stands for them, since a name is still a name then. Łukasz Özdoğan is Lukasz Özdogan. encoding.h is strict: by that,
+// files and databases see that a letter would be lost.
 #pragma once
 
 #include <string>
