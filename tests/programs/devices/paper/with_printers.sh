@@ -132,7 +132,7 @@ LPT1=*windev*;Plain
 Trust=1
 C
 mkdir -p .cups; echo "Dest Office InputSlot=Top" > .cups/lpoptions  # what its user has set counts least
-trap 'kill $(cat pid) $line' EXIT
+trap 'sh stop.sh; [ -z "$line" ] || kill $line' EXIT  # the next server begins without this one's socket
 sh start.sh
 [ -z "$3" ] || { python3 line.py & line=$!; while [ ! -S line ]; do sleep .05; done; }
 HOME=$D CUPS_SERVER=$D/${3:-sock} VLTINI=$D/vlt.ini "$VLT_BUILD/vltwin" "$1"
