@@ -112,12 +112,12 @@ std::string PropertyReference(const std::vector<PropertyLine>& lines, std::strin
         only.append(only.empty() ? "" : ", ").append(kControls[i].statement);
     if (nearlyAll && lack) only.insert(0, "all but ");
     rows.push_back({"| `" + line.name + (line.kind == "text" ? "$" : "") + "` | " + line.meaning +
-                        (line.access.empty() ? "" : " (only to be read)") + " |",
+                        (line.access.empty() ? "" : " (read-only)") + " |",
                     only});
   }
   const bool differ = std::ranges::any_of(rows, [](const Row& row) { return !row.only.empty(); });
   std::ostringstream out;
-  out << "| property | what it is |" << (differ ? " controls |" : "") << "\n|---|---|"
+  out << "| property | meaning |" << (differ ? " controls |" : "") << "\n|---|---|"
       << (differ ? "---|" : "") << "\n";
   for (const Row& row : rows) out << row.text << (differ ? " " + row.only + " |" : "") << "\n";
   return out.str();
