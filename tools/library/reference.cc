@@ -7,6 +7,8 @@
 #include <set>
 #include <vector>
 
+#include "base/text.h"
+
 namespace vlt::library {
 namespace {
 
@@ -168,7 +170,7 @@ std::string Book::Words(const std::string& page) const {
 
 // What people look for, and the entries that help.
 std::string Book::Wishes(const std::string& page) const {
-  std::map<std::string, std::vector<std::string>> wishes;
+  std::map<std::string, std::vector<std::string>, LessIgnoringCase> wishes;
   for (const Place& place : places_)
     for (const Entry::Piece& piece : place.entry->pieces)
       if (auto list = Behind("Look for: ", piece.text))
