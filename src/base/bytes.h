@@ -1,5 +1,5 @@
-// Whole numbers in files and messages: big-endian, of fixed width. The caller has checked that the
-// bytes are there.
+// Reads and writes big-endian integers of fixed width, as files and messages contain them.
+// Requires: the caller has checked that the bytes exist.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +22,8 @@ inline T SwapToBig(T value) {
   return value;
 }
 
-// ReadBig<uint16_t>(at), WriteBig<uint16_t>(at, value): the width is always written out, so that no
-// format depends on the type that a variable happens to have.
+// Callers always write the width, as in ReadBig<uint16_t>(at), so that no file format depends on
+// the type that a variable happens to have.
 template <typename T>
 inline T ReadBig(const char* from) {
   T value;
@@ -44,7 +44,7 @@ inline void AppendBig(std::string& out, std::type_identity_t<T> value) {
   out.append(bytes, sizeof bytes);
 }
 
-// Widths that no type has, 1 to 8 bytes.
+// Integers of any width from 1 to 8 bytes, for widths without a C++ type.
 inline uint64_t ReadBigField(std::string_view bytes) {
   uint64_t value = 0;
   for (char c : bytes) value = value << 8 | static_cast<unsigned char>(c);

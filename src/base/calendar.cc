@@ -33,12 +33,12 @@ int CheckedDay(int64_t dayNumber) {
   return static_cast<int>(dayNumber);
 }
 
-// 0 to 9 in the twentieth century and before, A from 2000 on.
+// Returns 0 to 9 for the decades of the twentieth century and before, and A onwards from 2000 on.
 char DecadeLetter(int decade) {
   return static_cast<char>(decade < 200 ? '0' + std::abs(decade) % 10 : 'A' + decade - 200);
 }
 
-// Letters that count the decades from A in 1900; -1 for anything else.
+// Letters count the decades from A in 1900. Returns -1 for anything else.
 int DecadeFrom1900(char letter) {
   char capital = MapByte(letter, kUpperCase);
   return capital >= 'A' && capital <= 'Z' ? 190 + (capital - 'A') : -1;
@@ -60,7 +60,8 @@ void AppendYearLetter(std::string& out, int year) {
   out += static_cast<char>('0' + std::abs(year) % 10);
 }
 
-// Writes YYYY, YY, MM, DD or AA when the format goes on with one of them, and takes it off.
+// If the format continues with YYYY, YY, MM, DD or AA, removes it from the format, appends its
+// value and returns true.
 bool AppendDoubledLetters(std::string& out, std::string_view& format, bool yearLetters,
                           const Date& date) {
   size_t length = 2;
@@ -82,10 +83,10 @@ bool AppendDoubledLetters(std::string& out, std::string_view& format, bool yearL
   return true;
 }
 
-// What a directive behind a percent sign stands for.
+// Meaning of a directive after a percent sign.
 struct Directive {
   int value;
-  int firstName;  // where the name of value 1 stands in the list of names
+  int firstName;  // index of the name for value 1 in the list of names
   bool alwaysName = false;
 };
 
@@ -136,7 +137,7 @@ std::string_view NameAt(std::string_view names, int index) {
   return names.substr(0, names.find(','));
 }
 
-// The part of a format that begins behind a percent sign; takes off what it has used.
+// Handles the directive after a percent sign, and removes it from the format.
 void AppendDirective(std::string& out, std::string_view& format, const DateTime& time,
                      std::string_view names) {
   char letter = format.empty() ? 0 : format[0];
@@ -169,9 +170,9 @@ void AppendDirective(std::string& out, std::string_view& format, const DateTime&
   }
 }
 
-// Which of some names the text goes on with, from 1; takes it off. 0: none of them.
+// If the text continues with one of the names, removes it and returns its number, from 1. Otherwise returns 0.
 int TakeName(std::string_view& text, std::string_view names, int first, int count) {
-  for (int form : {0, kFromLongToShort})  // a short name may begin a long one
+  for (int form : {0, kFromLongToShort})  // long names first: a short name may begin a long one
     for (int i = 0; i < count; ++i) {
       const std::string_view name = NameAt(names, first + i + form);
       if (name.empty() || !BeginsIgnoringCase(text, name)) continue;
@@ -181,7 +182,8 @@ int TakeName(std::string_view& text, std::string_view names, int first, int coun
   return 0;
 }
 
-// A directive of a format, such as "%Dz" (which is what DD means), or one character that stands for itself.
+// Removes the next part of a format: a directive such as "%Dz" (the meaning of DD), or one
+// character that stands for itself.
 std::string_view TakeFormatPart(std::string_view& format) {
   constexpr std::pair<std::string_view, std::string_view> kDoubled[] = {
       {"YYYY", "%Yd"}, {"YY", "%Yz"}, {"MM", "%Mz"}, {"DD", "%Dz"}};

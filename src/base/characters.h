@@ -1,4 +1,4 @@
-// The characters of source text. Words and names are ASCII whatever stands in texts and remarks.
+// Characters of source text. Keywords and names are ASCII, whatever strings and remarks contain.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ constexpr bool IsDigit(char c) {
 constexpr char Capital(char c) {
   return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
 }
-// The value of a hexadecimal digit, or -1.
+// Returns the value of a hexadecimal digit, or -1.
 constexpr int HexDigit(char c) {
   c = Capital(c);
   return IsDigit(c) ? c - '0' : c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
@@ -26,14 +26,15 @@ constexpr char Small(char c) {
 constexpr bool IsLetter(char c) {
   return Capital(c) >= 'A' && Capital(c) <= 'Z';
 }
-// Of the name of a variable or label.
+// For names of variables and labels.
 constexpr bool IsNameCharacter(char c) {
   return IsLetter(c) || IsDigit(c) || c == '_' || c == '.';
 }
 
-inline constexpr size_t kLongestName = 127;  // of a variable
+inline constexpr size_t kLongestName = 127;  // of a variable's name
 
-// Of a variable, without the $ of a string. A % in front makes it global, one behind a whole number.
+// Expects the name without the $ of a string variable. A % before the name makes the variable
+// global, a % after it makes it an integer.
 constexpr bool IsVariableName(std::string_view text) {
   if (text.starts_with('%')) text.remove_prefix(1);
   if (text.ends_with('%')) text.remove_suffix(1);

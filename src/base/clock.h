@@ -1,5 +1,5 @@
-// The clock that a program sees: the machine's local time moved by two offsets, so that a program
-// can set its date and time without touching the machine's.
+// The clock that a program sees: the machine's local time plus two offsets, so that a program can
+// set its date and time without changing the machine's.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace vlt {
 
 constexpr int kDayMs = 86400000;
 
-// What the machine's clock shows.
+// Reading of the machine's clock.
 struct MachineTime {
   int dayNumber = 0;  // see calendar.h
   int msOfDay = 0;
@@ -28,7 +28,7 @@ class ProgramClock {
     return now.dayNumber + offsetDays_ + (ms >= kDayMs ? 1 : ms < 0 ? -1 : 0);
   }
 
-  // 0 to 86400; the last is midnight at the end of today.
+  // secondOfDay: 0 to 86400, where 86400 is midnight at the end of today.
   void SetTime(MachineTime now, int secondOfDay) {
     int64_t offset = int64_t{offsetMs_} + secondOfDay * int64_t{1000} - TimeOfDayMs(now);
     for (; offset > kDayMs; offset -= kDayMs) ++offsetDays_;
@@ -40,11 +40,11 @@ class ProgramClock {
   void Reset() { *this = {}; }
 
  private:
-  int offsetMs_ = 0;  // within a day to either side
+  int offsetMs_ = 0;  // at most a day, positive or negative
   int offsetDays_ = 0;
 };
 
-// The time of day in hours, with six decimal places.
+// Returns the time of day in hours, with six decimal places.
 inline Number HoursOfDay(int msOfDay) {
   return {int64_t{msOfDay} * 10 / 36, 6};
 }

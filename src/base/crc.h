@@ -1,4 +1,4 @@
-// Check values over bytes.
+// Checksums and parity bits.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@ inline constexpr std::array<uint16_t, 256> kCrc16Table = [] {
   return table;
 }();
 
-// CRC-16 with the reflected polynomial 0xA001 and no final step.
+// CRC-16 with the reflected polynomial 0xA001 and no final XOR.
 inline uint16_t Crc16Update(std::string_view bytes, uint16_t crc = 0) {
   for (char c : bytes)
     crc =
@@ -27,7 +27,7 @@ inline uint16_t Crc16Update(std::string_view bytes, uint16_t crc = 0) {
   return crc;
 }
 
-// Rotates by one bit, or by two when the first of them is 0, before each byte.
+// A 16-bit hash. Before each byte, it rotates left by one bit, or by two if the first of them is 0.
 inline uint16_t HashUpdate(std::string_view bytes, uint16_t hash = 0) {
   for (char c : bytes) {
     hash = std::rotl(hash, 1);
@@ -43,7 +43,7 @@ inline char XorOfBytes(std::string_view bytes) {
   return result;
 }
 
-// Sets the top bit of every byte so that the number of its bits becomes even, or odd.
+// Sets or clears the top bit of each byte to give it even or odd parity.
 inline std::string WithParity(std::string_view bytes, bool odd) {
   std::string result(bytes);
   for (char& c : result) {

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::string_view kMark = "\xEF\xBB\xBF";
 
-// What the bytes 0x80 to 0x9F stand for.
+// Unicode characters for the bytes 0x80 to 0x9F.
 constexpr char16_t kHighControls[] = {
     0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,  //
     0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x008D, 0x017D, 0x008F,  //
@@ -23,7 +23,7 @@ size_t AsciiLength(std::string_view text) {
   return static_cast<size_t>(end - text.begin());
 }
 
-// Takes ASCII in one piece, as nearly all text is.
+// Appends ASCII in whole runs, since nearly all text is ASCII, and calls `other` at every other byte.
 template <typename Other>
 void ForEachCharacter(std::string_view text, std::string& ascii, Other other) {
   while (!text.empty()) {
@@ -117,7 +117,7 @@ int32_t NextUtf8(std::string_view& text) {
     valid = (byteAt(i) & 0xC0) == 0x80;
     character = character << 6 | (byteAt(i) & 0x3F);
   }
-  // Longer than needed, one half of a pair, or beyond the last character.
+  // Refuses sequences that are longer than needed, surrogates, and numbers beyond the last character.
   constexpr uint32_t kLeast[] = {0, 0, 0x80, 0x800, 0x10000};
   valid = valid && character >= kLeast[length] && character <= 0x10FFFF &&
           (character < 0xD800 || character > 0xDFFF);

@@ -1,4 +1,4 @@
-// Between the single bytes that programs see (Windows-1252) and UTF-8 outside.
+// Character encoding: converts between the single bytes that programs see (Windows-1252) and UTF-8.
 #pragma once
 
 #include <string>
@@ -8,58 +8,61 @@
 
 namespace vlt {
 
-// The five bytes that Windows-1252 leaves open stand for the control characters of their number, so
-// that every byte survives the way out and back.
+// The five bytes that Windows-1252 leaves undefined stand for the control characters with the same
+// number, so that every byte survives a round trip.
 char32_t ToUnicode(char byte);
-int ToByte(char32_t character);  // -1 when no byte stands for it
+int ToByte(char32_t character);  // -1 if no byte stands for it
 
-// Adds its byte to a text, or joins a mark with the letter in front of it, as in an ü of two characters. False,
-// and the text is unchanged, when no byte stands for it.
+// Appends the byte for a character, or combines an accent with the letter before it, as in an ü of
+// two characters. Returns false, and leaves the text unchanged, if no byte stands for it.
 bool AppendByte(std::string& text, char32_t character);
 
 void AppendUtf8(std::string& out, char32_t character);
 std::string ToUtf8(std::string_view bytes);
 
-// Takes one character off the front of the text; -1 when it begins with no valid UTF-8, of which
-// one byte is then taken.
+// Removes the first character from the text and returns it. If the text doesn't begin with valid
+// UTF-8, removes one byte and returns -1.
+// Requires: the text isn't empty.
 int32_t NextUtf8(std::string_view& text);
 bool IsUtf8(std::string_view text);
 
-// Text from outside. A character without a byte becomes "?", a byte that is no UTF-8 stays.
+// Converts text from outside. A character that has no byte becomes "?". Bytes that aren't valid
+// UTF-8 stay as they are.
 std::string FromUtf8(std::string_view text);
-// The same where nothing may get lost: false, and out is unchanged, when not all of the text is
-// UTF-8 with a byte for each character.
+// Converts without loss. Returns false, and leaves `out` unchanged, unless the whole text is UTF-8
+// and each of its characters has a byte.
 bool FromUtf8Exactly(std::string_view text, std::string& out);
 
-// Text that comes in pieces, which may part a character.
+// Converts UTF-8 that arrives in pieces, which may split a character.
 class Utf8Pieces {
  public:
   std::string Take(std::string_view piece);
   std::string TakeRest() { return FromUtf8(std::exchange(begun_, {})); }
 
  private:
-  std::string begun_;  // a character whose last bytes are yet to come
+  std::string begun_;  // first bytes of a character that is incomplete so far
 };
 
-// How a text is kept in its file.
+// Encoding of a text file.
 struct TextEncoding {
   bool utf8 = true;
-  bool mark = false;  // the file begins with the mark of UTF-8
-  bool crlf = false;  // its first line ends by CR LF; the text keeps that
+  bool mark = false;  // the file begins with a byte order mark
+  bool crlf = false;  // the first line ends with CR LF; the text keeps these
 };
 
 struct DecodedText {
   std::string bytes;
   TextEncoding encoding;
-  std::vector<int> lossyLines;  // counted from 1: something in them has no byte
-  std::vector<int> otherLines;  // of a text in UTF-8: those that are Windows-1252
+  std::vector<int> lossyLines;  // from 1: lines with characters that have no byte
+  std::vector<int> otherLines;  // lines of a UTF-8 file that are in Windows-1252
 };
 
-// A text that is no UTF-8, or holds a character without a byte, is taken byte by byte: saving it again
-// changes nothing.
+// Decodes a file so that saving it again changes nothing. If the file isn't UTF-8, or contains a
+// character that has no byte, its bytes are taken unchanged.
 DecodedText DecodeExactly(std::string_view file);
-// The same for what must be readable: a character without a byte becomes "?", and a text in UTF-8 may
-// have some lines in Windows-1252, as editors leave them that know nothing else.
+// Decodes a file that must be readable. A character that has no byte becomes "?". Single lines of a
+// UTF-8 file may be in Windows-1252, as editors leave them that know no other encoding. If more
+// lines are in Windows-1252 than in UTF-8 (not counting ASCII), the whole file is read as Windows-1252.
 DecodedText DecodeText(std::string_view file);
 std::string EncodeText(std::string_view bytes, TextEncoding encoding);
 

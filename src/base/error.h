@@ -1,11 +1,11 @@
-// The numbers of all interpreter errors, with their names, and the exception by which code without
-// an interpreter at hand reports one.
+// Error numbers of the interpreter, with their names, and the exception with which code that has no
+// interpreter at hand reports them.
 #pragma once
 
 namespace vlt {
 
 enum class Error : int {
-  Busy = 0,     // record or file is busy: the statement is tried again
+  Busy = 0,     // record or file is busy: the statement is retried
   Refused = 1,  // operation refused, or record too long
   EndOfFile = 2,
   FileIo = 3,
@@ -15,9 +15,9 @@ enum class Error : int {
   WriteFailed = 8,
   FileName = 10,
   NoRecord = 11,    // record not found, or duplicate key
-  NoFile = 12,      // file not found, or it exists already
+  NoFile = 12,      // file not found, or it already exists
   NotAllowed = 13,  // operation not allowed on this file
-  Channel = 14,     // channel not open, or open already
+  Channel = 14,     // channel not open, or already open
   SystemCall = 15,
   CannotExtend = 16,
   FileType = 17,
@@ -29,7 +29,7 @@ enum class Error : int {
   Name = 23,
   Duplicate = 24,
   Function = 25,
-  ValueKind = 26,  // a number where a string must stand, or the other way round
+  ValueKind = 26,  // a number instead of a string, or a string instead of a number
   Structure = 27,  // the open structure is of another kind
   NoStructure = 28,
   Position = 29,  // mnemonic or position invalid
@@ -92,19 +92,19 @@ enum class Error : int {
   NeedsWindow = 98,
   NotAvailable = 99,  // also: not built yet
   NoTerminalDriver = 100,
-  // 105 to 118 report damage in a data file; each engine names its own.
+  // Errors 105 to 118 report damage in a data file. Each file engine names its own.
   Damaged = 105,
   NoLibraryEntry = 120,
   NoTriggerProgram = 121,
   TransactionOpen = 122,
   Interrupted = 127,
-  // From 256 up: 256 and the number of a failed operating-system call.
+  // From 256 on: 256 plus the error number of a failed system call.
   SystemBase = 256,
   IsDirectory = 277,
 };
 
-// Thrown by the stateless code of base/ and platform/. The evaluator and the statement loop turn it
-// into a raised error of their interpreter; nothing else needs to catch it.
+// Thrown by the stateless code of base/ and platform/. The evaluator and the statement loop convert
+// it to an error of their interpreter, so no other code needs to catch it.
 struct ValueError {
   Error error;
 };

@@ -8,7 +8,7 @@
 namespace vlt {
 
 double ToForeign(Number x) {
-  // Both are exact as doubles then, and their quotient is rounded once.
+  // Mantissa and power of ten are exact as doubles in this range, so only their quotient is rounded.
   constexpr int64_t kMostExact = int64_t{1} << 53;
   if (x.scale >= 0 && x.scale <= kMostPlaces && x.mantissa >= -kMostExact &&
       x.mantissa <= kMostExact)
@@ -24,7 +24,8 @@ Number FromForeign(const Arithmetic& a, double value) {
   if (!std::isfinite(value)) Fail(Error::Arithmetic);
   if (std::abs(value) < kLimit && value == std::trunc(value)) return static_cast<int64_t>(value);
 
-  // Its shortest text is what somebody there has written: 1.9990000000000002e+1
+  // The shortest string that gives this double is what people wrote in the other program, such as
+  // 1.9990000000000002e+1.
   char text[32];
   const auto scientific = std::chars_format::scientific;
   const char* const end = std::to_chars(text, text + sizeof text, value, scientific).ptr;

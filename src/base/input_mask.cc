@@ -40,7 +40,7 @@ bool InputMask::IsFull(const std::string& field) const {
   return NextTyped(TypedEnd(field)) == places_.size();
 }
 
-// The character as it is to stand there.
+// Returns the character in the form that the place requires, or nothing if the place refuses it.
 std::optional<char> InputMask::Accept(size_t place, char c) const {
   char kind = places_[place].kind;
   if (kind == 'C') kind = 'A';
@@ -63,7 +63,7 @@ bool InputMask::Type(std::string& field, size_t& cursor, char c) const {
     cursor = NextTyped(place + 1);
     return true;
   }
-  // The cursor has already passed it.
+  // The cursor may have skipped the character already.
   for (size_t i = cursor; i > 0 && !IsTyped(i - 1); --i)
     if (places_[i - 1].fixed == c) return true;
   cursor = before;
@@ -85,7 +85,7 @@ bool InputMask::Backspace(std::string& field, size_t& cursor) const {
   return true;
 }
 
-// A blank leaves its place empty, and is kept where more follows.
+// A blank leaves its place empty, unless more characters follow: then it is kept.
 std::optional<std::string> InputMask::Put(std::string_view text, bool asShown) const {
   std::string field = EmptyField();
   size_t place = 0, end = 0;

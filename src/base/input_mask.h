@@ -1,14 +1,14 @@
-// A mask that guides the typing of a text: which character may stand where.
+// Input mask of a string: it decides which characters users can type at which place.
 //
-//     0      a digit                     A a    a letter; the capital makes capitals
+//     0      a digit                     A a    a letter; A converts it to upper case
 //     Z z    a letter or digit           X x    any character
 //     C c    as A and a, shown as X while empty
 //     \c     c itself                    c(n)   c, n times
 //
-// Every other character stands in the field from the start. Numbers have masks of another kind
+// All other characters are in the field from the start. Numbers have masks of another kind
 // (number_field.h).
 //
-// The contents of such a field are a text as long as the mask, with zero bytes in its empty places.
+// The contents of such a field are a string as long as the mask, with zero bytes in the empty places.
 #pragma once
 
 #include <optional>
@@ -22,32 +22,34 @@ class InputMask {
  public:
   static constexpr size_t kLongest = 128;
 
-  explicit InputMask(std::string_view mask);  // Error::Length when it is too long
+  explicit InputMask(std::string_view mask);  // throws Error::Length if it is too long
 
   std::string EmptyField() const { return std::string(places_.size(), '\0'); }
-  // Whether a key there would part a number: digits stand in front, and more can follow.
+  // Returns true if a key at the cursor would split a number: digits stand before it, and more can follow.
   bool IsWithinDigits(size_t cursor) const {
     const auto isDigit = [this](size_t place) { return places_[place].kind == '0'; };
     return cursor > 0 && cursor <= places_.size() && isDigit(cursor - 1) &&
            (cursor == places_.size() || isDigit(cursor));
   }
 
-  bool IsFull(const std::string& field) const;  // nothing can be typed behind what stands there
+  bool IsFull(const std::string& field) const;  // no place is left after the last typed character
 
-  // The keys. Each gives false when it has no effect, and passes over the mask's own characters. One of those may also be
-  // typed at its place. Who stands behind all that is typed goes on there, however far to the right he sees the cursor.
+  // Keys. Each function returns false if the key has no effect. The cursor skips the mask's own
+  // characters, but users may also type such a character at its place. If the cursor is anywhere
+  // after the last typed character, Type() and Backspace() continue directly after that character.
   bool Type(std::string& field, size_t& cursor, char c) const;
   bool Delete(std::string& field, size_t& cursor) const;
   bool Backspace(std::string& field, size_t& cursor) const;
 
-  // The field as a whole line fills it, typed with or without the mask's own characters. Nothing
-  // when the mask refuses it.
+  // Returns the contents of the field after a user has typed a whole line, with or without the
+  // mask's own characters. Returns nothing if the mask refuses the line.
   std::optional<std::string> Fill(std::string_view line) const;
 
-  // Behind the last typed place. What is shown from there on is only a hint.
+  // Returns the place after the last typed character. Everything shown from there on is only a hint.
   static size_t TypedEnd(std::string_view field) { return field.find_last_not_of('\0') + 1; }
 
-  // What a program gets: all that is shown up to there, without the mask's own characters. And the way back.
+  // Returns the value for the program: what is shown up to TypedEnd(), without the mask's own
+  // characters. FieldOf() converts such a value back.
   std::string Typed(std::string_view field) const;
   std::optional<std::string> FieldOf(std::string_view typed) const;
 

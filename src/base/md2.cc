@@ -9,7 +9,7 @@ namespace {
 constexpr size_t kBlock = 16;
 constexpr int kRounds = 18;
 
-// The numbers below 256 in an order that the digits of pi give.
+// A permutation of 0 to 255, derived from the digits of pi.
 constexpr uint8_t kMixed[] = {
     41,  46,  67,  201, 162, 216, 124, 1,   61,  54,  84,  161, 236, 240, 6,   19,  98,  167, 5,
     243, 192, 199, 115, 140, 152, 147, 43,  217, 188, 76,  130, 202, 30,  155, 87,  60,  253, 212,

@@ -1,4 +1,4 @@
-// Gives a variable another value for as long as this lives.
+// Gives a variable another value until the end of the scope.
 #pragma once
 
 #include <utility>

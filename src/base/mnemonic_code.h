@@ -1,4 +1,4 @@
-// A mnemonic is two letters, case and all. As a number the first one is the high byte.
+// A mnemonic is two letters; upper and lower case differ. Its code has the first letter in the high byte.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@ constexpr uint16_t MnemonicCode(const char (&letters)[3]) {
   return MnemonicCode(letters[0], letters[1]);
 }
 
-// What MNEMONIC has set for a channel: the text that a mnemonic sends, and the columns and lines that
-// the page has afterwards (0: as before).
+// A mnemonic as the MNEMONIC statement defines it for a channel: the string that it sends, and the
+// columns and lines of the page from then on (0: unchanged).
 struct MnemonicDefinition {
   std::string text;
   int columns = 0;

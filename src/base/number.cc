@@ -1,5 +1,5 @@
-// Decimal arithmetic: the general cases behind the fast paths of number.h, and the conversions to
-// and from doubles, text, digits and binary strings.
+// Decimal arithmetic: the general cases that the fast paths of number.h leave out, and the
+// conversions to and from doubles, strings, digits and binary strings.
 #include "base/number.h"
 
 #include <algorithm>
@@ -15,7 +15,7 @@ namespace {
 
 using Wide = unsigned __int128;
 
-// A number whose digits are being worked on: the sign stands aside, the magnitude stays below 2^63.
+// A number during a calculation: its sign is separate, and its absolute value stays below 2^63.
 struct Magnitude {
   uint64_t value;
   int64_t scale;
@@ -23,9 +23,9 @@ struct Magnitude {
 };
 
 constexpr uint64_t kLimit = uint64_t{1} << 63;
-// What 2^63 becomes where it does not fit: one digit less, and one decimal place less.
+// Replaces 2^63 where it doesn't fit: one digit and one decimal place less.
 constexpr uint64_t kLimitShortened = 922337203685477581;
-// Below this mantissa one more digit fits for certain.
+// Any mantissa below this limit has room for another digit.
 constexpr uint64_t kRoomForDigit = uint64_t{3276} << 48;
 
 Magnitude Split(Number x) {
@@ -46,7 +46,7 @@ void Increment(Magnitude& m) {
   }
 }
 
-// Brings the scale up to the target, or as near as the magnitude allows.
+// Raises the scale to the target, or as far as the magnitude allows.
 Magnitude Raise(Magnitude m, int64_t target) {
   if (m.value == 0) return {0, target, m.negative};
   for (auto places = std::min<int64_t>(target - m.scale, kMostPlaces); places > 0; --places) {
@@ -61,11 +61,11 @@ int64_t DropPlaces(int64_t mantissa, int64_t places, ScaleMode mode) {
     int64_t rest = mantissa % divisor;
     return mantissa / divisor + (rest * 2 >= divisor) - (rest * 2 <= -divisor);
   };
-  // What products and quotients of prices and quantities need. Constants divide faster.
+  // Prices and quantities mostly need these two cases, and division by a constant is faster.
   if (mode == ScaleMode::kRound && places == 2) return divide(100);
   if (mode == ScaleMode::kRound && places == 1) return divide(10);
 
-  if (mantissa == INT64_MIN)  // has lost its first place already
+  if (mantissa == INT64_MIN)  // kLimitShortened has one place less
     return DropPlaces(-static_cast<int64_t>(kLimitShortened), places - 1, mode);
   if (places > kMostPlaces) {
     if (mode == ScaleMode::kExact && mantissa != 0) Fail(Error::Range);
@@ -79,12 +79,11 @@ int64_t DropPlaces(int64_t mantissa, int64_t places, ScaleMode mode) {
   return mantissa / divisor;
 }
 
-// Two numbers brought to one scale.
 struct Aligned {
   int64_t x, y, scale;
 };
 
-// The lower scale is raised as far as it goes, then the other one meets it there.
+// Raises the lower scale as far as possible, then lowers the other one to it.
 Aligned AlignFarApart(Number x, Number y) {
   Number& low = x.scale < y.scale ? x : y;
   Number& high = x.scale < y.scale ? y : x;
@@ -133,7 +132,7 @@ Number AddSlow(Arithmetic& a, Number left, Number right) {
   auto [x, y, scale] = Align(left, right);
   int64_t sum;
   if (!__builtin_add_overflow(x, y, &sum)) return {sum, scale};
-  // Give up a decimal place. Halves round towards plus infinity, also in negative sums.
+  // The sum gives up a decimal place. Halves round towards plus infinity, also in negative sums.
   __int128 shifted = static_cast<__int128>(x) + y + 5;
   __int128 tenth = shifted / 10;
   if (shifted < 0 && shifted % 10 != 0) --tenth;
@@ -145,7 +144,7 @@ Number SubtractSlow(Arithmetic& a, Number left, Number right) {
   auto [x, y, scale] = Align(left, right);
   int64_t difference;
   while (__builtin_sub_overflow(x, y, &difference) || !FitsSixtyTwoBits(difference)) {
-    // Both give up a decimal place.
+    // Both numbers give up a decimal place.
     Number shorterX{x, scale}, shorterY{y, scale};
     if (--scale < INT8_MIN) Fail(Error::Arithmetic);
     shorterX = ScaleNumber(shorterX, scale, ScaleMode::kRound);
@@ -255,7 +254,7 @@ Number Negate(Number x) {
 }
 
 double ToDouble(Number x) {
-  // One rounded step for each place: a single division by a power of ten ends in other last bits.
+  // Divides once for each place: a single division by a power of ten would give other last bits.
   double value = static_cast<double>(x.mantissa);
   for (int64_t i = x.scale; i > 0; --i) value /= 10.0;
   for (int64_t i = x.scale; i < 0; ++i) value *= 10.0;
@@ -276,7 +275,7 @@ Number FromDouble(const Arithmetic& a, double value) {
   }
   for (; rest >= 1e18; --scale) rest /= 10;
 
-  // Halves are added to the low part alone: the whole value has no bit left for them.
+  // Adds the half only to the low part, since the whole value has no bit left for it.
   constexpr double kHighUnit = 4294967296.0;
   double high = std::floor(rest / kHighUnit);
   double low = rest - high * kHighUnit;
@@ -299,7 +298,7 @@ int32_t ToInt32Slow(Number x) {
 
 namespace {
 
-// The parts of a number's text, read one behind the other: prefix, digits, suffix.
+// Reads the parts of a number in their order: prefix, digits, suffix.
 class NumberReader {
  public:
   NumberReader(const Arithmetic& a, std::string_view text) : a_(a), rest_(text) {}
@@ -405,7 +404,7 @@ void Translate(std::string& text, const char (&from)[3], const char (&to)[3]) {
 }  // namespace
 
 bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x) {
-  // Most are whole and short.
+  // Fast path: most numbers are whole and short.
   constexpr size_t kShort = 14;
   if (!text.empty() && text.size() <= kShort && std::ranges::all_of(text, IsDigit)) {
     int64_t whole = 0;

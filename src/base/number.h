@@ -1,7 +1,7 @@
-// Exact decimal numbers: a 64-bit mantissa and a count of decimal places.
+// Exact decimal numbers: a 64-bit mantissa and a number of decimal places.
 //
-// The digits and the scale of every result are part of the language: programs see where an operator
-// rounds, truncates or gives up a decimal place.
+// The digits and the scale of every result are part of the language: programs can see where an
+// operator rounds, truncates or gives up a decimal place.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +10,11 @@
 
 namespace vlt {
 
-// mantissa / 10^scale. One value has several forms (1.5 and 1.50).
+// The value is mantissa / 10^scale. One value has several forms (1.5 and 1.50).
 struct Number {
   int64_t mantissa = 0;
-  // -128 to 127. It fills a register all the same: a narrow field that is read back with its
-  // padding right after it was written makes the processor wait.
+  // From -128 to 127. The field is 64 bits wide all the same: if a narrow field is read back with
+  // its padding right after it was written, the processor stalls.
   int64_t scale = 0;
 
   constexpr Number() = default;
@@ -34,8 +34,7 @@ enum RoundingPoint : uint16_t {
 
 enum class ScaleMode { kTruncate, kRound, kExact };
 
-// What a program sets for itself and for those that it calls, and the marks that the store of a result
-// looks at.
+// Settings of a program and of the programs that it calls, and the marks that RoundForStore() checks.
 struct ProgramArithmetic {
   uint8_t precision = 2;            // decimal places of quotients and of every rounding point
   bool floating = false;            // 18-digit form, set by FLOATING
@@ -45,7 +44,7 @@ struct ProgramArithmetic {
   uint8_t marks = 0;                // kRoundAfterAdd, kRoundAfterMultiply, kRoundAfterFunction
 };
 
-// With what holds for the whole process.
+// Adds the settings that hold for the whole process.
 struct Arithmetic : ProgramArithmetic {
   bool zeroDivisorGivesZero = false;                  // D0
   bool divideInDoubles = false;                       // FP
@@ -57,7 +56,7 @@ struct Arithmetic : ProgramArithmetic {
   bool EighteenDigits() const { return floating || unrounded || noRounding; }
 };
 
-constexpr int kMostPlaces = 18;  // the highest power of ten that a mantissa can be raised by
+constexpr int kMostPlaces = 18;  // the highest power of ten by which a mantissa can be multiplied
 constexpr uint64_t kPowerOfTen[] = {
     1,
     10,
@@ -81,18 +80,19 @@ constexpr uint64_t kPowerOfTen[] = {
     10000000000000000000u,
 };
 
-// With any scale: a value too large for it is Error::Arithmetic, one too small is zero.
+// Accepts any scale. Throws Error::Arithmetic if the value is too large for a Number; a value that
+// is too small becomes 0.
 Number MakeNumber(int64_t mantissa, int64_t scale);
 
-// x with the target scale. A raise stops where the mantissa is full, without an error; a loss of
-// digits is Error::Range in exact mode.
+// Returns x with the target scale. If the mantissa has no room for more digits, the scale stays
+// lower, without an error. In exact mode, throws Error::Range if digits would be lost.
 [[nodiscard]] Number ScaleNumber(Number x, int64_t target, ScaleMode mode);
 
 [[nodiscard]] inline Number RoundToPrecision(const Arithmetic& a, Number x) {
   return x.scale > a.precision ? ScaleNumber(x, a.precision, ScaleMode::kRound) : x;
 }
 
-// As a store into a decimal variable does.
+// Rounds as an assignment to a decimal variable does.
 [[nodiscard]] inline Number RoundForStore(const Arithmetic& a, Number x) {
   if (x.scale <= a.precision) [[likely]]
     return x;
@@ -100,7 +100,7 @@ Number MakeNumber(int64_t mantissa, int64_t scale);
   return rounds ? ScaleNumber(x, a.precision, ScaleMode::kRound) : x;
 }
 
-// As a store into an integer variable does.
+// Truncates as an assignment to an integer variable does.
 [[nodiscard]] inline Number TruncateForStore(Number x) {
   return x.scale > 0 ? ScaleNumber(x, 0, ScaleMode::kTruncate) : x;
 }
@@ -110,7 +110,7 @@ Number SubtractSlow(Arithmetic& a, Number left, Number right);
 Number MultiplySlow(Arithmetic& a, Number x, Number y);
 int CompareSlow(const Arithmetic& a, Number left, Number right);
 
-// Differences and products are kept below 2^62.
+// Add allows all 64 bits, but differences and products stay below 2^62.
 inline bool FitsSixtyTwoBits(int64_t m) {
   return m > -(1LL << 62) && m < (1LL << 62);
 }
@@ -146,7 +146,7 @@ Number Divide(Arithmetic& a, Number x, Number y);
 Number Power(Arithmetic& a, Number x, Number y);
 Number Remainder(Arithmetic& a, Number left, Number right);
 
-// 1, 0 or -1 for x greater, equal or less than y.
+// Returns 1, 0 or -1 if x is greater than, equal to or less than y.
 inline int Compare(const Arithmetic& a, Number x, Number y) {
   if (x.scale != y.scale || (a.rounding & kRoundComparisons)) return CompareSlow(a, x, y);
   return x.mantissa > y.mantissa ? 1 : x.mantissa < y.mantissa ? -1 : 0;
@@ -154,28 +154,27 @@ inline int Compare(const Arithmetic& a, Number x, Number y) {
 
 Number Negate(Number x);
 double ToDouble(Number x);
-Number FromDouble(const Arithmetic& a, double value);  // Error::Arithmetic beyond 1e127
-int64_t ToInt64(Number x);  // Error::Range when a fraction or high digits would be lost
+Number FromDouble(const Arithmetic& a, double value);  // throws Error::Arithmetic beyond 1e127
+int64_t ToInt64(Number x);  // throws Error::Range if digits would be lost
 
 int32_t ToInt32Slow(Number x);
-// Rounds half up; Error::Range beyond 32 bits.
+// Rounds halves away from zero. Throws Error::Range beyond 32 bits.
 inline int32_t ToInt32(Number x) {
   bool isShort = x.scale == 0 && x.mantissa == static_cast<int32_t>(x.mantissa);
   return isShort ? static_cast<int32_t>(x.mantissa) : ToInt32Slow(x);
 }
 
-// Reads a number as a person or a file may write it. False when the text is none; x is then
-// unchanged.
+// Reads a number as people or files write it. Returns false, and leaves x unchanged, if the text isn't a number.
 bool ParseNumber(const Arithmetic& a, std::string_view text, Number& x);
 
-// Between the characters of the settings and the plain ones: comma, point and dollar sign.
+// Convert between the characters of the settings and comma, point and dollar sign.
 void UnlocalizeNumberText(const Arithmetic& a, std::string& text);
 void LocalizeNumberText(const Arithmetic& a, std::string& text);
 
 struct Digits {
-  char text[20];  // the digits of the magnitude, without leading zeros
+  char text[20];  // digits of the absolute value, without leading zeros
   int length = 0;
-  int point = 0;  // how many of them stand before the decimal point; 0 or less for values below 1
+  int point = 0;  // digits before the decimal point; 0 or less for values below 1
   bool negative = false;
   std::string_view View() const { return {text, static_cast<size_t>(length)}; }
 };

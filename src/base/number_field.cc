@@ -8,8 +8,8 @@
 namespace vlt {
 namespace {
 
-// With "," "." and "$", whatever the settings have. A point that is also the separator is a point:
-// people type amounts.
+// Returns the text with "," "." and "$" instead of the characters of the settings. If decimal point
+// and thousands separator are the same character, it counts as a decimal point, since people type amounts.
 std::string Plain(const Arithmetic& a, std::string_view text) {
   Arithmetic settings = a;
   if (settings.thousands == settings.point) settings.thousands = '\0';
@@ -25,9 +25,9 @@ bool ReadPlain(const Arithmetic& a, std::string_view text, Number& x) {
   return ParseNumber(settings, text, x);
 }
 
-constexpr size_t kThousand = 3;  // digits behind a comma
+constexpr size_t kThousand = 3;  // digits after a comma
 
-// "1,234,567" or "12,34,567", but not "12,50", "0,250" or "1234,5".
+// Accepts "1,234,567" and "12,34,567", but not "12,50", "0,250" or "1234,5".
 bool PartsThousands(std::string_view text) {
   if (text.find(',') == text.npos) return true;
   text.remove_prefix(std::min(text.find_first_of("0123456789,"), text.size()));
@@ -44,7 +44,8 @@ bool PartsThousands(std::string_view text) {
   return digits == kThousand && text.find(',', at) == text.npos;
 }
 
-// With commas for thousands alone. Nothing when they can be neither that nor a point.
+// Returns the text with commas only as thousands separators. Returns nothing if a comma can be
+// neither that nor a decimal point.
 std::optional<std::string> Understood(std::string plain) {
   if (PartsThousands(plain)) return plain;
   const size_t comma = plain.find(',');
@@ -53,7 +54,7 @@ std::optional<std::string> Understood(std::string plain) {
   return plain;
 }
 
-// The thousands that somebody has begun, with all of their digits.
+// Appends the zeros that are missing in a group of thousands that the user has begun.
 std::string WithWholeThousands(std::string plain) {
   const size_t comma = plain.rfind(',');
   if (comma != plain.npos &&
@@ -77,7 +78,7 @@ bool FitsPlain(const Arithmetic& a, const TypingRoom& room, const std::string& p
   if (decimals > static_cast<size_t>(room.decimals)) return false;
   if (room.keepsZeros && CountDigits(whole) > static_cast<size_t>(room.whole)) return false;
   Number x;
-  // A sign or a point alone becomes a number with the next digit.
+  // A sign or a decimal point alone becomes a number with the next digit.
   bool isNumber =
       ReadPlain(a, plain, x) || (typing == Typing::kGoesOn && ReadPlain(a, plain + '0', x));
   return isNumber && ToDigits(x).point <= room.whole;
@@ -99,8 +100,9 @@ bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x) {
 
 namespace {
 
-// Whether the author's settings may have swapped point and separator: 12,50, 0,125 and 1234,567 would then be too large,
-// and 1.250,500 too small. Masks with zeros write 0,012.50 and 000,125, which are read.
+// Returns true if the author's settings may have decimal point and separator swapped: 12,50, 0,125
+// and 1234,567 would then be read as too large, and 1.250,500 as too small. Masks with zeros write
+// 0,012.50 and 000,125, which are accepted.
 bool MayHaveOtherPoint(const Arithmetic& a, std::string_view text) {
   const char point = a.localText ? a.point : '.', separator = a.localText ? a.thousands : ',';
   const size_t last = text.rfind(separator);
@@ -175,12 +177,13 @@ std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x) {
 
 namespace {
 
-// Whether a decimal point stands there, between two digits.
+// Returns true if the character at this place is a decimal point between two digits.
 bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at) {
   const bool isWithin = at > 0 && at + 1 < text.size() && IsDigit(text[at - 1]) &&
                         !IsDigit(text[at]) && IsDigit(text[at + 1]);
   if (!isWithin || text[at] == a.point) return isWithin;
-  // A point may be written in another way. What parts thousands changes no number.
+  // Users may write the decimal point in another way. It is one if the number changes without it,
+  // which is never the case for thousands separators.
   std::string with(text);
   with[at + 1] = '1';
   std::string without = with;
@@ -189,7 +192,7 @@ bool HoldsPoint(const Arithmetic& a, std::string_view text, size_t at) {
   return ReadNumberField(a, with, x) && ReadNumberField(a, without, y) && Compare(a, x, y) != 0;
 }
 
-// Takes the separators out, and gives the cursor's place in what is left.
+// Removes the thousands separators and returns the new position of the cursor.
 size_t JoinThousands(const Arithmetic& a, std::string& text, size_t cursor) {
   const size_t first = text.find(a.thousands);
   if (first == text.npos || HoldsPoint(a, text, first)) return cursor;
@@ -218,7 +221,7 @@ bool EraseSign(const Arithmetic& a, EditedText& number, bool back) {
   const bool isPoint = HoldsPoint(a, number.text, at);
   if (isPoint && !back) return false;
   const bool isSeparator = !isPoint && number.text[at] == a.thousands;
-  // Backspace behind the point takes the digit in front of it.
+  // Backspace after the decimal point deletes the digit before it.
   const size_t size = number.text.size();
   const size_t digit = JoinThousands(a, number.text, at - isPoint);
   const bool isGone = isSeparator && number.text.size() < size;
@@ -237,7 +240,7 @@ std::vector<int> PlacesToEdit(const Arithmetic& a, std::string_view shown,
   if (point < size && shown.find(a.point) != shown.npos)
     for (char c : shown.substr(shown.rfind(a.point))) decimals += IsDigit(c);
   std::vector<int> places(shown.size() + 1, size);
-  int behind = 0;  // digits
+  int behind = 0;  // number of digits from `at` on
   for (size_t at = shown.size(); at-- > 0;) {
     behind += IsDigit(shown[at]);
     const bool isWhole = behind > decimals || (behind == decimals && !IsDigit(shown[at]));
@@ -266,7 +269,7 @@ std::string DigitsThroughMask(const Arithmetic& a, std::string_view mask, std::s
       !ReadNumberField(a, text, x))
     return std::string(text);
   size_t digits = CountDigits(text.substr(0, text.find(a.point)));
-  std::string always(mask);  // places of typed digits show zeros too
+  std::string always(mask);  // shows zeros at the places of typed digits, too
   for (size_t i = std::min(mask.find_first_of(".!"), mask.size()); i-- > 0 && digits > 0;) {
     if (always[i] != '#' && always[i] != '0') continue;
     always[i] = '0';

@@ -1,6 +1,6 @@
-// A number typed into a field with a picture mask (number_text.h): which texts may stand there and
-// what they mean. Digits, one point, thousands separators, a currency character and a sign in front
-// or behind are typed as the settings have them.
+// Numbers that users type into a field with a number mask (number_text.h): which strings the field
+// accepts, and what they mean. Users type digits, one decimal point, thousands separators, a
+// currency character and a sign before or after the digits, as the settings define these characters.
 #pragma once
 
 #include <string>
@@ -16,7 +16,8 @@ namespace vlt {
 // The author of a text decides how it is read as a number:
 //
 //   written by                       read by                                   function
-//   a user                           INPUT at a terminal, fields, grid cells   ReadTypedNumber, with a mask ReadNumberField
+//   a user                           INPUT at a terminal, fields, grid cells   ReadTypedNumber, or with a mask
+//                                                                              ReadNumberField
 //   another program or a colleague   READ, INPUT from a file, READ_DATA,       ReadStoredNumber
 //                                    fields of records, columns of a database
 //   the program itself               NUM(                                      ParseNumber (number.h)
@@ -25,47 +26,56 @@ namespace vlt {
 // ReadStoredNumber refuses it, and NUM( ignores it. Where the settings swap point and comma, the same holds for 12.50.
 // All return false, and leave x unchanged, if the text isn't a number. An empty text is 0.
 
-// Point and separator are those of masks, which may differ from those of NUM(. Also reads what STR( writes.
+// Decimal point and thousands separator are those of masks, which may differ from those of NUM(.
+// Also reads what STR( writes.
 bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x);
 bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x);
 bool ReadStoredNumber(const Arithmetic& a, std::string_view text, Number& x);
 
-// What people may type through a mask.
+// Number of digits that users can type into a field with a mask.
 struct TypingRoom : MaskRoom {
-  // What a program offers has room as it stands, also where the mask shows less of it: people correct 12.5 in ##0, too.
-  // A text keeps its leading zeros, so they take places.
+  // A number that the program offers always fits, even if the mask has fewer digits or decimals:
+  // users can correct 12.5 in a field with the mask ##0. The leading zeros of a string variable are
+  // kept (keepsZeros), so they need places, too.
   TypingRoom(const Arithmetic& a, std::string_view mask, std::string_view offered, bool keepsZeros);
   bool keepsZeros;
 };
 
-// Whether there is room for a text that is a number, or (while it is being typed) may become one.
+// Returns true if the text fits and is a number, or (with kGoesOn, while the user is typing) may
+// still become one.
 enum class Typing { kGoesOn, kDone };
 bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Typing typing);
 
-// Whoever leaves the field may have begun thousands that have no room, as in 2,5 without decimals: they go, as if the
-// separator had been refused when it was typed. False when there are none.
+// Call this when the user leaves the field. They may have begun a group of thousands that doesn't
+// fit, as in 2,5 with a mask without decimals. Such groups are removed, as if the separator had
+// been refused when it was typed. Returns false if there are none.
 bool DropLooseThousands(const Arithmetic& a, const TypingRoom& room, std::string& text);
 
-// Whether c is a sign that such a mask has between its digits, as in 31-12: people may type it or not.
+// Returns true if the mask has the character c between its digits, as in 31-12. Users may type it
+// or leave it out. Decimal points and commas don't count.
 bool PartsDigits(const Arithmetic& a, std::string_view mask, char c);
 
-// A number as it is offered for editing: all of its digits, and at least the mask's decimals.
+// Returns a number as users edit it: with all of its digits, and at least the decimals of the mask.
 std::string NumberToEdit(const Arithmetic& a, std::string_view mask, Number x);
 
-// For each place in a number as its mask shows it, the one behind the same digit in the text that is edited.
+// For each cursor position in a number as the mask shows it, returns the position at the same digit
+// in the string that users edit.
 std::vector<int> PlacesToEdit(const Arithmetic& a, std::string_view shown, std::string_view edited);
 
-// What keys do to a number that has a mask, in a field as in a typed line. Its point stays while people correct what is
-// beside it, for 1250.00 without it would be 125000: who marks it can delete it. The separators of thousands go once
-// somebody changes a digit in their midst, where they would part none.
+// Editing of a number that has a mask, in a field or in a line of input. The decimal point stays
+// while users correct the digits beside it, since 1250.00 without it would be 125000. To delete the
+// point, users select it. The thousands separators are removed as soon as a change before the end
+// of the number would leave them in wrong places.
 //
-// Makes the place for what is typed next. A digit takes the place of a digit alone, and a sign that of the same sign.
+// Prepares the number for the characters that are typed next. In overwrite mode, a digit replaces
+// only a digit, and any other character only the same character.
 void MakePlace(const Arithmetic& a, EditedText& number, std::string_view typed);
-// Backspace or Delete, where nothing is marked. False when it has no effect.
+// Handles Backspace (`back`) or Delete. Returns false if the key has no effect.
+// Requires: no selection.
 bool EraseSign(const Arithmetic& a, EditedText& number, bool back);
 
-// A text variable may have such a mask too, and keeps its leading zeros. Whether c is a character of
-// the mask itself that stands behind so many digits.
+// A string variable may have such a mask, too, and keeps its leading zeros. Returns true if c is
+// one of the mask's own characters and stands after that many digits.
 bool StandsInNumberMask(std::string_view mask, size_t digits, char c);
 std::string DigitsThroughMask(const Arithmetic& a, std::string_view mask, std::string_view text);
 

@@ -19,7 +19,7 @@ char* Put(char* out, std::string_view text) {
   return std::copy(text.begin(), text.end(), out);
 }
 
-// .15E+21
+// Writes a form such as .15E+21.
 char* WriteExponentForm(std::string_view digits, char decimalPoint, int exponent, char* out) {
   *out++ = decimalPoint;
   out = Put(out, digits.empty() ? "0" : digits);
@@ -32,7 +32,7 @@ char* WriteExponentForm(std::string_view digits, char decimalPoint, int exponent
   return out;
 }
 
-// What a first look at a mask finds out.
+// Facts about a mask that are needed before the first digit is written.
 struct MaskPlan {
   int places = 0;
   int decimals = 0;
@@ -56,7 +56,7 @@ struct MaskPlan {
   }
 };
 
-// A sign between digits (one before, two behind) always shows.
+// A sign between digits (one before, two after) always shows.
 bool IsBetweenDigits(const MaskPlan& plan, int placesDone) {
   return placesDone >= 1 && plan.places - placesDone >= 2;
 }
@@ -65,8 +65,8 @@ bool IsCreditMark(std::string_view mask, size_t at) {
   return (mask[at] == 'C' || mask[at] == 'D') && mask.substr(at + 1).starts_with('R');
 }
 
-// Walks a mask from left to right. Until the number becomes significant (at its first digit that
-// shows, at the point, or at a sign between digits) currency and signs are held back.
+// Writes a number through a mask, from left to right. Currency and signs are held back until the
+// number becomes significant: at the first digit that shows, at the decimal point, or at a sign between digits.
 class MaskWriter {
  public:
   MaskWriter(const Arithmetic& a, const MaskPlan& plan, const Digits& digits, char* out)
@@ -177,13 +177,13 @@ class MaskWriter {
   const Arithmetic& a_;
   const MaskPlan& plan_;
   std::string_view digits_;
-  int nextDigit_;  // index into digits_; below 0 stand leading zeros, behind the end trailing ones
+  int nextDigit_;  // index into digits_; outside of it are leading and trailing zeros
   bool negative_;
   int placesDone_ = 0;
   bool behindPoint_ = false;
   bool significant_ = false;
   std::string held_;
-  char* out_;  // as many characters as the mask has
+  char* out_;  // has room for as many characters as the mask
 };
 
 bool WriteWithZeros(uint64_t x, size_t places, std::string& text) {
@@ -199,7 +199,7 @@ bool WriteWithZeros(uint64_t x, size_t places, std::string& text) {
 }  // namespace
 
 char* WriteNumber(const Arithmetic& a, const NumberTextStyle& style, Number x, char* out) {
-  // Most are whole ones, which look the same in every style but that with exponents.
+  // Fast path: most numbers are whole, and look the same in every style without an exponent.
   constexpr int64_t kTooLong = kPowerOfTen[kMostPlaces];
   if (x.scale == 0 && !style.alwaysExponent && x.mantissa < kTooLong && x.mantissa > -kTooLong)
     return std::to_chars(out, out + kMostNumberText, x.mantissa).ptr;
@@ -232,7 +232,7 @@ std::string NumberToText(const Arithmetic& a, const NumberTextStyle& style, Numb
 }
 
 bool FormatNumberMask(const Arithmetic& a, Number x, std::string_view mask, std::string& text) {
-  // Most masks are zeros alone: the numbers of orders, the days of dates.
+  // Fast path: many masks consist of zeros, as for order numbers and the days of dates.
   if (x.scale == 0 && x.mantissa >= 0 && mask.find_first_not_of('0') == mask.npos)
     return WriteWithZeros(static_cast<uint64_t>(x.mantissa), mask.size(), text);
   MaskPlan plan(mask);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kMostPattern = 8192;
 
-// A wildcard pattern as one with groups.
+// Translates a wildcard pattern to the syntax with groups.
 std::string TranslateWildcards(std::string_view pattern) {
   std::string result = "^";
   while (!pattern.empty()) {
@@ -57,7 +57,7 @@ class PatternCompiler {
     return c;
   }
 
-  // Up to the end or to a ")", which is left.
+  // Stops at the end or before a ")".
   std::vector<Node> Sequence(int depth) {
     std::vector<Node> nodes;
     while (!rest_.empty() && rest_[0] != ')' && !(rest_[0] == '|' && groupsOfAlternatives_)) {
@@ -98,7 +98,7 @@ class PatternCompiler {
     return nodes;
   }
 
-  // Alternatives become groups side by side; what follows the ")" belongs to the last of them.
+  // Alternatives become consecutive groups. A repetition after the ")" belongs to the last of them.
   void Group(int depth, std::vector<Node>& nodes) {
     constexpr int kMostDepth = 100;
     if (depth == kMostDepth) Fail(Error::Mask);
@@ -143,9 +143,9 @@ class PatternCompiler {
   bool groupsOfAlternatives_;
 };
 
-// Works through a sequence from its last element to its first, for all positions of the text at
-// once. In between a column holds, for each position, where the elements done so far end at the
-// furthest when they begin there, or kNoMatch. So no place is ever looked at twice.
+// Matches a sequence from its last element to its first, at all positions of the string at once,
+// and without backtracking. For each position, a column contains the furthest end of a match that
+// begins there with the elements done so far, or kNoMatch.
 class PatternMatcher {
  public:
   using Node = Pattern::Node;
@@ -195,8 +195,8 @@ class PatternMatcher {
     }
   }
 
-  // Puts one element in front of a column. Step says where the element ends that begins at a
-  // position; as that is never before it, the column can be changed in place.
+  // Adds an element before those that the column describes. `step` returns where the element ends
+  // if it begins at a position. The end is never before that position, so the column can be changed in place.
   template <typename Step>
   void PutRepeated(Repeat repeat, const Step& step, const Column& behindChoice,
                    Column& ends) const {
@@ -242,7 +242,8 @@ void Pattern::Compile(std::string_view pattern, PatternSyntax syntax) {
   } else if (syntax == PatternSyntax::kElements) {
     nodes_ = PatternCompiler(pattern, false).Run();
   } else {
-    // The whole is a group, so that "|" outside of all others parts it too.
+    // The whole pattern becomes a group, so that "|" outside all other groups separates
+    // alternatives, too.
     std::string text =
         syntax == PatternSyntax::kWildcards ? TranslateWildcards(pattern) : std::string(pattern);
     nodes_ = PatternCompiler("(" + text + ")", true).Run();

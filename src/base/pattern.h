@@ -1,13 +1,13 @@
-// Patterns that the LIKE operator and its function search for.
+// Patterns of the LIKE operator and of MATCH(: regular expressions with a few differences.
 //
-//   .  [a-z]  [^a-z]  \c      any byte, one of a class, one of none, c itself
-//   ^  $                      the start and the end of the text
-//   (...)                     a group; once it has matched it gives nothing back
-//   ?  +  *                   up to once, at least once, any number of times
+//   .  [a-z]  [^a-z]  \c      any byte, one of a class, one outside a class, c itself
+//   ^  $                      the start and the end of the string
+//   (...)                     a group; each alternative in it takes its longest match
+//   ?  +  *                   at most once, at least once, any number of times
 //   |                         alternatives within a group, or of single elements
 //
-// The first place where the pattern matches counts, and there the match that ends furthest. Time
-// and memory grow with the length of the pattern times the length of the text, whatever they hold.
+// The first place where the pattern matches counts, and there the longest match. Time and memory grow
+// with the length of the pattern times the length of the string, whatever they contain.
 #pragma once
 
 #include <bitset>
@@ -20,9 +20,9 @@
 namespace vlt {
 
 enum class PatternSyntax {
-  kGroups,     // "|" parts whole alternatives: ab|cd is ab or cd
-  kElements,   // "|" stands between two single elements: ab|cd is abd or acd (parameter OM)
-  kWildcards,  // "*", "?" and [classes], over the whole text (parameter TL)
+  kGroups,     // "|" separates whole alternatives: ab|cd is ab or cd
+  kElements,   // "|" separates two single elements: ab|cd is abd or acd (parameter OM)
+  kWildcards,  // "*", "?" and [classes], for the whole string (parameter TL)
 };
 
 class Pattern {
@@ -34,11 +34,10 @@ class Pattern {
 
   bool IsEmpty() const { return !compiled_; }
 
-  // Error::Mask when the pattern is not well formed. Costs next to nothing when the same pattern
-  // comes again.
+  // Throws Error::Mask if the pattern isn't valid. Compiling the same pattern again costs next to nothing.
   void Compile(std::string_view pattern, PatternSyntax syntax);
 
-  // Nothing without a pattern or in an empty text.
+  // Returns the first match, or nothing. An empty string matches only an empty wildcard pattern.
   std::optional<Match> Search(std::string_view text) const;
 
  private:
@@ -59,8 +58,8 @@ class Pattern {
   std::string source_;
   PatternSyntax syntax_ = PatternSyntax::kGroups;
   bool compiled_ = false;
-  bool wholeText_ = false;  // a wildcard pattern without wildcards: prefix_ is all of the text
-  std::string prefix_;      // the bytes that every match begins with
+  bool wholeText_ = false;  // a wildcard pattern without wildcards: only prefix_ itself matches
+  std::string prefix_;      // every match begins with these bytes
   std::vector<Node> nodes_;
 };
 

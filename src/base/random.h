@@ -1,4 +1,4 @@
-// Random numbers of 15 bits. A program that seeds gets the same numbers on every machine.
+// Random numbers of 15 bits. The same seed gives the same numbers on every machine.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ class Random {
 
   void Seed(uint32_t seed) { state_ = seed; }
 
-  // The digits count, not the value: 1.5 and 15 seed alike, 1.50 does not.
+  // Only the digits count, not the value: 1.5 and 15 give the same seed, 1.50 another one.
   void Seed(Number x) {
     auto m = static_cast<uint64_t>(x.mantissa);
     Seed(static_cast<uint32_t>((m ^ m >> 16 ^ m >> 32) & 0xFFFF));

@@ -1,4 +1,5 @@
-// Fields that describe themselves, as records without separators carry them. Integers big-endian.
+// Fields that contain their own type and length, in records without separators. Integers are
+// big-endian.
 //
 //   0                             an empty string
 //   1-127                         a string of that many bytes
@@ -27,8 +28,8 @@ struct TaggedField {
 void AppendTaggedField(std::string& out, std::string_view text);
 void AppendTaggedField(std::string& out, Number x);
 
-// Cuts one field off the front; an empty text gives an empty string. kBadTaggedField when the type
-// is unknown or the field runs past the end.
+// Removes the first field from the bytes and returns it; without any bytes, returns an empty
+// string. Throws kBadTaggedField if the type is unknown or the field is longer than the bytes.
 TaggedField TakeTaggedField(std::string_view& bytes);
 
 }  // namespace vlt

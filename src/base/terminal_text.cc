@@ -11,7 +11,7 @@ size_t WholeUtf8(std::string_view text) {
   constexpr size_t kLongest = 4;
   size_t end = text.size();
   while (end > 0 && text.size() - end < kLongest && (text[end - 1] & 0xC0) == 0x80) --end;
-  // The first byte tells by its leading ones how many belong to it.
+  // The number of leading ones in the first byte is the length of the character.
   const size_t has = text.size() - end + 1;
   const size_t needs =
       end > 0 ? static_cast<size_t>(std::countl_one(static_cast<uint8_t>(text[end - 1]))) : 0;
@@ -24,7 +24,7 @@ std::string WithoutControls(std::string_view text, std::string_view instead) {
     const std::string_view rest = text;
     const int32_t character = NextUtf8(text);
     const std::string_view bytes = rest.substr(0, rest.size() - text.size());
-    // Some terminals take a byte that is no UTF-8 for the character of its number.
+    // Some terminals interpret an invalid UTF-8 byte as the character with that number.
     const int32_t number = character < 0 ? static_cast<uint8_t>(bytes[0]) : character;
     const bool isControl = number < ' ' || (number >= 0x7F && number < 0xA0);
     const bool isOfLine =

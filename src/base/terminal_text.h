@@ -1,4 +1,4 @@
-// Text in UTF-8 on its way to a terminal that shows it.
+// UTF-8 text for a terminal.
 #pragma once
 
 #include <string>
@@ -6,11 +6,12 @@
 
 namespace vlt {
 
-// How much of a text that comes in pieces makes whole characters: the bytes behind that begin one.
+// Returns how many bytes of a piece of text form whole characters. The remaining bytes begin a
+// character that the next piece completes.
 size_t WholeUtf8(std::string_view text);
 
-// For what somebody else has a say in, such as a file's name: the terminal would obey control characters. Line ends and
-// tabs stay.
+// Replaces control characters by `instead`, since a terminal would obey them. For text from untrusted
+// sources, such as names of files. Line ends and tabs stay.
 std::string WithoutControls(std::string_view text, std::string_view instead = {});
 
 }  // namespace vlt

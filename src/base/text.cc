@@ -12,7 +12,7 @@ bool IsAnyLetter(char c) {
   return MapByte(c, kUpperCase) != c || MapByte(c, kLowerCase) != c;
 }
 
-// Reads a mask element by element: a byte, whether it is meant literally, and how often it stands.
+// An element of a mask: a byte, whether it stands for itself, and how often it is repeated.
 struct MaskElement {
   char byte;
   bool literal;
@@ -21,7 +21,7 @@ struct MaskElement {
 
 constexpr size_t kMostRepeats = 1000000;
 
-// "(n)" at the front of the mask; anything else there stands for itself.
+// Reads a repeat count "(n)" at the front of the mask. Anything else there stands for itself.
 size_t TakeRepeats(std::string_view& mask) {
   if (mask.size() < 3 || mask[0] != '(' || !IsDigit(mask[1])) return 1;
   size_t count = 0;

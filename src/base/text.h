@@ -1,4 +1,4 @@
-// Helpers for text as programs see it: single bytes, Windows-1252 where a letter counts.
+// Helpers for strings as programs see them: single bytes, in Windows-1252 where letters matter.
 #pragma once
 
 #include <array>
@@ -11,12 +11,12 @@
 
 namespace vlt {
 
-// What each of the 256 bytes becomes.
+// A replacement for each of the 256 bytes.
 using ByteTable = std::array<char, 256>;
 
 namespace text_detail {
 
-// Both texts are constants of one length; the compiler refuses any other.
+// Both strings are constants of the same length; otherwise the code doesn't compile.
 constexpr ByteTable MakeTable(std::string_view from, std::string_view to) {
   ByteTable table{};
   for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<char>(i);
@@ -39,7 +39,7 @@ inline constexpr std::string_view kPlain =
 
 }  // namespace text_detail
 
-// What a program's three tables hold until it sets its own.
+// Initial contents of a program's three conversion tables.
 inline constexpr ByteTable kUpperCase =
     text_detail::MakeTable(text_detail::kLower, text_detail::kUpper);
 inline constexpr ByteTable kLowerCase =
@@ -52,7 +52,7 @@ inline char MapByte(char c, const ByteTable& table) {
 }
 std::string MapBytes(std::string_view text, const ByteTable& table);
 
-// Orders as unsigned upper-case bytes: less than 0, 0, or greater than 0.
+// Compares unsigned bytes in upper case. Returns less than 0, 0, or more than 0.
 int CompareIgnoringCase(std::string_view a, std::string_view b);
 inline bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CompareIgnoringCase(a, b) == 0;
@@ -63,7 +63,7 @@ inline bool BeginsIgnoringCase(std::string_view text, std::string_view begin) {
 inline bool EndsIgnoringCase(std::string_view text, std::string_view end) {
   return text.size() >= end.size() && EqualIgnoringCase(text.substr(text.size() - end.size()), end);
 }
-// For maps and sets of names.
+// Order for maps and sets of names.
 struct LessIgnoringCase {
   using is_transparent = void;
   bool operator()(std::string_view a, std::string_view b) const {
@@ -71,7 +71,7 @@ struct LessIgnoringCase {
   }
 };
 
-// A map by texts that is asked with any part of a text.
+// Lets callers search a TextMap with a string_view, without copying it to a string.
 struct TextHash {
   using is_transparent = void;
   size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
@@ -79,43 +79,47 @@ struct TextHash {
 template <class T>
 using TextMap = std::unordered_map<std::string, T, TextHash, std::equal_to<>>;
 
-// The translation of the language: the table's first byte is a mask for each byte of the text, the
-// entries follow it. A masked byte beyond them stays.
+// Converts a string by a table, as the language defines it: each byte is ANDed with the first byte
+// of the table and then replaced by the entry with that number. The entries follow the first byte.
+// A byte that has no entry stays as it is after the AND.
 std::string TranslateBytes(std::string_view text, std::string_view table);
 
-// Brings text into the form of a mask. Nothing when it fits, else Error::Mask for a byte that the
-// mask refuses or Error::Length when bytes are left over.
+// Formats a string by a mask. Returns nothing on success, Error::Mask if the mask doesn't allow a byte,
+// or Error::Length if the string is longer than the mask.
 //
 //   0      a digit
-//   A a    a letter or a blank; the capital as a capital letter, also below
+//   A a    a letter or a blank; the capital converts to upper case, as do Z and X
 //   Z z    a letter, a digit or a blank
 //   X x    any byte
 //   \c     c itself
 //   c(n)   the mask byte c, n times
 //
-// Everything else stands for itself. A text that is too short goes on with blanks.
+// All other characters stand for themselves. Blanks complete a string that is too short.
 std::optional<Error> ApplyStringMask(std::string_view text, std::string_view mask,
                                      std::string& result);
 
-std::string QuoteBasicString(std::string_view text);  // in quotes, each quote in it doubled
-std::string QuoteForShell(std::string_view word);     // in single quotes, if the word needs any
+std::string QuoteBasicString(std::string_view text);  // in quotes, with each quote doubled
+std::string QuoteForShell(std::string_view word);     // in single quotes, if the word needs them
 
 std::string_view TrimRight(std::string_view text, char pad = ' ');
 std::string_view TrimLeft(std::string_view text, char pad = ' ');
-std::string PadRight(std::string_view text, size_t width);  // cuts what is longer
+std::string PadRight(std::string_view text, size_t width);  // truncates a longer string
 
-// The integer at the start of a text, after blanks and a sign: 12 for "12 mm". 0 if there is none, or if it doesn't fit.
+// Returns the integer at the start of a string, after blanks and a sign: 12 for "12 mm". Returns 0
+// if there is none, or if it doesn't fit.
 int ToInt(std::string_view text);
-std::string ZeroPadded(int number, size_t digits);  // at least so many; not for negative numbers
+std::string ZeroPadded(int number, size_t digits);  // at least that many; not for negative numbers
 std::string FormatLineNumber(int line);             // at least four digits
 
-// Cuts the part before the delimiter off the front, without the blanks around it. Nothing at the
+// Removes the part before the next delimiter, and the delimiter, from the text. Returns the part
+// without the blanks around it, but the last part keeps its trailing blanks. Returns nothing at the
 // end of the text.
 std::optional<std::string_view> NextDelimitedToken(std::string_view& text, char delimiter);
-// Cuts what stands before the next of the ends off the front, as it is, and that end with it.
+// Removes everything before the next of the characters in `ends`, and that character, from the
+// text. Returns the removed part unchanged, without the character.
 std::string_view TakePart(std::string_view& text, std::string_view ends);
 
 std::string BytesToHex(std::string_view bytes);
-std::string HexToBytes(std::string_view digits);  // Error::Length, Error::HexDigits
+std::string HexToBytes(std::string_view digits);  // throws Error::Length or Error::HexDigits
 
 }  // namespace vlt

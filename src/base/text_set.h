@@ -1,4 +1,4 @@
-// A set of many short strings, such as keys: it needs a few bytes for each of them besides the string itself.
+// A compact set of many short strings, such as keys. Each string costs only a few additional bytes.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ class TextSet {
     return at != 0 && entries_[at] == kIn;
   }
 
-  // True if that changes the set.
+  // Insert and Remove return true if they have changed the set.
   bool Insert(std::string_view text) {
     if (used_ * 4 >= slots_.size() * 3) Grow();
     uint64_t& at = slots_[SlotOf(text)];
@@ -38,8 +38,8 @@ class TextSet {
   }
 
  private:
-  // An entry: whether the string is in the set, its length in 4 bytes, and the string. One that was removed stays for the
-  // case that it returns.
+  // Format of an entry: kIn or kOut, the length of the string in 4 bytes, and the string. A removed
+  // string keeps its entry (kOut), in case it is inserted again.
   static constexpr char kIn = '+', kOut = '-';
   static constexpr size_t kHead = 5;
 
@@ -53,7 +53,7 @@ class TextSet {
     return true;
   }
 
-  // That of the string, or the free one where it belongs.
+  // Returns the slot of the string, or the free slot where it belongs.
   size_t SlotOf(std::string_view text) const {
     const size_t mask = slots_.size() - 1;
     size_t slot = std::hash<std::string_view>()(text) & mask;
@@ -67,9 +67,9 @@ class TextSet {
       slots_[SlotOf(TextAt(at))] = at;
   }
 
-  std::string entries_ = " ";    // the first one begins at 1
-  std::vector<uint64_t> slots_;  // where entries begin; 0: free
-  size_t used_ = 0;              // slots
+  std::string entries_ = " ";    // the first entry begins at 1
+  std::vector<uint64_t> slots_;  // offsets of the entries; 0: free
+  size_t used_ = 0;              // occupied slots
   size_t count_ = 0;
 };
 

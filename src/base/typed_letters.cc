@@ -8,7 +8,7 @@
 namespace vlt {
 namespace {
 
-// 0: there is none.
+// Returns 0 if there is none.
 char BaseLetter(char32_t character) {
   static constexpr struct {
     char32_t first;
@@ -39,7 +39,7 @@ char BaseLetter(char32_t character) {
 
 bool AppendTyped(std::string& text, char32_t character) {
   if (AppendByte(text, character)) return true;
-  const bool isMark = character >= 0x300 && character < 0x370;  // of the letter in front of it
+  const bool isMark = character >= 0x300 && character < 0x370;  // of the letter before it
   const char letter = BaseLetter(character);
   if (letter) text += letter;
   return letter || (isMark && !text.empty() && (IsLetter(text.back()) || text.back() & 0x80));

@@ -58,7 +58,7 @@ bool RefusedKeys::Refuses(const EditedText& place) {
 }
 
 void RefusedKeys::Note(const EditedText& place, char refused, bool partsDigits) {
-  constexpr std::string_view kLikeDigits = "OolI";  // as typewriters had them
+  constexpr std::string_view kLikeDigits = "OolI";  // typed for 0 and 1
   constexpr std::string_view kAroundNumbers = " '$";
   const bool isDigit = IsDigit(refused) || kLikeDigits.find(refused) != kLikeDigits.npos;
   const bool isSign = !IsLetter(refused) && static_cast<uint8_t>(refused) < 0x80 &&

@@ -1,4 +1,4 @@
-// What people type or paste, on its way into an input, a field or a cell.
+// Text that users type or paste into a line of input, a field or a cell.
 #pragma once
 
 #include <string>
@@ -6,19 +6,21 @@
 
 namespace vlt {
 
-// A text while somebody edits it.
+// A string while a user edits it.
 struct EditedText {
   std::string text;
-  int from = 0, to = 0;  // the marked part; the cursor stands at its end
-  bool isOver = false;   // a typed letter takes the place of the next one
+  int from = 0, to = 0;  // the selection; the cursor is at `to`
+  bool isOver = false;   // overwrite mode: a typed letter replaces the next one
   friend bool operator==(const EditedText&, const EditedText&) = default;
 };
 
-// Puts what was typed in place of the marked part. False when the text would get longer than `limit`; 0: any length.
+// Replaces the selection by the typed text. Returns false if the string would become longer than
+// `limit` (0: no limit).
 bool PutTyped(EditedText& edited, std::string_view typed, int limit);
 
-// Whether letters take the place of others, which the Insert key switches. Who has taken something out there, or has
-// begun to type between two letters, goes on between them until he leaves the place.
+// Decides whether typed letters replace others. The Insert key toggles `inserts`. After a user has
+// deleted something or begun to insert between two letters, typing inserts at that place until the
+// cursor leaves it.
 class TypingOver {
  public:
   bool inserts = false;
@@ -30,26 +32,28 @@ class TypingOver {
   EditedText between_;
 };
 
-// The byte that parts the fields of a record is also the letter Š. While it does, what people type has an S for it:
-// a name would cut its record in two.
+// The byte that separates the fields of a record is also the letter Š. With that separator, an Š
+// that users type becomes an S. Otherwise a name would split its record.
 constexpr char kLetterThatParts = '\x8A';
 char SparingRecord(char typed, char fieldSeparator);
-// The same for letters that a change has brought, such as the capitals that a mask makes. Both texts are as long.
+// Does the same for letters that an edit has created, such as the upper case that a mask makes.
+// Bytes that are the same in `before` stay. Requires: equal lengths.
 void SpareRecord(std::string& after, std::string_view before, char fieldSeparator);
 
-// A place for one line takes no line end: one inside becomes a blank, and one at the end goes. A tab, which would part the
-// columns of a list, becomes a blank, too.
+// Converts typed or pasted text for a field. In a field with a single line, a line end inside the
+// text becomes a blank, and line ends at its end are removed. A tab becomes a blank there, too, since
+// it would separate the columns of a list.
 std::string AsTyped(std::string_view text, bool severalLines, char fieldSeparator);
 
-// What a mask has refused stands behind the cursor, though nobody sees it: all that is typed next comes behind it and
-// is refused as well. Else the digits on both sides of a refused point would join, and 2.5 would be 25. Backspace takes
-// it back key by key, or all of it where nothing else stands. Who moves the cursor or changes the text has seen what
-// stands there, and it is forgotten.
+// Remembers keys that a mask has refused, as if they stood invisibly at the cursor: all keys that
+// follow are refused as well. Otherwise the digits on both sides of a refused decimal point would
+// join, and 2.5 would become 25. Backspace removes the refused keys one by one, or all of them if
+// nothing stands before the cursor. They are forgotten when the user moves the cursor or changes the text.
 class RefusedKeys {
  public:
-  bool Refuses(const EditedText& place);  // what is typed there now
-  // A letter or a blank is no part of a number, and as good as not typed; nor is a sign where the mask itself parts
-  // the digits.
+  bool Refuses(const EditedText& place);  // call this for the next key
+  // Letters and blanks aren't part of a number, so they don't block the keys that follow. Neither
+  // does any key if the mask itself separates the digits there (partsDigits).
   void Note(const EditedText& place, char refused, bool partsDigits);
   bool TakeBack(const EditedText& place);
 

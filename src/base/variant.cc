@@ -27,7 +27,7 @@ void AppendCharacter(std::string& text, char32_t character) {
   AppendUnit(text, 0xDC00 + ((character - 0x10000) & 0x3FF));
 }
 
-// Half a character at the end is none; half a pair stands for the sign of something lost.
+// Ignores half a code unit at the end. Half a surrogate pair becomes U+FFFD.
 template <typename Take>
 void ForEachCharacter(const std::string& text, Take take) {
   const auto unit = [&](size_t at) -> char32_t {
@@ -61,7 +61,7 @@ bool FitsWhole(Type type, double value) {
   }
 }
 
-// All the digits that it has.
+// Keeps all digits of the value.
 Number ExactNumber(const Variant& value) {
   if (!value.HasReal()) return value.number;
   Arithmetic all;
@@ -71,7 +71,7 @@ Number ExactNumber(const Variant& value) {
 
 }  // namespace
 
-// Making them
+// Construction
 // ------------------------------------------------------------------------------------------------
 
 Variant Variant::Text(std::string_view bytes) {
@@ -164,7 +164,7 @@ bool VariantArray::Resize() {
   return true;
 }
 
-// Texts
+// Strings
 // ------------------------------------------------------------------------------------------------
 
 std::string BytesOf(const Variant& text) {
@@ -183,7 +183,7 @@ std::string Utf8Of(const Variant& text) {
   return utf8;
 }
 
-// The desktop's language has a say in what printf and strtod take for a decimal point.
+// printf and strtod would use the decimal point of the desktop's language.
 std::string RealText(double number) {
   constexpr double kMostExact = 9007199254740992;  // 2^53
   if (number == std::trunc(number) && std::abs(number) <= kMostExact)

@@ -1,4 +1,5 @@
-// Values as other programs and widgets have them: each of an exact type, which a program can set.
+// Variants: values that programs exchange with other programs and with widgets. Each has an exact
+// type, which a program can set.
 #pragma once
 
 #include <cstdint>
@@ -32,18 +33,18 @@ enum class VariantType : uint8_t {
   kBoolean,
   kDecimal,
   kByte,
-  kAny,  // of an array's elements: each has a type of its own
+  kAny,  // for arrays: each element has a type of its own
   kRecord,
   kArray,
 };
 
 struct Variant {
   VariantType type = VariantType::kEmpty;
-  Number number;     // of all that are exact; -1 and 0 for truth
+  Number number;     // for all exact types; booleans are -1 and 0
   double real = 0;   // kSingle, kDouble, kDate
-  std::string text;  // UTF-16, the low byte first: programs may also see, set and halve its bytes
+  std::string text;  // UTF-16, little-endian; programs may also see, set and halve its bytes
   std::shared_ptr<Component> object;
-  std::shared_ptr<VariantArray> array;  // copies of the variant share it, as they do a record
+  std::shared_ptr<VariantArray> array;  // shared by copies of the variant, as is a record
   std::shared_ptr<VariantRecord> record;
 
   Variant() = default;
@@ -66,9 +67,9 @@ struct Variant {
   }
 };
 
-// Each dimension has its size, and is counted from 0. The last one runs fastest.
+// The indices of each dimension begin at 0. The last dimension varies fastest.
 struct VariantArray {
-  static constexpr int64_t kMost = 2'000'000;  // elements; of bytes alone there may be more
+  static constexpr int64_t kMost = 2'000'000;  // elements, unless they are bytes
   static constexpr int64_t kMostBytes = 256 << 20;
 
   VariantType element = VariantType::kAny;
@@ -76,43 +77,43 @@ struct VariantArray {
 
   size_t Count() const { return IsBytes() ? bytes.size() : items.size(); }
   Variant At(size_t i) const;
-  bool Set(size_t i, Variant value);  // false when it cannot be changed to the type
-  bool Resize();                      // to the sizes; false for too many
+  bool Set(size_t i, Variant value);  // false if the value can't be converted to the element type
+  bool Resize();                      // allocates `sizes`; false if there are too many elements
   bool IsBytes() const { return element == VariantType::kByte; }
 
   std::vector<Variant> items;
-  std::string bytes;  // in their place, where they are no more than that
+  std::string bytes;  // used instead of `items` for an array of bytes
 };
 
 struct VariantRecord {
-  std::string type;  // its description, where it has one
+  std::string type;  // describes its type, such as a D-Bus signature; may be empty
   std::vector<std::pair<std::string, Variant>> fields;
-  Variant* Find(std::string_view name);  // without regard to case
+  Variant* Find(std::string_view name);  // ignores case
 };
 
-// With arrays and records of its own.
+// Returns a deep copy: arrays and records are copied, objects are shared.
 Variant CopyOf(const Variant& value);
 Variant ListOf(std::vector<Variant> items);
 Variant ListOfBytes(std::string bytes);
 
-// Texts
-std::string BytesOf(const Variant& text);  // Windows-1252; "?" for what it lacks
+// Strings
+std::string BytesOf(const Variant& text);  // Windows-1252, with "?" for characters that it lacks
 std::string Utf8Of(const Variant& text);
-// As a person reads it; nothing for objects, arrays and records.
+// Converts a value to a string for people. Returns nothing for objects, arrays and records.
 std::optional<Variant> ToText(const Variant& value);
 std::string DateText(double date);  // 2026-12-24, or with the time 2026-12-24 15:04:05
 std::optional<double> ParseDate(std::string_view text);
 
-// Numbers; nothing for a text that is none.
+// Numbers. ToReal returns nothing if a string isn't a number.
 std::optional<double> ToReal(const Variant& value);
-std::string RealText(double number);  // at most 15 digits; whole ones have 16
+std::string RealText(double number);  // at most 15 digits, or 16 for whole numbers
 
-// The same value as another type, if it has one there.
+// Converts a value to another type. Returns false, and leaves it unchanged, if that isn't possible.
 bool ChangeType(Variant& value, VariantType type);
 
-// Each type has a letter by which programs know it.
+// Programs name each type by a letter.
 std::optional<VariantType> TypeOfLetter(char letter);
 std::optional<VariantType> ElementTypeOfLetter(char letter);
-char LetterOf(VariantType type);  // 'I' for one that has none
+char LetterOf(VariantType type);  // 'I' if the type has no letter
 
 }  // namespace vlt
