@@ -10,7 +10,7 @@ static int64_t Milliseconds(clockid_t clock) {
   return now.tv_sec * int64_t{1000} + now.tv_nsec / 1000000;
 }
 
-static int64_t ticksOfTest = 0;  // 0: there is no test
+static int64_t ticksOfTest = 0;  // 0: no test is running
 
 int64_t Ticks() {
   return ticksOfTest ? ticksOfTest : Milliseconds(CLOCK_MONOTONIC);

@@ -1,17 +1,17 @@
-// What time it is: the calendar's, which people set, and one that only runs on.
+// Wall-clock time, which people can set, and monotonic time.
 #pragma once
 
 #include <cstdint>
 
 namespace vlt {
 
-// Milliseconds since some moment in the past; never set back.
+// Returns the milliseconds since some moment in the past. Monotonic: never set back.
 int64_t Ticks();
-// The same, some milliseconds behind, for who asks with every record.
+// Returns the same with a delay of some milliseconds, but faster: for code that asks with every record.
 int64_t RecentTicks();
 
-// Test support: while one exists, Ticks stands still but for what it is told, so that the same run does the same each
-// time.
+// Test support: while an object of this class exists, Ticks changes only by Pass(), so that a test
+// does the same at each run.
 class TicksOfTest {
  public:
   TicksOfTest();
@@ -19,7 +19,7 @@ class TicksOfTest {
   void Pass(int64_t milliseconds);
 };
 
-// An interpreter reads the time from its clock, so that a test can tell it any.
+// The interpreter reads the time from this class, so that tests can set it.
 class Clock {
  public:
   virtual ~Clock() = default;
@@ -39,11 +39,11 @@ struct LocalTime {
   int secondsEast = 0;  // of UTC, summer time included
 };
 
-// By the time zone of the user (TZ, or the system's).
+// In the time zone of the user (TZ) or else of the system.
 LocalTime ToLocalTime(int64_t seconds);
-int64_t FromLocalTime(const LocalTime& local);  // looks at the date and the time of day alone
+int64_t FromLocalTime(const LocalTime& local);  // uses only the date and the time of day
 
-// How far the zone lies west of UTC, without summer time.
+// Returns the offset of the time zone west of UTC, without summer time.
 int ZoneSecondsWest();
 
 }  // namespace vlt

@@ -29,15 +29,14 @@ struct Sequence {
 
 const Sequence kBelowPicture("\x1b[999;1H\n");
 
-// What a signal handler needs to put the terminal right. It is complete before the handlers can see
-// it.
+// State that a signal handler needs to restore the terminal. It is complete before the handlers can see it.
 struct Terminal {
   termios before;
   termios ours;
   Sequence greeting;
   Sequence farewell;
   std::atomic<bool> taken{false};
-  std::atomic<bool> wanted{false};  // not while a command of the user has the terminal
+  std::atomic<bool> wanted{false};  // false while a command of the user has the terminal
   std::atomic<bool> hasPicture{false};
 };
 
@@ -52,12 +51,13 @@ void Send(const Sequence& sequence) {
   }
 }
 
-// One that signals of its keys reach. It isn't where a session was begun for the process alone, as by su -c.
+// Returns true if the signals of the terminal's keys reach this process. They don't if a session
+// was created only for this process, as by su -c.
 bool IsOfOurSession() {
   return tcgetpgrp(STDIN_FILENO) >= 0 || errno != ENOTTY;
 }
 
-// In the background the terminal belongs to somebody else, and touching it would stop the process.
+// In the background, the terminal belongs to another program, and changing it would stop this process.
 bool InForeground() {
   return tcgetpgrp(STDIN_FILENO) == getpgrp() || !IsOfOurSession();
 }
@@ -85,21 +85,21 @@ void WishForNewSize() {
 }
 
 termios SingleKeys(termios mode) {
-  // Every key arrives as it was typed, but for those of job control. Output stays as it is: other
-  // programs end their lines with a line feed alone.
+  // Every key arrives as it was typed, except for those of job control. Output stays as it is,
+  // since other programs end their lines with a line feed only.
   mode.c_iflag &= ~(ICRNL | INLCR | IGNCR | IXON | IXOFF | ISTRIP | INPCK | BRKINT | PARMRK);
   mode.c_lflag &= ~(ICANON | ECHO | ECHONL | IEXTEN);
   if (IsOfOurSession())
-    mode.c_lflag |= ISIG | NOFLSH;  // Ctrl+C leaves what was typed ahead
+    mode.c_lflag |= ISIG | NOFLSH;  // Ctrl+C keeps what was typed ahead
   else
-    mode.c_lflag &= ~ISIG;             // it would end whoever has begun the session
-  mode.c_cc[VQUIT] = _POSIX_VDISABLE;  // on most keyboards that is Ctrl+4 too, and nobody is asked
+    mode.c_lflag &= ~ISIG;             // it would end the program that has begun the session
+  mode.c_cc[VQUIT] = _POSIX_VDISABLE;  // also Ctrl+4 on most keyboards, and it would end us unasked
   mode.c_cc[VMIN] = 1;
   mode.c_cc[VTIME] = 0;
   return mode;
 }
 
-// Where Ctrl+C is no signal.
+// For a terminal where Ctrl+C isn't a signal: removes it from the input and requests an interrupt.
 std::string WithoutInterrupts(std::string bytes) {
   constexpr char kInterruptKey = 3;
   if (std::erase(bytes, kInterruptKey) > 0) RequestInterrupt();
@@ -131,7 +131,7 @@ Console::Console(std::string_view greeting, std::string_view farewell) {
   theTerminal = new Terminal{before, SingleKeys(before), Sequence(greeting), Sequence(farewell)};
   CatchSignals();
   SetTerminalHooks({GiveBackNow, TakeNow, WishForNewSize});
-  // exit() unwinds nothing.
+  // exit() doesn't run the destructors of local variables.
   [[maybe_unused]] static const int registered = std::atexit(GiveBackNow);
   TakeAgain();
 }
@@ -170,8 +170,8 @@ bool Console::IsOthers() const {
   return !InForeground();
 }
 
-// The system stops whoever wants it in the background, until a shell gives it to him. No shell tells a program so that
-// runs on meanwhile.
+// The system stops a background process that changes the terminal, until a shell gives it the
+// foreground. A program that keeps running isn't notified by any shell.
 void Console::AwaitForeground() {
   if (!InForeground() && tcdrain(STDIN_FILENO) != 0 && errno != EINTR) gone_ = true;
   if (!theTerminal.load()->taken) TakeNow(true);

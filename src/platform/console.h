@@ -1,8 +1,8 @@
-// A character terminal taken over for a full screen: single keys, no echo.
+// Puts a character terminal into full-screen mode: single keys, no echo.
 //
-// The terminal is given back as it was at the end, when a signal ends or stops the process, and
-// while a command of the user runs in it. Ctrl+C stays a signal (signals.h), so that it reaches a
-// program that reads no keys.
+// The terminal is restored at the end, before a signal ends or stops the process, and while a
+// command of the user runs in it. Ctrl+C stays a signal (signals.h), so that it reaches a program
+// that reads no keys.
 #pragma once
 
 #include <string>
@@ -18,47 +18,47 @@ struct ConsoleSize {
 enum class RepaintWish : char {
   kNone,
   kResized,
-  kGivenBack,  // for a moment; nobody has written on it
-  kTakenAgain,  // others may have written on the terminal, as a shell does while the process is stopped
+  kGivenBack,   // restored for a moment, in which nobody has written to it
+  kTakenAgain,  // others may have written to it, as a shell does during a stop
 };
 
-// What lies between a character terminal and the interpreter: the console, or a port.
+// Connection between a character terminal and the interpreter: the console, or a port.
 class TerminalLine {
  public:
   virtual ~TerminalLine() = default;
 
   virtual int Input() const = 0;   // the descriptor to watch (wait.h)
-  virtual std::string Read() = 0;  // the bytes that are there
+  virtual std::string Read() = 0;  // returns the bytes that are there
   virtual void Write(std::string_view bytes) = 0;
-  virtual bool IsGone() const = 0;  // nobody is at the other end any more
-  virtual void HangUp() {}          // it has no more use for us; who has it may still ask
-  // For Ctrl+C; else that is known when it is read.
+  virtual bool IsGone() const = 0;  // the terminal has closed the connection
+  virtual void HangUp() {}          // the interpreter no longer needs the connection
+  // True if Ctrl+C arrives as a signal. Otherwise it is noticed when it is read.
   virtual bool SendsSignals() const { return false; }
-  // What is typed there is meant for another program.
+  // Returns true if another program receives what is typed there.
   virtual bool IsOthers() const { return false; }
-  virtual void AwaitForeground() {}                   // somebody is asked for a key there
-  virtual std::string Address() const { return {}; }  // of the machine there, in a network
+  virtual void AwaitForeground() {}                   // call this before asking for a key
+  virtual std::string Address() const { return {}; }  // network address of the terminal
 
-  virtual ConsoleSize Size() const { return {}; }  // 0 by 0 where the terminal doesn't say
-  // Why everything must be painted anew; told once.
+  virtual ConsoleSize Size() const { return {}; }  // 0 by 0 if the terminal doesn't report it
+  // Returns why everything must be painted again, and forgets it.
   virtual RepaintWish TakeRepaintWish() { return RepaintWish::kNone; }
-  // Whether there is a picture on the whole terminal: whoever stops the process goes on below it.
+  // Tells whether a picture fills the terminal. If so, the shell continues below it when the process stops.
   virtual void ShowsPicture(bool /*shows*/) {}
-  // Around another program in the same terminal.
+  // Call these before and after another program uses the terminal.
   virtual void GiveBack() {}
   virtual void TakeAgain() {}
 };
 
-// Only one can exist at a time: there is one terminal.
+// Only one object can exist at a time, since there is only one terminal.
 class Console : public TerminalLine {
  public:
-  // Whether standard input and output are both a terminal that takes more than lines. Without that there is no
-  // Console.
+  // Returns true if standard input and output are a terminal that can do more than print lines.
+  // Required for creating a Console.
   static bool IsThere();
-  static bool IsDumb();  // somebody types there, but it takes lines alone, such as an editor's
+  static bool IsDumb();  // a terminal that can only print lines, such as an editor's
 
-  // What the terminal is sent each time it is taken over and each time it is given back: at most
-  // 200 bytes each, since a signal handler sends them too.
+  // `greeting` is sent each time the terminal is taken over, `farewell` each time it is restored.
+  // Both have at most 200 bytes, since a signal handler sends them, too.
   Console(std::string_view greeting, std::string_view farewell);
   ~Console() override;
   Console(const Console&) = delete;
@@ -72,7 +72,7 @@ class Console : public TerminalLine {
 
   int Input() const override { return 0; }
   std::string Read() override { return Read(0); }
-  // The same, waiting for the first byte at most that long.
+  // Waits at most that long for the first byte.
   std::string Read(int milliseconds);
   void Write(std::string_view bytes) override;
   bool IsGone() const override { return gone_; }

@@ -1,9 +1,9 @@
-// Why the process ends, once it is asked to (signals.h).
+// The reason why the process ends, once it is asked to (signals.h).
 #pragma once
 
 namespace vlt {
 
-// By a signal of somebody else's, and not because the person at its terminal has had enough.
+// Returns true if another process has ended this one by a signal, as opposed to its user at the terminal.
 bool WasKilled();
 
 }  // namespace vlt

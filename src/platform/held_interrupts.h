@@ -1,10 +1,10 @@
-// Ctrl+C in the midst of work that others wait for.
+// Delays Ctrl+C during work that others wait for.
 #pragma once
 
 namespace vlt {
 
-// While one lives, Ctrl+C (signals.h) counts five seconds later, or when the last of them goes. Until then it is as if
-// nobody had pressed it.
+// While an object of this class exists, Ctrl+C (signals.h) takes effect after five seconds, or when
+// the last of these objects is destroyed. Until then, the program doesn't notice it.
 class InterruptsHeldBack {
  public:
   InterruptsHeldBack();
@@ -13,9 +13,11 @@ class InterruptsHeldBack {
   InterruptsHeldBack& operator=(const InterruptsHeldBack&) = delete;
 };
 
-// What has come so far counts: the program waits for a person, or whoever interrupts it means that very moment.
+// Lets a delayed Ctrl+C take effect now: the program waits for a user, or a debugger interrupts it
+// at exactly this moment.
 void LetInterruptsThrough();
-// The same for one that has waited for long enough. Gives the milliseconds until then; -1: none waits.
+// Does the same for a Ctrl+C that has been delayed for long enough. Returns the milliseconds until
+// then, or -1 if none is delayed.
 int LetOldInterruptsThrough();
 
 }  // namespace vlt

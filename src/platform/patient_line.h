@@ -1,5 +1,5 @@
-// A line whose other end takes bytes as fast as it likes. When it has taken none for half a minute, nobody is there any more.
-// A process that is to end waits only a second for it.
+// Writes to a terminal that may be slow. If it takes no bytes for 30 seconds, it counts as gone. A
+// process that is asked to end waits only one second for it.
 #pragma once
 
 #include "platform/console.h"
@@ -14,7 +14,7 @@ class PatientLine : public TerminalLine {
   bool IsGone() const final { return isGone_; }
 
  protected:
-  // How many of them the other end takes now. OsError once it is gone.
+  // Returns how many of the bytes the terminal takes now. Throws OsError if it is gone.
   virtual size_t Send(std::string_view bytes) = 0;
 
   bool isGone_ = false;

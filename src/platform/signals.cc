@@ -22,12 +22,12 @@ using signals_detail::interrupts;
 
 constexpr int kPatience = 6;
 
-std::atomic<int> listener{-1};  // the event of whoever waits for signals
+std::atomic<int> listener{-1};  // event that signals raise; -1: none
 std::atomic<bool> isInterruptKey{false};
 std::atomic<int> interruptsSoFar{0};
-std::atomic<int> endSignal{0};          // what asked the process to end
-std::atomic<bool> endRequested{false};  // a person did, in a box
-std::atomic<int> othersInterrupted{0};  // programs that Ctrl+C is meant for
+std::atomic<int> endSignal{0};          // the signal that asked the process to end
+std::atomic<bool> endRequested{false};  // by a user, in a dialog
+std::atomic<int> othersInterrupted{0};  // number of programs that Ctrl+C is meant for
 std::atomic<int> interruptsHeldBack{0}, heldInterrupts{0};
 std::atomic<int64_t> heldSince{0};
 std::atomic<int> stopsHeldBack{0};
@@ -35,7 +35,7 @@ std::atomic<bool> stopWaits{false};
 std::atomic<bool> hasGoneOn{false};  // after a stop
 TerminalHooks terminal;
 
-// True when it counts at once.
+// Returns true if the interrupt takes effect at once.
 bool CountInterrupt() {
   if (interruptsHeldBack == 0) {
     ++interrupts;
@@ -50,15 +50,16 @@ void CallHook(void (*hook)(Arguments...), Arguments... arguments) {
   if (hook) hook(arguments...);
 }
 
-// Ends the process as the signal would have without us, so that whoever started it sees the reason.
+// Ends the process by the default action of the signal, so that the parent process sees the reason.
 void Die(int signal) {
   CallHook(terminal.giveBack);
   ::signal(signal, SIG_DFL);
   raise(signal);
 }
 
-// The signal's usual action, which the system leaves out where no shell could end a stop: the process
-// would keep its locks for good. Nobody tells it to go on then, so it takes the terminal again by itself.
+// Stops the process by the default action of SIGTSTP. The system leaves this out where no shell
+// could continue the process, which would then keep its locks for good. In this case, no SIGCONT
+// follows, so the terminal is taken over again here.
 void Stop() {
   CallHook(terminal.giveBack);
   hasGoneOn = false;
@@ -81,7 +82,7 @@ void Handle(int signal, siginfo_t* info, void*) {
     case SIGINT:
       if (othersInterrupted > 0) break;
       ++interruptsSoFar;
-      // The terminal says so itself, not another process.
+      // The terminal has sent this signal, not another process.
       isInterruptKey = info->si_code == SI_KERNEL && (interrupts == 0 || isInterruptKey);
       if (CountInterrupt() && interrupts > kPatience) Die(signal);
       break;
@@ -107,7 +108,7 @@ void Handle(int signal, siginfo_t* info, void*) {
     default:
       Die(signal);
   }
-  // A window system sleeps on through a signal, so that alone would not end its wait.
+  // A window system continues to sleep after a signal, so the signal alone would not end its wait.
   const uint64_t one = 1;
   if (listener >= 0) [[maybe_unused]]
     ssize_t written = write(listener, &one, sizeof one);
@@ -117,7 +118,7 @@ void Handle(int signal, siginfo_t* info, void*) {
 }  // namespace
 
 void CatchSignals() {
-  // A stack that recursion has used up is one of the things to report.
+  // The handlers need a stack of their own, since they also report that recursion has used up the stack.
   static char spareStack[32768];
   stack_t stack = {};
   stack.ss_sp = spareStack;
@@ -129,12 +130,12 @@ void CatchSignals() {
   action.sa_flags = SA_ONSTACK | SA_RESTART | SA_SIGINFO;
   for (int signal : {SIGINT, SIGTERM, SIGHUP, SIGTSTP, SIGCONT, SIGWINCH, SIGQUIT, SIGILL, SIGABRT,
                      SIGBUS, SIGFPE, SIGSEGV}) {
-    // What whoever started us has switched off (nohup, a job in the background) stays off.
+    // Signals that the parent process ignores stay ignored (nohup, a job in the background).
     struct sigaction before = {};
     sigaction(signal, &action, &before);
     if (before.sa_handler == SIG_IGN) ::signal(signal, SIG_IGN);
   }
-  // A reader that went away, or a file that may not grow, is an error of the write and not the end.
+  // If a reader has gone away, or a file may not grow, the write fails, and the process doesn't end.
   ::signal(SIGPIPE, SIG_IGN);
   ::signal(SIGXFSZ, SIG_IGN);
 }
@@ -175,7 +176,7 @@ void EndWithPeer(int socket) {
     while (poll(&watched, 1, -1) < 0 && errno == EINTR) {
     }
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    kill(getpid(), SIGTERM);  // whoever listens leaves in good order
+    kill(getpid(), SIGTERM);  // lets the interpreter end in good order
     std::this_thread::sleep_for(std::chrono::seconds(5));
     Die(SIGHUP);
   }).detach();
@@ -214,7 +215,7 @@ InterruptsHeldBack::~InterruptsHeldBack() {
   if (--interruptsHeldBack == 0) LetInterruptsThrough();
 }
 
-// However often it was pressed: whoever did so was not heard yet.
+// Counts as one, however often the key was pressed: its user has seen no reaction yet.
 void LetInterruptsThrough() {
   if (heldInterrupts.exchange(0) > 0) ++interrupts;
 }
@@ -241,7 +242,7 @@ bool StopWaits() {
 }
 
 void SetTerminalHooks(TerminalHooks hooks) {
-  // A handler must not meet half of them.
+  // No handler may see only some of these functions.
   sigset_t all, before;
   sigfillset(&all);
   pthread_sigmask(SIG_SETMASK, &all, &before);

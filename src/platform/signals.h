@@ -1,5 +1,5 @@
-// What the user and the system ask of the process from outside, as questions that the interpreter
-// answers when it is ready. Signals belong to the process, so this state does too.
+// Signals: requests from the user and the system, which the interpreter checks when it is ready.
+// Signals belong to the process, so this state does, too.
 #pragma once
 
 #include <atomic>
@@ -10,43 +10,44 @@ namespace signals_detail {
 extern std::atomic<int> interrupts;
 }
 
-// From now on Ctrl+C is a wish and not the end. Whoever doesn't listen is ended by the seventh. A
-// terminal that was taken over (console.h) is given back first whatever ends the process.
+// From now on, Ctrl+C only requests an interrupt. If the program doesn't react, the seventh Ctrl+C
+// ends the process. Whatever ends it, a terminal that was taken over (console.h) is restored first.
 void CatchSignals();
 
-// Asked by the statement loop before every statement.
+// The statement loop checks this before every statement.
 inline bool InterruptPending() {
   return signals_detail::interrupts.load(std::memory_order_relaxed) != 0;
 }
 void RequestInterrupt();
 void ClearInterrupt();
-// Nothing but the key Ctrl+C asks for it, which copies while a person is in a field. Whatever else interrupts, such as
-// an event that ends the program, is meant as it stands.
+// Returns true if only the key Ctrl+C has requested the interrupt. In a field, that key copies.
+// Other interrupts, such as an event that ends the program, are always meant as interrupts.
 bool IsInterruptKey();
-// So often Ctrl+C was pressed, whoever took it.
+// Returns how often Ctrl+C was pressed so far, including those that were handled.
 int InterruptsSoFar();
 
-// Somebody wants the process to end, or its terminal is gone. Asking twice by signals ends it at once.
+// Returns true if the process is asked to end, or if its terminal is gone. A second signal that
+// asks for it ends the process at once.
 bool EndRequested();
 void RequestEnd();
-void EndByInterrupt();  // nobody has taken the Ctrl+C: it is such a wish
-// Once all is closed: ends the process by the signal that asked for it, so that whoever started it sees
-// that it was not done. Returns when there was none.
+void EndByInterrupt();  // turns a Ctrl+C that nothing has handled into such a request
+// Call this when everything is closed. Ends the process by the signal that asked for it, so that
+// the parent process sees that the work wasn't finished. Returns if there was no such signal.
 void EndAsRequested();
 
-// The process ends a moment after the other end of this socket was closed, whatever it is busy with by then.
+// Ends the process soon after the peer of this socket has closed it, even if the process is busy then.
 void EndWithPeer(int socket);
 
-// One of the two has not been served yet: no statement should wait any longer.
+// Returns true if an interrupt or a request to end is pending: no statement should wait any longer.
 inline bool SignalWaits() {
   return InterruptPending() || EndRequested();
 }
 
-// Every signal counts up this event (wait.h), unless another one has been named before.
+// Every signal raises this event (wait.h) from now on, unless another event is registered already.
 void TellOfSignals(int event);
 void StopTellingOfSignals(int event);
 
-// While one lives, Ctrl+C is meant for another program.
+// While an object of this class exists, Ctrl+C is meant for another program.
 class InterruptsIgnored {
  public:
   InterruptsIgnored();
@@ -55,8 +56,8 @@ class InterruptsIgnored {
   InterruptsIgnored& operator=(const InterruptsIgnored&) = delete;
 };
 
-// A process that is stopped keeps its locks, and others wait for them. While one of these lives, Ctrl+Z does
-// not count yet.
+// A stopped process keeps its locks, and others wait for them. While an object of this class
+// exists, Ctrl+Z is delayed.
 class StopsHeldBack {
  public:
   StopsHeldBack();
@@ -64,12 +65,12 @@ class StopsHeldBack {
   StopsHeldBack(const StopsHeldBack&) = delete;
   StopsHeldBack& operator=(const StopsHeldBack&) = delete;
 };
-bool StopWaits();  // for the last of them
+bool StopWaits();  // true if a Ctrl+Z waits for the end of the last of these objects
 
-// For console.h. All of them run inside signal handlers.
+// For console.h. All these functions run inside signal handlers.
 struct TerminalHooks {
   void (*giveBack)() = nullptr;
-  void (*takeAgain)(bool wasStopped) = nullptr;  // else it was given back for nothing
+  void (*takeAgain)(bool wasStopped) = nullptr;  // false: restored, but not stopped
   void (*resized)() = nullptr;
 };
 void SetTerminalHooks(TerminalHooks hooks);

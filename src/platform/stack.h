@@ -1,13 +1,14 @@
-// The stack of the running thread. Programs, objects and layouts that use each other go as deep as it allows:
-// threads of other programs may have little of it, and builds that look for faults need more.
+// Limits recursion by the stack of the running thread. Programs, objects and layouts that use each
+// other can be nested as deeply as the stack allows: threads of host programs may have a small one,
+// and sanitizer builds need more of it.
 #pragma once
 
 #include <cstddef>
 
 namespace vlt {
 
-// Half of it stays for what is called from there: libraries for windows, printers and databases.
-// With a number, so many bytes must be left besides.
+// Returns true if there is room for another level. Half of the stack is kept for what is called
+// from there: libraries for windows, printers and databases. `more`: bytes that must be left in addition.
 bool HasStackToNest(size_t more = 0);
 
 }  // namespace vlt

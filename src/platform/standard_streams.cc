@@ -19,7 +19,7 @@ int WriteToStandardOutput(std::string_view bytes) {
     if (n >= 0) {
       bytes.remove_prefix(static_cast<size_t>(n));
     } else if (errno == EAGAIN) {
-      // Another program that has the same stream open has switched off its waiting.
+      // Another program that has the same stream open has made it non-blocking.
       pollfd output = {STDOUT_FILENO, POLLOUT, 0};
       poll(&output, 1, -1);
     } else if (errno != EINTR) {
@@ -68,7 +68,8 @@ class StreamLine : public TerminalLine {
     return std::exchange(received_, {});
   }
 
-  // The other end may be writing as well, and not read before we do. It also says now and then that it is there.
+  // Also reads, to avoid a deadlock: the peer may be writing, too, and not read before we do. Its
+  // messages also show that it is still there.
   void Write(std::string_view bytes) override {
     while (!bytes.empty() && !isGone_) {
       const ssize_t sent = write(output_, bytes.data(), bytes.size());

@@ -1,4 +1,4 @@
-// Standard input and output where they are files or pipes. A terminal is for console.h.
+// Standard input and output if they are files or pipes. For terminals, see console.h.
 #pragma once
 
 #include <memory>
@@ -9,27 +9,28 @@
 
 namespace vlt {
 
-// Writes all of it to standard output, whatever that is. 0, or the Linux errno of what stopped it.
+// Writes everything to standard output, whatever that is. Returns 0, or the Linux errno of the failure.
 int WriteToStandardOutput(std::string_view bytes);
 
-// Messages for people, in UTF-8. What files are called, or somebody elsewhere says, may stand in them: a terminal gets
-// no control characters.
+// Writes a message for people, in UTF-8. It may contain names of files or text from other machines,
+// so a terminal gets no control characters.
 void WriteToStandardError(std::string_view text);
-// A text on its way to standard output or standard error (1, 2), with "?" for these where that is a terminal.
+// Prepares a string for standard output or standard error (1 or 2): if that is a terminal, control
+// characters become "?".
 std::string ForPeople(std::string_view text, int stream);
 bool IsTerminal(int stream);
 
-// Both as a line to another program. What this process and its commands read there from then on is empty, and
-// what they write goes to standard error.
+// Takes both streams as a connection to another program. From then on, standard input is empty for
+// this process and its commands, and what they write to standard output goes to standard error.
 std::unique_ptr<TerminalLine> TakeStandardStreams();
 
 class StandardStreams {
  public:
   static constexpr int kInput = 0;  // the descriptor to watch (wait.h)
 
-  // What is there, waiting for the first byte; empty at the end.
+  // Returns the bytes that are there, or waits for the first one. Returns an empty string at the end.
   std::string Read();
-  // All of it, or OsError. Once the reader has gone away, the rest goes nowhere.
+  // Writes everything or throws OsError. Once the reader has closed the pipe, the rest is dropped.
   void Write(std::string_view bytes);
   bool ReaderIsGone() const { return readerIsGone_; }
 

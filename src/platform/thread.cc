@@ -13,7 +13,7 @@ std::thread StartThread(std::function<void()> work) {
   sigset_t all, before;
   sigfillset(&all);
   pthread_sigmask(SIG_SETMASK, &all, &before);
-  struct Guard {  // a thread that cannot be had must not leave the process deaf
+  struct Guard {  // without it, a failure would leave all signals blocked
     const sigset_t& mask;
     ~Guard() { pthread_sigmask(SIG_SETMASK, &mask, nullptr); }
   } guard{before};

@@ -5,7 +5,8 @@
 
 namespace vlt {
 
-// Signals stay with the threads that were there before. A machine or a login may have no more of them: OsError.
+// Starts a thread that receives no signals: they stay with the existing threads. Throws OsError if
+// the machine or the login allows no more threads.
 std::thread StartThread(std::function<void()> work);
 
 }  // namespace vlt

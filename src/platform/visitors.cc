@@ -10,7 +10,7 @@ namespace vlt {
 namespace {
 
 constexpr int64_t kPatience = 5000;  // milliseconds
-constexpr size_t kMostInside = 64;
+constexpr size_t kMostInside = 64;   // then only callbacks run whose programs' answers are awaited
 
 }  // namespace
 
@@ -51,7 +51,8 @@ bool Visitors::IsExpected(const Door& door) const {
   return IsInside(door) || std::ranges::find(entrances_, door, &Entrance::door) != entrances_.end();
 }
 
-// By the program and by everybody in it: each of them has been interrupted in the midst of something, or at leisure.
+// Asks for the program and for each running callback: each of them was interrupted in the middle of
+// some work, or while it only waited.
 bool Visitors::IsAdmitted(const Door& door, const Doing& doing) const {
   if (!admits) return true;
   int who = 0;
@@ -65,7 +66,8 @@ bool Visitors::IsAdmitted(const Door& door, const Doing& doing) const {
 Visitors::Next Visitors::NextAt(std::list<Entrance>::const_iterator entrance,
                                 const Doing& doing) const {
   const std::deque<Outside>& line = entrance->line;
-  // Who awaits an answer, and those who came in since and have nothing to do but wait.
+  // Programs whose answers are awaited: by the innermost wait, and by the waits around it as long
+  // as all code that runs inside them only waits.
   std::vector<std::string_view> awaited;
   const Doing* one = &doing;
   for (auto inner = inside_.rbegin();; one = &inner++->interrupted) {
@@ -118,7 +120,7 @@ void Visitors::LetIn(const Doing& doing, const std::function<int64_t()>& now) {
 }
 
 void Visitors::Receive(const Next& next, const Doing& doing, int64_t now) {
-  const auto entrance = entrances_.erase(next.entrance, next.entrance);  // no longer const
+  const auto entrance = entrances_.erase(next.entrance, next.entrance);  // makes it non-const
   const auto place = entrance->line.begin() + static_cast<ptrdiff_t>(next.place);
   const Outside visitor = std::move(*place);
   const Door door = entrance->door;

@@ -1,8 +1,10 @@
-// Program code that comes from outside: by the timer, the typed lines, a port, the signals of a service, the calls of
-// other programs. Who may run now is decided here alone.
+// Schedules callbacks: decides which code from outside may run BASIC code now. Such callbacks come
+// from timers, typed lines, ports, signals of a service and calls of other programs.
 //
-// Through one door comes one after the other, also when the one inside waits. What the program is in the midst of may
-// keep all of them out. But nobody stands outside for more than five seconds: somebody inside may wait for just him.
+// The callbacks of one source run one after the other, also while the running one waits. The
+// interrupted code can hold back callbacks of all sources, for example while it has locked a
+// record. But nothing holds back the next callback for more than five seconds: the interrupted code
+// may be waiting for exactly this one, which would be a deadlock.
 #pragma once
 
 #include <climits>
@@ -15,19 +17,21 @@
 
 namespace vlt {
 
+// Source of callbacks, such as a timer or a port.
 struct Door {
   std::string name;
-  // Callers, and the clients of a port: what they want is not the program's own work, as its events are.
+  // True for calls of other programs and for clients of a port: they make requests of their own,
+  // while events belong to the program's own work.
   bool isForOthers = false;
 
   bool operator==(const Door&) const = default;
 };
 
-// What somebody waits for. Only people have to be patient for the others: a window keeps their keys and clicks
-// until the program asks for them.
+// Purpose of a wait. Every wait serves all events except the input of users: a window holds back
+// their keys and clicks until the program asks for them.
 enum class Awaited {
   kAnything,
-  kAnythingAndPeople,  // a program that hears of keys by an event takes them at any time
+  kAnythingAndPeople,  // also users, for a program that receives keys as events at any time
   kTime,               // the program has nothing to do
   kPeople,
 };
@@ -36,58 +40,67 @@ class Visitors {
  public:
   using Handler = std::function<void()>;
 
-  // What is going on while they wait.
+  // State of the interrupted code.
   struct Doing {
     Awaited awaited = Awaited::kAnything;
-    std::string answerOf;  // the program whose answer is awaited
+    std::string answerOf;  // the program whose answer it waits for
 
     bool IsAtLeisure() const { return awaited == Awaited::kTime || awaited == Awaited::kPeople; }
   };
 
-  // Whether somebody lets others in by that door: a visitor who is inside, by his number, or the program itself, which
-  // has the number 0. He is in the midst of some work or at leisure.
+  // Returns false if interrupted code holds back callbacks of this source. `who` is the number of
+  // the callback that runs this code, or 0 for the program itself. isAtLeisure: the code is only
+  // waiting, for time to pass or for users, and not in the middle of some work.
   std::function<bool(const Door&, int who, bool isAtLeisure)> admits;
-  // Somebody has waited too long. What has kept him out so far keeps nobody out any more.
+  // Called when a callback has been held back for too long. Whatever has held back callbacks so far
+  // must stop doing so.
   std::function<void()> onPatienceEnds;
 
-  // `number`: for Forget. `from`: the program that sends him; he comes in at once while its answer is awaited.
+  // `number`: for Forget(). `from`: the program that has sent the callback, which runs at once
+  // while the answer of that program is awaited.
   void Add(int number, Door door, Handler handler, std::string from, int64_t now);
   void Forget(int number);
 
-  // When the next one may come in, as things stand; INT64_MAX: nobody.
+  // Returns the time when the next callback may run, as things stand, or INT64_MAX if there is none.
   int64_t NextAt(const Doing& doing) const;
-  // Whether the next one at that door need not wait.
+  // Returns true if the next callback of this source may run now.
   bool MayCome(const Door& door, const Doing& doing, int64_t now) const;
-  // All who stand outside now and may come in, one after the other. Others may come in while one of them waits.
+  // Runs all callbacks that are queued now and may run, one after the other. While one of them
+  // waits, others can run.
   void LetIn(const Doing& doing, const std::function<int64_t()>& now);
 
-  // Whose code is running, by a number that nobody else has had; 0: the program's own is.
+  // Returns the number of the running callback, or 0 if the program's own code is running. Numbers
+  // are never reused.
   int current() const { return inside_.empty() ? 0 : inside_.back().number; }
   bool IsInside(int who) const;
   bool IsInside(const Door& door) const;
-  bool IsExpected(const Door& door) const;  // he is inside or outside
-  // He works for somebody else, and the program doesn't wait for him.
+  bool IsExpected(const Door& door) const;  // it is running or queued
+  // Returns true if the running callback serves another program or client, and this program doesn't
+  // wait for its answer.
   bool IsStranger() const { return !inside_.empty() && inside_.back().isStranger; }
 
  private:
+  // A queued callback.
   struct Outside {
     int number;
-    int order;  // of all who have come
+    int order;  // of arrival; also the number of the callback once it runs
     Handler handler;
     std::string from;
     int64_t since;
   };
+  // The queue of a source.
   struct Entrance {
     Door door;
     std::deque<Outside> line;
   };
+  // A running callback.
   struct Inside {
     int number;
     Door door;
     int64_t since;
     Doing interrupted;
     bool isStranger;
-    bool keepsDoor = true;  // for himself
+    bool keepsDoor = true;  // holds back others of the same source
   };
   struct Next {
     std::list<Entrance>::const_iterator entrance;
@@ -99,10 +112,10 @@ class Visitors {
   bool IsAdmitted(const Door& door, const Doing& doing) const;
   Next NextAt(std::list<Entrance>::const_iterator entrance, const Doing& doing) const;
   void Receive(const Next& next, const Doing& doing, int64_t now);
-  void CheckState() const;  // what is true whenever somebody has come or gone: for debug builds
+  void CheckState() const;  // asserts what is true before and after each change, in debug builds
 
-  std::list<Entrance> entrances_;  // where somebody stands
-  std::vector<Inside> inside_;     // the innermost last
+  std::list<Entrance> entrances_;  // sources with queued callbacks
+  std::vector<Inside> inside_;     // the innermost callback last
   int last_ = 0;
 };
 

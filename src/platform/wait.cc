@@ -42,12 +42,12 @@ void TakeBack(int event) {
   if (read(event, &count, sizeof count) < 0 && errno != EAGAIN) FailOs();
 }
 
-// So long nothing but the end of a call aside is waited for, as while any statement runs: most end sooner, and to look
-// after windows and timers takes longer than they do.
+// Time in which nothing else is served while a blocking call runs, as during any statement. Most
+// calls end sooner, and looking after windows and timers would take longer than they do.
 constexpr int kQuickCall = 20;  // milliseconds
 
-// Where a call and the next one take some microseconds each, a thread that goes to sleep between them would be what
-// takes longest.
+// Polls for up to 50 microseconds. If a call and the next one take some microseconds each, a thread
+// that goes to sleep between them would take the longest time of all.
 template <typename Done>
 bool IsSoon(Done done) {
   using Clock = std::chrono::steady_clock;
@@ -60,14 +60,15 @@ bool IsSoon(Done done) {
 
 }  // namespace
 
-// A thread that makes one call after the other, since starting one takes longer than most calls.
+// A thread that runs one blocking call after the other, since starting a thread takes longer than most calls.
 class WaitPoint::Helper {
  public:
   Helper() : process_(getpid()), thread_(StartThread([work = work_] { work->Run(); })) {}
-  // Without its thread when that has a call left to itself, or when the process is a twin, which has no threads.
+  // Leaves the thread behind if it is still busy with an abandoned call, or if this process is a
+  // fork, which has no threads.
   ~Helper() {
     if (!IsHere()) {
-      new std::thread(std::move(thread_));  // nobody may ask anything of it
+      new std::thread(std::move(thread_));  // it can be neither joined nor detached
       return;
     }
     work_->Begin({}, true);
@@ -89,7 +90,7 @@ class WaitPoint::Helper {
   void Leave() { isLeft_ = true; }
 
  private:
-  // Both sides hold it, since either may be done with it first.
+  // Owned by both threads, since either may be done with it first.
   struct Work {
     ~Work() { close(event); }
 
@@ -130,7 +131,7 @@ class WaitPoint::Helper {
     std::function<void()> call;
     std::exception_ptr failure;
     std::atomic<bool> hasEnded = true, isOver = false;
-    std::atomic<bool> isAwaited = false;  // by the event
+    std::atomic<bool> isAwaited = false;  // the waiting thread wants the event
     const int event = NewEvent();
   };
 
@@ -141,7 +142,7 @@ class WaitPoint::Helper {
 };
 
 struct WaitPoint::Entry {
-  int number;  // 0 once it is forgotten
+  int number;  // 0 after Forget()
   Handler handler;
   Watched watched = {-1, true};
   int64_t due = 0;  // of a timer
@@ -212,7 +213,7 @@ void WaitPoint::Sleep(std::span<Watched> watched, int milliseconds) {
   for (size_t i = 0; i < watched.size(); ++i) watched[i].ready = polled[i].revents != 0;
 }
 
-// Whether somebody wants the wait to end.
+// Returns true if the event for signals and Wake() was raised, and resets it.
 bool WaitPoint::TakeWish(const Watched& wake) {
   if (wake.ready) TakeBack(wakeDescriptor_);
   return wake.ready;
@@ -234,7 +235,7 @@ void WaitPoint::Rest() {
 void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (milliseconds != 0) SaveFirst();
   const Visitors::Doing doing{what, answerOf_};
-  const ForAnswer served(*this, {});  // what runs meanwhile waits for something of its own
+  const ForAnswer served(*this, {});  // handlers have waits of their own
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
   std::vector<Watched> watched = {{wakeDescriptor_, true}};
   std::vector<Entry*> watching = {nullptr};
@@ -265,9 +266,9 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
   for (size_t i = 1; i < watched.size(); ++i)
     if (watched[i].ready && watching[i]->Waits()) Run(*watching[i]);
   now = Now();
-  int newest = lastNumber_;  // a timer that a handler starts has its turn in the next pass
+  int newest = lastNumber_;  // a timer that a handler starts is served by the next call
   while (Entry* entry = FirstDue(now, newest)) {
-    // Beats that a busy program missed are dropped, not made up for.
+    // Beats that a busy program has missed are dropped.
     entry->due = entry->interval ? std::max(entry->due + entry->interval, now + 1) : INT64_MAX;
     bool once = entry->interval == 0;
     Run(*entry);
@@ -288,7 +289,7 @@ WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
 bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
                          std::function<void()> cancel) {
   if (!helper_ || !helper_->IsHere()) helper_ = std::make_unique<Helper>();
-  // A handler may throw as well as the call, and may have one run aside itself: that takes another thread.
+  // A handler may throw, just as the call. It may also call RunAside itself, which then takes another thread.
   struct Ending {
     WaitPoint& wait;
     std::function<void()>& cancel;

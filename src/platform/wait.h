@@ -1,11 +1,11 @@
-// The one place where the interpreter sleeps.
+// The only place where the interpreter blocks: an event loop with timers and timeouts.
 //
-// WAIT, a read of the keyboard, the tries for a lock, a socket and a running command all wait here,
-// and whatever else is watched goes on being served meanwhile. A handler may wait again: then the inner
-// wait serves everything but the handlers that are still running. What runs BASIC code comes in as a visitor
-// (visitors.h).
+// WAIT, keyboard input, retries for a lock, sockets and running commands all wait here, and
+// everything else that is watched is served meanwhile. A handler may wait, too: the inner wait then
+// serves everything except the handlers that are still running. Handlers that run BASIC code are
+// scheduled as callbacks (visitors.h).
 //
-// A window system, or a test, stands in for Sleep and Now.
+// A window system, or a test, overrides Sleep and Now.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +23,7 @@
 
 namespace vlt {
 
-// What may end a sleep: a descriptor that can be read, or else written.
+// A descriptor that ends a sleep when it can be read, or (if `forReading` is false) written.
 struct Watched {
   int descriptor;
   bool forReading;
@@ -40,8 +40,8 @@ class WaitPoint {
   WaitPoint(const WaitPoint&) = delete;
   WaitPoint& operator=(const WaitPoint&) = delete;
 
-  // Each gives a number for Forget. A handler stays until it is forgotten, and is called at every
-  // wait as long as its descriptor is ready; After's runs once.
+  // These functions return a number for Forget(). A handler stays registered until then, and is
+  // called at every wait as long as its descriptor is ready. The handler of After() is called once.
   int OnReadable(int descriptor, Handler handler) {
     return Watch(descriptor, true, std::move(handler));
   }
@@ -56,54 +56,55 @@ class WaitPoint {
   }
   void Forget(int number);
 
-  // For handlers that run program code: each comes in when the one before him at that door has gone, and the program
-  // lets him. `from`: the program that sends him, if any.
+  // Schedules a handler that runs BASIC code. It runs after the earlier ones of the same source,
+  // and when the program allows it. `from`: the program that has sent the callback, if any.
   int Visit(Door door, Handler handler, std::string from = {});
-  // A beat is left out while the one before it is still there.
+  // Skips a beat while the handler of the previous one is still queued or running.
   int Every(int milliseconds, Door door, Handler handler);
   Visitors& visitors() { return visitors_; }
 
-  // Waits until something happens, at most that long, and serves all that has. A signal and Wake
-  // end it too. 0 only serves what is ready.
+  // Waits until something happens, but at most that long, and serves everything that has happened.
+  // Signals and Wake() end the wait, too. With 0, serves only what is ready.
   void Serve(int milliseconds, Awaited what = Awaited::kAnything);
 
-  // Serves until done() or the time is over; the last answer of done().
+  // Serves until done() returns true or the timeout has passed. Returns the last result of done().
   template <typename Done>
   bool Until(Done done, int milliseconds = kForever, Awaited what = Awaited::kAnything);
 
-  // Tries again and again, without a handler and so without program code: for waits in the midst of
-  // a change. False when the time is over, or a signal waits to be served.
+  // Retries an attempt again and again, without calling handlers, so no BASIC code runs: for waits
+  // in the middle of a change. Returns false on a timeout, or when a signal is pending.
   template <typename Attempt>
   bool Retry(Attempt attempt, int milliseconds);
 
-  // A millisecond of that.
+  // Sleeps for a millisecond, as Retry() does between two attempts.
   void Rest();
 
-  // While one lives, the wait that comes next is for the answer of that program.
+  // While an object of this class exists, the next wait is for the answer of that program.
   class ForAnswer;
 
-  // Runs a call that blocks, such as a name lookup, on another thread and serves meanwhile, unless it ends soon. When
-  // the time is over or a signal waits to be served, `cancel` is to make the call return soon; where there
-  // is none the call is left to itself and must own all that it touches. True when it ended by itself.
-  // What it throws is thrown here.
+  // Runs a blocking call, such as a DNS lookup, on another thread. Unless the call ends soon,
+  // everything else is served meanwhile. On a timeout, or when a signal is pending, `cancel` must
+  // make the call return soon. Without `cancel`, the call continues alone, so it must own
+  // everything that it touches. Returns true if the call has ended by itself. Rethrows its exceptions.
   bool RunAside(std::function<void()> call, int milliseconds,
                 std::function<void()> cancel = nullptr);
 
-  // Before whatever may take long, and before others are told something: nobody knows for how long, and what a program
-  // has answered holds, whatever ends it. Whoever waits here need not think of it.
+  // Writes what files hold back. Call this before anything that may take long, and before sending
+  // something to others: what a program has answered must stay true, whatever ends the process.
+  // Waits of this class do it themselves.
   void SaveFirst();
-  std::function<void()> save;  // what files hold back
+  std::function<void()> save;  // writes what files hold back
 
-  // Ends the wait that runs, or the next one. The only call that another thread may make.
+  // Ends the current wait, or the next one. Only this function may be called by other threads.
   void Wake();
 
-  // The time by which waits are measured, in milliseconds.
+  // Returns the time of the clock that measures all waits, in milliseconds.
   virtual int64_t Now() const { return Ticks(); }
 
  protected:
-  // Until one of these is ready or the time is over; negative: without end. May return early.
+  // Returns when one of these descriptors is ready or the time is over; negative: no timeout. May return early.
   virtual void Sleep(std::span<Watched> watched, int milliseconds);
-  // Of the sleep that begins. Program code that a handler runs meanwhile waits for something of its own.
+  // Purpose of the current sleep. BASIC code that a handler runs meanwhile has waits of its own.
   Awaited awaited() const { return awaited_; }
   bool AwaitsPeople() const {
     return awaited_ == Awaited::kPeople || awaited_ == Awaited::kAnythingAndPeople;
@@ -121,13 +122,13 @@ class WaitPoint {
   std::list<Entry> entries_;
   Visitors visitors_;
   std::string answerOf_;
-  std::unique_ptr<Helper> helper_;  // for calls aside; none while it has one
+  std::unique_ptr<Helper> helper_;  // runs blocking calls; null while one is running
   int lastNumber_ = 0;
   int running_ = 0;
   int wakeDescriptor_ = -1;
   Awaited awaited_ = Awaited::kAnything;
   bool isSaving_ = false;
-  bool wasWoken_ = false;  // while nothing was served: the next wait is the one that ends
+  bool wasWoken_ = false;  // by a Wake() during Rest(): the next wait ends at once
 };
 
 class WaitPoint::ForAnswer {
