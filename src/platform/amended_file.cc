@@ -25,8 +25,9 @@ constexpr uint64_t kPage = 4096;
 constexpr size_t kPiece = 1 << 20;
 constexpr uint64_t kShortEnd = 256;  // </orders> and the like
 constexpr int kMillisecondsForOthers = 1000;
-constexpr std::chrono::milliseconds kQuiet{10};  // then no more changes come
-// Editors and their like know no gate: they are looked for, but not so soon after the last look or change.
+constexpr std::chrono::milliseconds kQuiet{10};  // without changes; then the gate is unlocked
+// Editors and the like don't know the gate. The file is checked for their changes, but not so soon
+// after the last check or change (nanoseconds).
 constexpr uint64_t kTooSoonForOthers = 20000;
 
 int64_t Now() {
@@ -34,17 +35,17 @@ int64_t Now() {
   return std::chrono::duration_cast<std::chrono::nanoseconds>(now).count();
 }
 
-// Of a copy, with the number of its process behind it, and one that nobody can guess.
+// Suffix of a copy. The number of its process and a random number follow.
 constexpr std::string_view kCopy = ".new";
 
-// Nobody else has the file open, be it only to read: then the system grants a lease.
+// Returns true if nobody else has the file open, not even for reading: only then the system grants a lease.
 bool IsAlone(const File& file) {
-  fcntl(file.Descriptor(), F_SETSIG, SIGURG);  // does nothing, should somebody open it just now
+  fcntl(file.Descriptor(), F_SETSIG, SIGURG);  // does nothing if a program opens the file just now
   return fcntl(file.Descriptor(), F_SETLEASE, F_WRLCK) == 0 &&
          fcntl(file.Descriptor(), F_SETLEASE, F_UNLCK) == 0;
 }
 
-// What killed processes have left beside the file. They do no harm.
+// Erases what killed processes have left beside the file. These copies do no harm.
 void EraseLeftCopies(const std::string& name) try {
   const std::string_view folder = FolderPart(name);
   const std::string start = name.substr(folder.size()).append(kCopy);
@@ -88,21 +89,21 @@ size_t AmendedFile::Read(uint64_t at, char* to, size_t room) {
   return file_.Read(at, to, room);
 }
 
-// Looks at what has the file's name now: another program may have put its own file there.
+// Looks at the file that has the name now: another program may have put its own file there.
 FileInfo AmendedFile::Look() {
   struct statx status;
   const auto isThere = [&] {
     return statx(AT_FDCWD, path_.c_str(), 0, kStatusWanted, &status) == 0;
   };
   if (isThere()) return InfoFrom(status);
-  // Its folder may have got another name.
+  // The folder may have been renamed.
   if (const std::string path = file_.SystemPath(); FileNamePart(path) == FileNamePart(path_))
     path_ = path;
   return isThere() ? InfoFrom(status) : FileInfo();
 }
 
-// A file that was renamed has a new version too. That of a change of our own lies between the version before
-// it and the moment when it was done.
+// A renamed file has a new version, too. After a change of our own, the version is between the one
+// before the change and the time when the change was done.
 bool AmendedFile::IsAsKnown() {
   const FileInfo now = Look();
   known_.links = now.links;
@@ -116,8 +117,8 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   const uint64_t size = known_.size + text.size() - (to - from);
   const bool isInPlace = from / kPage == (size - 1) / kPage;
   std::lock_guard lock(gate_);
-  if (!isShut_ && !IsAsKnown()) return false;  // at once, though another program may keep the gate
-  // The clock of a file server may be ahead of ours: our own changes are from the future then.
+  if (!isShut_ && !IsAsKnown()) return false;  // at once, even if others keep the gate locked
+  // The clock of a file server may be ahead of ours. Our own changes are then in the future.
   const bool isSoon = isShut_ && known_.version <= static_cast<uint64_t>(changedAt_) &&
                       static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
   ShutGate();
@@ -130,7 +131,7 @@ bool AmendedFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
   return true;
 }
 
-// When it fails, the file is as it was.
+// If this fails, the file stays as it was.
 void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace) {
   if (from < known_.size - tail_.size()) tail_ = file_.Read(from, known_.size - from);
   const uint64_t tailAt = known_.size - tail_.size();
@@ -145,7 +146,7 @@ void AmendedFile::Write(uint64_t from, uint64_t to, std::string_view text, bool 
   } catch (...) {
     tail_.replace(at, text.size(), old);
     DropCopy();
-    if (isInPlace) {  // a limit may have let a part of it pass
+    if (isInPlace) {  // a size limit may have let a part of it pass
       file_.Write(from, std::string_view(tail_).substr(at));
       file_.Resize(known_.size);
       known_ = file_.Info();
@@ -173,13 +174,14 @@ void AmendedFile::DropCopy() {
   copy_ = File();
 }
 
-// The two take each other's name. False when the copy could only take that of the file, which has none now.
+// The file and its copy exchange their names. Returns false if the copy could only take the name of
+// the file, which now has none.
 bool AmendedFile::SwapNames() const {
   const std::string copy = path_ + suffix_;
   if (ChangeIsTorn()) DieNow();
   if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) FailOs();
-  // File servers have no such exchange. There a second name keeps the file meanwhile.
+  // File servers can't exchange names. There, a second name keeps the file meanwhile.
   const std::string second = copy + "-0";
   const bool isKept = link(path_.c_str(), second.c_str()) == 0;
   if (ChangeIsTorn()) DieNow();
@@ -193,8 +195,9 @@ bool AmendedFile::SwapNames() const {
 }
 
 void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
-  // Who began to read it when it was the file goes on in the new text. That fits to what he has read only if
-  // nothing but the end of the document has moved; else he would get elements twice.
+  // A program that began to read this copy when it was the file continues in the new text. This
+  // fits what it has read only if nothing but the end of the document has moved. Otherwise it would
+  // get elements twice.
   if (copy_ && copySize_ - std::min(same_, from) > kShortEnd && !IsAlone(copy_)) DropCopy();
   const bool isFirst = !copy_;
   if (isFirst) MakeCopy();
@@ -206,7 +209,7 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
   same_ = std::min(same_, from);
   copy_.Write(same_, std::string_view(tail_).substr(same_ - tailAt));
   same_ = from;
-  if (isFirst) copy_.Sync();  // or a power cut takes the whole document, and not only what is new
+  if (isFirst) copy_.Sync();  // a power cut must not take the whole document
   if (SwapNames()) {
     std::swap(file_, copy_);
   } else {
@@ -215,7 +218,7 @@ void AmendedFile::WriteCopy(uint64_t from, uint64_t tailAt) {
   }
   std::swap(known_.id, copyId_);
   copySize_ = known_.size;
-  if (known_.links > 1) DropCopy();  // its other names keep what it holds
+  if (known_.links > 1) DropCopy();  // hard links still refer to its content
   tail_.erase(0, from - tailAt);
 }
 
@@ -229,9 +232,9 @@ void AmendedFile::Sync() {
 void AmendedFile::ShutGate() {
   isQuiet_ = false;
   if (isShut_) return;
-  // Without it nobody would open the gate again.
+  // Without this thread, nothing would unlock the gate again.
   if (!watcher_.joinable()) watcher_ = StartThread([this] { WatchGate(); });
-  for (File* file : {&file_, &copy_}) {  // the copy is to be the file
+  for (File* file : {&file_, &copy_}) {  // the copy will be the file
     if (!*file || file->Lock(Region::Gate(), LockKind::kExclusive, kMillisecondsForOthers))
       continue;
     OpenGate();

@@ -1,11 +1,12 @@
-// A file that a program adds to again and again, mostly at its end. Whoever reads it, and whoever comes
-// after a process that died in the middle of a change, finds it as it was before that change or behind it.
+// A file that a program changes again and again, mostly at its end, and that survives crashes:
+// other readers, and the next program after a crash in the middle of a change, find it as it was
+// before that change or after it.
 //
-// A change within one page is written in place: the system never stops inside a page. Every other one
-// goes into a copy beside the file, and the two take each other's name. So the copy has to catch up with
-// the last few pages only.
+// A change within one page is written in place, since the system never stops inside a page. Any
+// other change goes into a copy beside the file, and the two exchange their names. So the copy only
+// has to catch up with the last few pages.
 //
-// Somebody else's changes are never lost: a file that is not as it was read stays as it is.
+// Changes by other programs are never lost: a file that is no longer as it was read isn't changed.
 #pragma once
 
 #include <condition_variable>
@@ -25,9 +26,9 @@ class AmendedFile {
   ~AmendedFile();
   AmendedFile(const AmendedFile&) = delete;
 
-  size_t Read(uint64_t at, char* to, size_t room);  // fewer bytes only at the end
-  // Puts a text, which is not shorter, into the place of the bytes between. False, and nothing has
-  // happened, when somebody else has changed the file.
+  size_t Read(uint64_t at, char* to, size_t room);  // returns fewer bytes only at the end
+  // Replaces these bytes by a text, which must not be shorter. Returns false, and changes nothing,
+  // if another program has changed the file.
   bool Replace(uint64_t from, uint64_t to, std::string_view text);
   void Sync();  // returns when the changes would survive a power cut
 
@@ -47,16 +48,16 @@ class AmendedFile {
 
   std::string name_;
   FileInfo known_;
-  File file_, copy_;   // from the first change on
-  uint64_t same_ = 0;  // up to there the copy has what the file has
+  File file_, copy_;   // open from the first change on
+  uint64_t same_ = 0;  // up to here, the copy has the same bytes as the file
   FileId copyId_;
   uint64_t copySize_ = 0;
-  std::string path_, suffix_;  // of the file as the system has it, and what the copy has behind it
+  std::string path_, suffix_;  // the file's path in the system's form; the copy has the suffix
   int64_t changedAt_ = 0;      // nanoseconds since 1970
-  std::string tail_;           // the end of the file, from where the copy differs or earlier
+  std::string tail_;           // the end of the file, at least where the copy differs
 
-  // Nobody else changes the file while its gate is shut. To lock it takes longer than a change, so it stays
-  // shut from one change to the next; a thread opens it when no more come.
+  // Nobody else changes the file while its gate is locked (isShut_). Locking takes longer than a
+  // change, so the gate stays locked from one change to the next. A thread unlocks it when no more changes come.
   std::mutex gate_;
   std::condition_variable wake_;
   bool isShut_ = false, isQuiet_ = false, isOver_ = false;

@@ -24,8 +24,8 @@ bool DiskHasRoom(int descriptor, uint64_t length) {
            uint64_t{status.f_bavail} * static_cast<uint64_t>(status.f_bsize) >= length + kLeftFree;
   };
   if (hasRoom()) return true;
-  // What was erased counts only when that has been written down. There is nothing to wait for when nobody has changed
-  // anything on this disk since.
+  // The space of erased files is free only after the changes were written back. This doesn't wait
+  // if nothing on this disk has changed since.
   uint64_t change = 0;
   if (ioctl(descriptor, BTRFS_IOC_START_SYNC, &change) != 0) return false;
   ioctl(descriptor, BTRFS_IOC_WAIT_SYNC, &change);

@@ -1,4 +1,4 @@
-// Whether a disk has room left, where the system itself is no good at telling.
+// Checks for free disk space, where the system's own answer isn't good enough.
 #pragma once
 
 #include <sys/vfs.h>
@@ -8,15 +8,17 @@
 
 namespace vlt {
 
-// Of an open file's disk. Only a Btrfs is asked: any other one says at once that it is full. A Btrfs first writes down
-// all that any program has changed, to find some room, and that for each single page that changes, too, even where
-// that has its place already. So nobody takes the last of it, and who wants more hears so at once.
+// Returns true if the disk of an open file has room for that many bytes. Checks only Btrfs, since
+// all others report a full disk at once. To find some room, Btrfs first writes back all changes of
+// all programs, and repeats this for each single page that changes, even one that already has its
+// place. So the last free space is never used, and a program that wants more gets an error at once.
 bool DiskHasRoom(int descriptor, uint64_t length);
 
-// No other computer changes anything there.
+// Returns true if no other computer can change anything on this disk.
 bool IsOwnDisk(const struct statfs& status);
 
-// Parts of a file that have no disk space yet. Where the file system doesn't tell, all is one.
+// Calls `visit` for the parts of a file that have no disk space yet. If the file system can't tell,
+// this is the whole range.
 void ForEachGap(int descriptor, uint64_t begin, uint64_t end,
                 const std::function<void(uint64_t begin, uint64_t end)>& visit);
 

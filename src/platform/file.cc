@@ -1,12 +1,13 @@
-// The bytes that stand for locks, all beyond what a file can hold:
-//   2^61 + offset     what stands for the whole file (Region::apart), its gate above all
-//   2^62 + offset     the lock of a record at that offset
-//   2^63 - 2          presence: shared by everybody who has the file open, exclusive for sole use
+// The bytes that represent locks. All are beyond what a file can contain:
+//   2^61 + offset     locks for the whole file (Region::apart), above all its gate
+//   2^62 + offset     the lock of the record at that offset
+//   2^63 - 2          presence: shared if others may have the file open, too, exclusive if not
 //
-// Earlier programs have the gate on the first byte. To see them it is taken there as well, on local disks only: from
-// another computer a lock may keep others from reading and writing the bytes that it covers.
+// Earlier versions have the gate on the first byte. To notice them, it is locked there as well, but
+// only on local disks: on other computers, a lock may prevent reads and writes of the bytes that it
+// covers.
 //
-// These are open-file-description locks. The classic ones belong to the process: they would let two
+// These are open file description locks. The classic ones belong to the process: they would let two
 // channels of one process overwrite each other, and closing one channel would drop the other's.
 #include "platform/file.h"
 
@@ -50,7 +51,7 @@ struct flock LockRange(short type, int64_t start, int64_t length) {
   return range;
 }
 
-// The one place that says where a region's lock lies.
+// The only function that knows where the lock of a region lies.
 struct flock RangeOf(const Region& region, short type) {
   int64_t start = region.apart ? kApart : kRecordLocks;
   int64_t end = region.apart ? kRecordLocks : kPresence;
@@ -81,7 +82,8 @@ bool HasOldGate(const File& file, const Region& region) {
   return region.apart && region.offset == Region::Gate().offset && file.IsLocal();
 }
 
-// Where a program on the server has the old gate, no request by SMB may touch the byte under it. That is over soon.
+// While a program on the server has locked the old gate, SMB requests can't access the byte under
+// it. This is soon over, so the caller retries.
 bool IsKeptOutByLock(const File& file, int& triesLeft) {
   if (errno != EACCES || triesLeft == 0 || file.IsLocal()) return false;
   --triesLeft;
@@ -90,7 +92,7 @@ bool IsKeptOutByLock(const File& file, int& triesLeft) {
 }
 constexpr int kTriesBesideLock = 1000;
 
-// Where a lock begins that somebody else holds and this one would run into. A question needs no right to the file.
+// Returns where a conflicting lock of another object begins. This requires no right to the file.
 std::optional<int64_t> FindCollision(int descriptor, struct flock range) {
   const bool isThere = fcntl(descriptor, F_OFD_GETLK, &range) == 0 && range.l_type != F_UNLCK;
   return isThere ? std::optional(range.l_start) : std::nullopt;
@@ -111,7 +113,7 @@ int AboveStandardStreams(int descriptor) {
   return higher;
 }
 
-// O_NONBLOCK keeps the open of a pipe or port from waiting for its other end.
+// O_NONBLOCK prevents that opening a pipe or port waits for its peer.
 int OpenDescriptor(const char* path, int flags, Links links = Links::kFollowed) {
   flags |= O_CLOEXEC | O_NOCTTY | O_NONBLOCK;
   return AboveStandardStreams(links == Links::kRefused ? OpenWithoutLinks(path, flags)
@@ -123,8 +125,8 @@ bool IsMissingRight(int error) {
          error == kRefusedLink;
 }
 
-// A plain file is opened for writing also when it is only to be read, since an exclusive lock needs
-// that right; a device or pipe means something else by it.
+// Opens a plain file for writing even if it is only to be read, since an exclusive lock requires
+// that right. For a device or pipe, opening for writing has another meaning.
 int OpenAsRightsAllow(const char* path, Access access, Links links, bool& readOnly) {
   readOnly = access == Access::kRead;
   struct stat status;
@@ -156,14 +158,15 @@ size_t TornLength(uint64_t offset, size_t length) {
   return end > offset ? end - offset : 0;
 }
 
-// /dev/null and its like, and /dev/tty, which is another one for everybody: nobody can have them alone.
+// /dev/null and the like, and /dev/tty, which is another terminal for each session: no program can
+// have them alone.
 bool IsForEverybody(const struct stat& status) {
   constexpr unsigned kMemoryDevices = 1;
   return S_ISCHR(status.st_mode) &&
          (major(status.st_rdev) == kMemoryDevices || status.st_rdev == makedev(5, 0));
 }
 
-// Empty for a file that has no name, or no longer one.
+// Returns an empty path if the file has no name, or none any more.
 std::string PathBeside(int descriptor, std::string_view suffix, struct stat& status) {
   if (fstat(descriptor, &status) != 0 || status.st_nlink == 0) return {};
   std::string path = PathNow(descriptor);
@@ -206,8 +209,7 @@ void File::ForgetNames() noexcept {
 
 File File::Open(std::string_view name, Access access, Sharing sharing, Links links) {
   std::string path = PlainNativePath(name);
-  // Between open and lock the file may have been erased: what the name stands for now is wanted
-  // then.
+  // The file may have been erased between open and lock. Then the file that has the name now is opened.
   for (int triesLeft = 3;; --triesLeft) {
     File file;
     file.descriptor_ = CallOnPath(
@@ -291,13 +293,13 @@ bool File::TryPresence(Sharing sharing) {
   if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
   if (HeldByOthers(errno)) return false;
   if (errno == EBADF) {
-    // A file that cannot be written is held by a shared lock, once nobody else turns out to use it;
-    // one that cannot be read by none.
+    // A file that can't be written gets a shared lock, if nobody else turns out to use it. A file
+    // that can't be read gets none.
     if (WouldCollide(descriptor_, range)) return false;
     range = LockRange(F_RDLCK, kPresence, 1);
     return fcntl(descriptor_, F_OFD_SETLK, &range) == 0 || errno == EBADF;
   }
-  // A file system without locks can still be used, but not alone.
+  // A file system without locks can still be used, but no file on it can be used alone.
   if (sharing == Sharing::kAlone) FailOs();
   return true;
 }
@@ -324,8 +326,8 @@ void File::GiveRightsTo(int descriptor) const {
   if (fstat(descriptor_, &own) != 0) FailOs();
   const bool isOwners = fchown(descriptor, own.st_uid, own.st_gid) == 0;
   [[maybe_unused]] const bool isGroups = isOwners || fchown(descriptor, -1, own.st_gid) == 0;
-  fchmod(descriptor, own.st_mode & (isOwners ? 07777 : 0777));  // some bits lend the owner's rights
-  // Rights of single users and groups.
+  fchmod(descriptor, own.st_mode & (isOwners ? 07777 : 0777));  // setuid lends the owner's rights
+  // Rights of single users and groups (ACL).
   constexpr const char* kList = "system.posix_acl_access";
   char list[4096];
   const ssize_t size = fgetxattr(descriptor_, kList, list, sizeof list);
@@ -339,7 +341,7 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   File file;
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (path.empty() || !name_.empty()) return file;  // nothing is beside a file without its name
+  if (path.empty() || !name_.empty()) return file;  // a file without a name has none beside it
   file.descriptor_ = OpenDescriptor(path.c_str(), O_RDWR, Links::kRefused);
   if (file.descriptor_ >= 0) return file;
   if (errno == ENOENT && make) {
@@ -368,7 +370,7 @@ void File::KeepInPlace() {
   int flags = 0;
   if (ioctl(descriptor_, FS_IOC_GETFLAGS, &flags) != 0) return;
   flags |= FS_NOCOW_FL;
-  ioctl(descriptor_, FS_IOC_SETFLAGS, &flags);  // only Btrfs knows it
+  ioctl(descriptor_, FS_IOC_SETFLAGS, &flags);  // only Btrfs knows this flag
 }
 
 bool File::MovesWhenWritten() const {
@@ -430,8 +432,8 @@ void File::WriteWhole(uint64_t offset, std::string_view data) {
     Write(offset, data);
   } catch (...) {
     if (!seekable_) throw;
-    // What lies behind the old end goes again. Before it only a place that was never written can be
-    // refused, and such a place has a hole still.
+    // Removes what was written beyond the old end. Before it, only a place that was never written
+    // can be refused, and such a place is still a hole.
     if (Size() > knownSize_) Resize(knownSize_);
     const off_t hole = lseek(descriptor_, static_cast<off_t>(offset), SEEK_HOLE);
     if (hole >= 0 && static_cast<uint64_t>(hole) < std::min(end, Size()))
@@ -445,7 +447,7 @@ void File::WriteWhole(uint64_t offset, std::string_view data) {
 uint64_t File::Size() const {
   struct stat status;
   if (fstat(descriptor_, &status) != 0) FailOs();
-  // By SMB the system keeps an old answer for a second, but looks anew for who goes to the end.
+  // Over SMB, the system caches the size for a second, but asks the server when a program seeks to the end.
   if (S_ISREG(status.st_mode) && major(status.st_dev) == 0) {
     const off_t end = lseek(descriptor_, 0, SEEK_END);
     if (end >= 0) return static_cast<uint64_t>(end);
@@ -466,7 +468,8 @@ void File::Reserve(uint64_t size) {
   if (size > now) Claim(now, size - now);
 }
 
-// XFS wants as much room as if nothing were there yet. So those parts that have none are claimed by themselves.
+// XFS requires as much free space as if nothing were reserved yet. If that fails, the gaps that
+// have no space yet are reserved one by one.
 void File::Claim(uint64_t offset, uint64_t length) {
   const auto claim = [this](uint64_t begin, uint64_t end) {
     if (!HasRoomFor(end - begin)) {
@@ -518,7 +521,7 @@ void File::SyncAll(const std::vector<File*>& files) {
     };
     try {
       threads.push_back(StartThread(sync));
-    } catch (const OsError&) {  // the machine has no more of them, and the others run on
+    } catch (const OsError&) {  // no more threads are allowed: syncs here, while the others run
       sync();
     }
   }
@@ -539,7 +542,7 @@ bool File::TryLock(const Region& region, LockKind kind) {
 bool File::Lock(const Region& region, LockKind kind, int milliseconds, int64_t* failedTries) {
   using std::chrono::steady_clock;
   auto end = steady_clock::now() + std::chrono::milliseconds(milliseconds);
-  // Most locks are held for some microseconds: look again at once, then ever more rarely.
+  // Most locks are held for some microseconds: retries at once, then less and less often.
   std::chrono::microseconds pause(0);
   for (int tries = 1; !TryLock(region, kind); ++tries) {
     if (failedTries) ++*failedTries;

@@ -29,23 +29,24 @@ size_t LeftInPage(const char* at, size_t size) {
 
 }  // namespace
 
-// Signals belong to the process, so the list of all mapped memory does too.
+// Handles access to pages that are gone (SIGBUS). Signals belong to the process, so the list of all
+// mapped memory does, too.
 struct LostMemory {
   static std::mutex changing;
   static std::atomic<FileMemory*> first;
   static std::atomic<uint64_t> losses;
   static struct sigaction before;
 
-  // What stands there to be read, or zeros for a page that is gone.
+  // Returns a copy of the page, or zeros if the page is gone.
   static void* CopyOf(void* page) {
     void* copy = mmap(nullptr, kPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (copy == MAP_FAILED) return copy;
     const iovec to = {copy, kPage}, from = {page, kPage};
-    process_vm_readv(getpid(), &to, 1, &from, 1, 0);  // says so where a mere read would be a fault
+    process_vm_readv(getpid(), &to, 1, &from, 1, 0);  // returns an error, not a fault
     return copy;
   }
 
-  // A copy takes the place of the page; whoever asked for it goes on.
+  // Replaces the page by a copy, so that the code that has accessed it continues.
   static void Handle(int signal, siginfo_t* info, void* context) {
     char* address = static_cast<char*>(info->si_addr);
     for (FileMemory* memory = first; memory; memory = memory->next_) {
@@ -62,7 +63,7 @@ struct LostMemory {
     if (before.sa_flags & SA_SIGINFO) return before.sa_sigaction(signal, info, context);
     if (before.sa_handler != SIG_DFL && before.sa_handler != SIG_IGN)
       return before.sa_handler(signal);
-    ::signal(signal, SIG_DFL);  // the same access ends the process now
+    ::signal(signal, SIG_DFL);  // the access is repeated and ends the process
   }
 
   static void Watch() {
@@ -100,8 +101,8 @@ std::atomic<FileMemory*> LostMemory::first;
 std::atomic<uint64_t> LostMemory::losses;
 struct sigaction LostMemory::before;
 
-// Memory keeps the locks of the descriptor that it comes from, also when that one is closed. So it gets one of its own,
-// without locks, where the system gives one.
+// Mapped memory keeps the locks of its descriptor, even after that is closed. So it gets a
+// descriptor of its own, without locks, if the system allows one.
 FileMemory::FileMemory(const File& file, uint64_t offset, size_t size, Kind kind) : size_(size) {
   const bool isShared = kind == kShared;
   const int rights = isShared && file.ReadOnly() ? PROT_READ : PROT_READ | PROT_WRITE;
@@ -142,7 +143,7 @@ uint64_t FileMemory::Run() {
 
 void FileMemory::Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds,
                        uint32_t who) {
-  timespec limit;  // a moment: so the system wants it where people come with something
+  timespec limit;  // an absolute time, as FUTEX_WAIT_BITSET requires
   clock_gettime(CLOCK_MONOTONIC, &limit);
   const int64_t end = limit.tv_nsec / 1000000 + milliseconds;
   limit = {limit.tv_sec + end / 1000, end % 1000 * 1000000};

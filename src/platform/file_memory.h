@@ -1,8 +1,9 @@
-// Part of a file as memory: what one process changes there, all others that map the same part see at
-// once. It outlives the processes.
+// Part of a file as shared memory: a change by one process is visible at once to all others that
+// map the same part. The memory outlives the processes.
 //
-// A program that cuts the file off takes such memory away: it reads as zeros from then on. A disk without room may
-// refuse a change: the page stays as it was for all others. What is written there is lost, and IsLost tells.
+// If a program truncates the file, memory beyond the new end reads as zeros from then on. A full
+// disk may refuse a change: the page then stays as it was for all others, what is written there is
+// lost, and IsLost() returns true.
 #pragma once
 
 #include <atomic>
@@ -16,8 +17,8 @@ namespace vlt {
 class FileMemory {
  public:
   enum Kind {
-    kShared,  // the file must be as long at least; without the right to write it is for reading
-    kOwn,     // zeros to begin with, which the file never gets to see
+    kShared,  // the file must be at least as long; read-only without the right to write
+    kOwn,     // zeros at first; never written to the file
   };
 
   FileMemory(const File& file, uint64_t offset, size_t size, Kind kind = kShared);
@@ -28,20 +29,22 @@ class FileMemory {
   char* Bytes() const { return bytes_; }
   size_t Size() const { return size_; }
   bool IsLost() const { return isLost_; }
-  static uint64_t Losses();  // of all memory, so far
+  static uint64_t Losses();  // number of lost pages of all objects, so far
 
-  // Another number behind each start of the machine: what was written before has reached the disk, or not.
+  // Returns a number that differs after each start of the machine. What was written before may not
+  // have reached the disk.
   static uint64_t Run();
 
-  // Processes wait there for each other: until the number is no longer the known one, somebody calls them, or the time is
-  // over. Each bit calls those who came with it.
+  // Lets processes wait for each other: until `number` is no longer `known`, another process calls
+  // Wake(), or the timeout has passed. Wake() wakes those that share a bit with `whom`.
   static constexpr uint32_t kEverybody = ~uint32_t{0};
   static void Await(const std::atomic<uint32_t>& number, uint32_t known, int milliseconds,
                     uint32_t who);
-  static bool Wake(const std::atomic<uint32_t>& number, uint32_t whom);  // false: nobody was there
+  static bool Wake(const std::atomic<uint32_t>& number, uint32_t whom);  // false: nobody waited
 
-  // Changes of such memory, one page after the other. While a full Btrfs lets one change it writes down all others, and
-  // wants to be asked for them again: an instruction that changes two at once would never end.
+  // Change such memory page by page. While a full Btrfs allows the change of a page, it writes all
+  // others back, and these must be requested again: an instruction that changes two pages at once
+  // would never end.
   static void Copy(char* to, const char* from, size_t size);
   static void Clear(char* from, size_t size);
 
@@ -51,7 +54,7 @@ class FileMemory {
   char* bytes_;
   size_t size_;
   std::atomic<bool> isLost_ = false;
-  FileMemory* next_ = nullptr;  // of all that are mapped
+  FileMemory* next_ = nullptr;  // in the list of all mapped memory
   FileMemory* previous_ = nullptr;
 };
 

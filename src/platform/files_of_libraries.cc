@@ -11,7 +11,8 @@
 
 namespace vlt {
 
-// What the system tells of a descriptor names its locks. A File has one of the kind that belongs to the descriptor.
+// The system's information about a descriptor lists its locks. A File always has one that belongs
+// to the descriptor (OFDLCK).
 std::vector<FileId> FilesOfLibraries() {
   std::vector<FileId> files;
   std::error_code isUnknown;

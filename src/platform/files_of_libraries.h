@@ -1,7 +1,8 @@
-// Files that this process has open otherwise than as a File (file.h), as a library does that knows databases.
+// Files that this process has open, but not as a File (file.h): those of libraries, such as
+// database engines.
 //
-// The locks of such a library belong to the process. The system drops them when anything in it closes the file, even one
-// that was opened just to look.
+// The locks of such a library belong to the process. The system drops them when anything in the
+// process closes the file, even if it was opened only for a look.
 #pragma once
 
 #include <vector>

@@ -42,7 +42,7 @@ std::optional<FileId> IdOf(const std::string& path) {
   return FileId{status.st_dev, status.st_ino};
 }
 
-// Its name belongs to the system, whatever rights somebody has. A link to a device is a file.
+// The name of a device belongs to the system, whatever rights a user has. A link to a device counts as a file.
 void RefuseDevice(const std::string& path) {
   struct stat status;
   if (lstat(path.c_str(), &status) == 0 && (S_ISCHR(status.st_mode) || S_ISBLK(status.st_mode)))
@@ -57,7 +57,7 @@ bool BeginsWith(const std::string& path, const std::string& mark) {
   return begin == mark;
 }
 
-// What the names of the files in which a keyed one goes on add to its own.
+// Returns the suffixes of the further files in which a keyed file continues.
 std::vector<std::string> SuffixesOfParts(const std::string& path) {
   std::vector<std::string> suffixes;
   if (!BeginsWith(path, NativeMark("key"))) return suffixes;
@@ -158,7 +158,7 @@ void EraseFile(std::string_view name) {
 void MoveWithoutReplacing(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return;
   if (errno != EINVAL && errno != ENOSYS) FailOs();
-  // Some file systems have no such rename; a link never replaces either, but folders have none.
+  // Some file systems lack such a rename. A hard link never replaces a file either, but folders can't have any.
   if (IsFolder(from)) {
     if (IdOf(to)) throw OsError(kOsExists);
     if (rename(from.c_str(), to.c_str()) != 0) FailOs();
@@ -176,8 +176,7 @@ void RenameFile(std::string_view from, std::string_view to) {
   File alone;
   if (!IsFolder(oldPath)) alone = OpenAlone(oldPath);
 
-  // A namesake of the new name stands in its way, unless it is the file itself that changes its
-  // case.
+  // A file whose name differs from the new one only in case is in the way, unless it is the renamed file itself.
   std::string namesake = target;
   if (FindNamesake(namesake)) {
     std::optional<FileId> other = IdOf(namesake);

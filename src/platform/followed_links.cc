@@ -31,7 +31,7 @@ constexpr int kHeld = O_PATH | O_CLOEXEC;
 
 enum Right : unsigned { kSearch = 1, kWrite = 2, kRead = 4 };
 
-// Whose rights decide about a link: those of one user, of all members of a group, or of everybody.
+// Accounts whose rights decide about a link: one user, all members of a group, or everybody.
 struct Party {
   std::string name;
   std::optional<uid_t> user;
@@ -54,7 +54,8 @@ Party PartyOfUser(uid_t user, std::string link) {
   return party;
 }
 
-// With an access list the mode has the most that any user or group of the list may do, in place of the group's rights.
+// If the file has an access list, the group bits of its mode are the maximum for all users and
+// groups of the list. The rights of the file's group are then in the list.
 unsigned RightsOfGroup(int descriptor, const struct stat& status) {
   const unsigned most = status.st_mode >> 3 & 7;
   const std::string path = LinkTo(descriptor);
@@ -84,7 +85,7 @@ bool IsSame(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
-// Whether the folder and all folders around it may be searched.
+// Returns true if the party may search the folder and all folders around it.
 bool MayReach(const Party& party, int folder) {
   Descriptor current(openat(folder, ".", kHeld));
   while (current && (RightsOf(party, current.Number()) & kSearch) != 0) {
@@ -104,7 +105,7 @@ HeldName Hold(Descriptor descriptor, std::string_view name) {
   return {std::move(folder), std::move(path)};
 }
 
-// Where a path begins: a folder that is held (HeldFolder::PathOf), the root or the current one.
+// The start of a path: a folder that is held (HeldFolder::PathOf), the root or the current folder.
 struct Start {
   int folder = AT_FDCWD;
   const char* path;
@@ -120,18 +121,18 @@ Start StartOf(const char* path) {
   return {folder, *rest ? rest : "."};
 }
 
-// Goes to a path part by part. Each folder on the way stays the one that was looked at, whatever others put in its
-// place.
+// Follows a path part by part. Each folder on the way stays the one that was checked, whatever
+// others put in its place.
 class Walk {
  public:
-  // False with errno if there is no way. The last part itself may be missing.
+  // Returns false and sets errno if the path leads nowhere. Only its last part may be missing.
   bool To(std::string path, bool followsLast);
 
   bool HasLinks() const { return links_ > 0; }
   bool IsMissing() const { return !last_; }
   std::string Path() const { return PathNow(folder_.Number()).append("/").append(name_); }
 
-  // Of the users whose links were followed.
+  // Returns the owners of the links that were followed, except for this user and root.
   const std::vector<Party>& Parties() const { return parties_; }
   bool Allows(const Party& party, unsigned rights) const;
   bool AllowsChangeOfName(const Party& party) const;
@@ -178,7 +179,8 @@ bool Walk::To(std::string path, bool followsLast) {
   return false;
 }
 
-// Puts the target in front of the rest of the path. A link below /proc may lead to what has no path: that is opened.
+// Puts the target before the rest of the path. A link below /proc may lead to something without a
+// path, so it is opened.
 bool Walk::Follow(std::string& rest) {
   if (++links_ > kMostLinks) {
     errno = ELOOP;
@@ -226,7 +228,7 @@ unsigned Walk::RightsFor(int flags) const {
   return access == O_RDONLY ? kRead : access == O_WRONLY ? kWrite : kRead | kWrite;
 }
 
-// EEXIST if somebody has made a file just now.
+// Fails with EEXIST if somebody has just created the file.
 int Walk::Open(int flags) {
   if (!last_) {
     errno = ENOENT;
@@ -251,12 +253,12 @@ int OpenDirectly(const char* path, int flags) {
   return static_cast<int>(syscall(SYS_openat2, start.folder, start.path, &how, sizeof how));
 }
 
-// Older systems do not know the call, and some containers forbid it.
+// Older systems lack the call, and some containers forbid it.
 bool MayLackCall() {
   return errno == ENOSYS || errno == EPERM;
 }
 
-// All who may write the file.
+// Returns all who may write the file, except for this user and root.
 std::vector<Party> WritersOf(const File& link) {
   struct stat status;
   if (fstat(link.Descriptor(), &status) != 0) FailOs();
@@ -333,7 +335,7 @@ void RequireWritableByLinks(std::string_view name) {
 std::optional<OsError> RequireReadableByLinkFile(const File& link, std::string_view target) {
   const std::vector<Party> writers = WritersOf(link);
   Walk walk;
-  // What nobody can reach is refused when it is opened.
+  // A target that nobody can reach is refused when it is opened.
   if (writers.empty() || !walk.To(NativePath(target), true)) return std::nullopt;
   std::optional<OsError> refusal;
   for (const Party& party : writers) {

@@ -1,6 +1,6 @@
-// Files for somebody else. What he may use is a path that was checked, with all links followed, so none is left in it.
-// Another user who may write there can put one in its place before the path is used: here that is Error::Access, and
-// what is done reaches the file that was checked or none.
+// Accesses files on behalf of another user, who may only use paths that were checked. All links in
+// such a path were followed, so it contains none. If anybody puts a link there before the path is
+// used, the access throws Error::Access: it reaches the file that was checked, or none.
 #pragma once
 
 #include <string>
@@ -11,22 +11,22 @@
 
 namespace vlt {
 
-// Stays the folder that it was, whatever its name comes to stand for.
+// Handle of an open folder. It stays this folder, whatever its name refers to later.
 class HeldFolder {
  public:
   HeldFolder() = default;
   explicit HeldFolder(std::string_view path);
   explicit HeldFolder(Descriptor folder) : folder_(std::move(folder)) {}
 
-  // Of a file in it, there or to be made. Good as long as the folder is held. A link of that name can be erased or
-  // replaced by this, and must not be opened.
+  // Returns the path of an existing or new file in the folder. The path is valid as long as this
+  // object exists. If the name is a link, this path can be used to erase or replace it, but not to open it.
   std::string PathOf(std::string_view name) const;
 
  private:
   Descriptor folder_;
 };
 
-// A native path of this kind with the folder that it needs.
+// A native path of this kind, with the folder that it needs.
 struct HeldName {
   HeldFolder folder;
   std::string path;

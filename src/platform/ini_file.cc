@@ -29,7 +29,7 @@ bool IsRemark(std::string_view line) {
   return line.empty() || line[0] == ';';
 }
 
-// The name between the brackets, when the line begins a section.
+// Returns the name between the brackets if the line begins a section.
 std::optional<std::string_view> SectionOf(std::string_view line) {
   if (line.empty() || line[0] != '[') return std::nullopt;
   return Trim(line.substr(1, line.find(']') - 1));
@@ -56,7 +56,7 @@ void IniFile::Load(std::string_view file) {
   lines_.clear();
   DecodedText text = DecodeExactly(file);
   encoding_ = text.encoding;
-  // A letter without a byte leaves the other lines as they are, and the names in its own line.
+  // A character without a byte affects only its own part of a name. Everything else is converted as usual.
   if (!encoding_.utf8 && IsUtf8(text.bytes)) {
     encoding_.utf8 = true;
     text.bytes = NameFromNative(text.bytes);
@@ -123,7 +123,7 @@ void IniFile::Remove(std::string_view section, std::string_view key) {
   if (IniFile(name_).Find(section, key)) Change(section, key, nullptr);
 }
 
-// Another process may have changed other keys.
+// Reads the file again, since another process may have changed other keys.
 void IniFile::Change(std::string_view section, std::string_view key, const std::string* value) {
   ChangeWholeFile(name_, [&](std::string_view before) {
     Load(before);

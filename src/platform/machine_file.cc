@@ -6,8 +6,8 @@
 
 namespace vlt {
 
-// A system may refuse to create over a file of another user in a folder that all may write to: so it is
-// opened first, and made only where there is none.
+// A system may refuse to open another user's file with O_CREAT in a folder that everybody can write
+// to. So the file is created only if there is none.
 File OpenMachineFile(const std::string& name) {
   for (const char* folder : {"/run/lock/", "/tmp/"}) {
     const std::string path = folder + name;
@@ -15,7 +15,7 @@ File OpenMachineFile(const std::string& name) {
       const int made = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
       if (made < 0 && errno != EEXIST) continue;
       if (made >= 0) {
-        fchmod(made, 0666);  // whatever the user's mask takes away
+        fchmod(made, 0666);  // whatever the umask removes
         close(made);
       }
     }

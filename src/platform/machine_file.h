@@ -1,4 +1,4 @@
-// Files that all users of this machine share, to lock regions of them. Nothing stands in them.
+// Empty files that all users of this machine share, to lock regions of them.
 #pragma once
 
 #include <string>

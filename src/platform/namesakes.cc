@@ -1,6 +1,7 @@
-// A program that is looked for in ten folders is missing in nine of them, and each miss asks for its
-// namesakes. So the names of a folder are kept until the folder changes, from the second miss on. Whoever makes many new
-// files in a large one changes it each time: such a folder is watched.
+// A program that is searched for in ten folders is missing in nine of them, and each miss also
+// searches for the name in another case. So the names of a folder are cached until it changes, from
+// the second miss on. A program that creates many files in a large folder changes it each time: such
+// a folder is watched.
 #include "platform/namesakes.h"
 
 #include <dirent.h>
@@ -26,7 +27,7 @@ constexpr size_t kMostFolders = 64;
 
 constexpr int kManyNames = 500, kManyFiles = 3;
 
-// The system stamps changes by a clock that ticks this seldom at worst: two of them can bear one time.
+// The clock for time stamps of files has steps of up to this length, so two changes can have the same time.
 constexpr int64_t kStampNanoseconds = 20'000'000;
 
 int64_t Nanoseconds(const timespec& time) {
@@ -34,12 +35,12 @@ int64_t Nanoseconds(const timespec& time) {
 }
 
 struct Listing {
-  int64_t changed = -1;  // the folder, when a name was last looked for
-  int looks = 0;         // through many names, for one of them
-  std::unordered_map<std::string, std::string> names;  // by upper case; empty for a choice
+  int64_t changed = -1;  // time stamp of the folder at the last search
+  int looks = 0;         // searches through many names for a single one
+  std::unordered_map<std::string, std::string> names;  // by upper case; empty: several match
 };
 
-// Calls it for each entry of a folder.
+// Calls `see` for each entry of a folder.
 template <class See>
 void ForEachEntry(const char* folder, See see) {
   std::unique_ptr<DIR, int (*)(DIR*)> open(opendir(folder), closedir);
@@ -50,7 +51,7 @@ std::string InUpperCase(std::string_view native) {
   return MapBytes(NameFromNative(native), kUpperCase);
 }
 
-// Most entries differ from it before a letter that has to be translated.
+// Most entries differ before the first letter that must be converted.
 bool IsNamesake(const char* entry, const std::string& upper) {
   for (size_t i = 0; !(entry[i] & 0x80); ++i) {
     if (i == upper.size()) return !entry[i];
@@ -74,7 +75,8 @@ size_t NumberOf(const std::string& upper) {
   return std::hash<std::string>()(upper);
 }
 
-// Devices, libraries, options and paths of other systems have one of them. Few files do.
+// Names of devices and libraries, options, and paths of other systems contain one of these
+// characters. Few names of files do.
 constexpr const char* kTelling = "[*;\\";
 
 bool IsTelling(const char* entry) {
@@ -93,7 +95,7 @@ void ForgetWatchedFolders() {
 }
 
 std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
-  // What it holds is the disk's state, checked at every use: no interpreter can tell that it is there.
+  // This state mirrors the disk and is checked at every use, so no interpreter can notice that it exists.
   thread_local std::map<FileId, Listing> known;
 
   const char* path = folder.empty() ? "." : folder.c_str();
@@ -107,7 +109,8 @@ std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
   std::unique_ptr<WatchedFolders>& watched = Watched();
   if (watched && watched->IsSurelyMissing(id, NumberOf(upper))) return {};
   if (listing.changed != changed) {
-    // Whoever makes many new files asks for one name after each of them: a table would be used once.
+    // A program that creates many files searches for one name after each of them, so a table would
+    // be used only once.
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
     const bool canTell = Nanoseconds(now) - changed > kStampNanoseconds;

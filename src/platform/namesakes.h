@@ -1,4 +1,4 @@
-// Names in a folder that differ only in case, or have a certain piece, found fast.
+// Cache of the names in folders: finds names that differ only in case, or that contain a certain piece.
 #pragma once
 
 #include <string>
@@ -6,13 +6,14 @@
 
 namespace vlt {
 
-// The only entry of the folder that differs from the name in nothing but case; empty when there is none,
-// or a choice. Both names are native.
+// Returns the only entry of the folder that differs from the name just in case, or an empty string
+// if there is none or more than one. Both names are in the system's form.
 std::string FindNamesakeIn(const std::string& folder, std::string_view name);
-// Whether an entry has this piece between blanks, control characters and letters outside ASCII. Of pieces only those are
-// looked for that can mean more than a file.
+// Returns true if an entry contains this piece between blanks, control characters and letters
+// outside ASCII. Only searches for pieces that can mean something else than a file.
 bool HasPieceIn(const std::string& folder, std::string_view piece);
-// The program waits for a person: what made it fast for many new files is needed by others (watched_folders.h).
+// Call this when the program waits for a user: other programs need the watchers that make it fast
+// with many new files (watched_folders.h).
 void ForgetWatchedFolders();
 
 }  // namespace vlt

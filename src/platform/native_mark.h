@@ -1,7 +1,8 @@
-// The mark that every file of the system's own kinds begins with: "[Vlt", three letters for the kind, "]".
+// The magic bytes at the start of every file in one of the system's own formats: "[Vlt", three
+// letters for the kind, "]".
 //
-// An installation may keep its files apart from others: the first three characters of the environment's
-// VLT__ID then stand in the place of "Vlt".
+// An installation can keep its files apart from others: the first three characters of the
+// environment variable VLT__ID then replace "Vlt".
 #pragma once
 
 #include <string>
@@ -12,8 +13,9 @@ namespace vlt {
 const std::string& NativeMagic();               // "[Vlt"
 std::string NativeMark(std::string_view kind);  // "[Vltkey]" for "key"
 
-// An open file whose mark would have something done, such as a link: only with an x among its permissions, whosever.
-// Nothing that programs write has one, and no attachment, whatever mark a stranger gives it.
+// Returns true if the magic bytes of an open file may have an effect, as those of a link have. This
+// requires an execute permission, for whomever. Files that programs write have none, and neither
+// has an attachment, whatever magic bytes a stranger gives it.
 bool MayAct(int descriptor);
 
 }  // namespace vlt

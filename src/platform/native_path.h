@@ -1,4 +1,4 @@
-// For the room itself: system calls on program names.
+// Helpers for this folder only: system calls with names of programs.
 #pragma once
 
 #include <sys/stat.h>
@@ -12,15 +12,15 @@
 
 namespace vlt {
 
-// The name in the system's form, without a look at the disk.
+// Converts a name to the system's form, without a search for names that differ in case.
 std::string PlainNativePath(std::string_view name);
 
-// Replaces every part that doesn't exist by its only namesake in another case. False when there is
-// none.
+// Replaces every part that doesn't exist by the only name that differs just in case. Returns false
+// if there is none.
 bool FindNamesake(std::string& path);
 
-// Tries the name as it was typed, and when nothing is there its namesake, which then stands in
-// path. call(path) answers -1 and sets errno on failure, as system calls do.
+// Tries the name as it was typed. If nothing exists there, tries the only name that differs just in
+// case, and stores it in `path`. call(path) returns -1 and sets errno on failure, as system calls do.
 template <typename Call>
 auto CallOnPath(std::string& path, Call call) {
   auto result = call(path.c_str());
@@ -31,9 +31,9 @@ auto CallOnPath(std::string& path, Call call) {
   return result;
 }
 
-// A path to what is open, whatever has become of its name.
+// Returns a path to an open file, whatever has become of its name.
 std::string LinkTo(int descriptor);
-// The path by which the system knows it now; empty when there is none.
+// Returns the path by which the system knows the file now, or an empty string if there is none.
 std::string PathNow(int descriptor);
 
 void MoveWithoutReplacing(const std::string& from, const std::string& to);  // native names

@@ -1,4 +1,4 @@
-// A new file beside an open one.
+// Creates a file beside an open one.
 #pragma once
 
 #include <string_view>
@@ -7,8 +7,9 @@
 
 namespace vlt {
 
-// Of the same name with a suffix, and with the same rights. In a shared folder a stranger may have put one there,
-// open to himself: that is never taken. Not open when none could be made.
+// The new file has the name of the open one plus a suffix, and the same rights. In a shared folder,
+// an untrusted user may have put a file there that they can access: an existing file is never used.
+// Returns a closed File if none could be created.
 File MakeBeside(const File& file, std::string_view suffix);
 
 }  // namespace vlt

@@ -23,7 +23,7 @@ bool IsSeparator(char c) {
   return c == '/' || c == '\\';
 }
 
-// The drive in front of a name, as the drive functions count.
+// Returns the drive at the start of a name, counted from 0 for "A".
 std::optional<int> DriveOf(std::string_view name) {
   if (name.size() < 2 || name[1] != ':') return std::nullopt;
   int drive = MapByte(name[0], kUpperCase) - 'A';
@@ -41,12 +41,12 @@ bool Exists(const std::string& path) {
   return lstat(path.c_str(), &status) == 0;
 }
 
-// In a name from a folder U+F000 and more stands for letters that mean something else to programs, as other systems have
-// it that keep such names.
+// In the name of an entry, U+F000 plus its code replaces a character that means something else to
+// programs, as in other systems that store such names.
 constexpr char32_t kStandIns = 0xF000;
 
-// Control characters, which printed or read as a line do something, and "\" everywhere, "*" too, ":" behind the first
-// letter, and a blank at the end.
+// Returns true for control characters, which have an effect when they are printed or read as a
+// line, for "\" and "*" anywhere, for ":" after the first letter, and for a blank at the end.
 bool MeansOther(std::string_view name, size_t i) {
   const char c = name[i];
   if (c == ':') return i == 1;
@@ -132,15 +132,15 @@ std::string RealPath(std::string_view name) {
 std::string PlainNativePath(std::string_view name) {
   name = WithoutDrive(name);
   if (name.empty()) throw OsError(kOsNotFound);
-  // Behind a zero byte the system would see another name than the caller checked.
+  // The system would ignore everything from a zero byte on, and see another name than the caller has checked.
   if (name.find('\0') != name.npos) Fail(Error::FileName);
   std::string path = NameToNative(name);
   std::replace(path.begin(), path.end(), '\\', '/');
   std::string meant = WithoutStandIns(path);
-  return meant == path || Exists(path) ? path : meant;  // a file may really be called so
+  return meant == path || Exists(path) ? path : meant;  // a file may really have this name
 }
 
-// A name that a program has read from a file may be the system's already.
+// If a program has read the name from a file, it may already be in the system's form.
 bool IsInListOf(std::string_view folder, std::string_view name) {
   if (!IsOnOurDrive(folder) || name.find('\0') != name.npos) return false;
   const std::string place = folder.empty() ? std::string() : NativePath(folder);
@@ -209,7 +209,8 @@ std::string NativePath(std::string_view name) {
   return path;
 }
 
-// What stands around the parts of names, also where they stand in commands and lists.
+// Converts each part of a name by itself, also within commands and lists, where quotes and line
+// ends surround names.
 template <class Convert>
 static std::string ByPart(std::string_view text, Convert convert) {
   if (std::ranges::none_of(text, [](char c) { return (c & 0x80) != 0; })) return std::string(text);

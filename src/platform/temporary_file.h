@@ -1,4 +1,4 @@
-// Files for what does not fit into memory, or waits to be handed on.
+// Temporary files, for data that doesn't fit into memory or waits to be passed on.
 #pragma once
 
 #include <string>
@@ -8,11 +8,11 @@
 
 namespace vlt {
 
-// A new file for this user alone, in the folder for such files. Without Publish nobody sees it, and it is gone
-// when it is closed.
+// A new file that only this user can access, in the folder for temporary files. Without Publish()
+// nobody sees it, and it is gone when it is closed.
 struct TemporaryFile {
   File file;
-  std::string path;  // behind Publish; nobody can guess it before
+  std::string path;  // valid after Publish(); nobody can guess it before
 };
 TemporaryFile NewTemporaryFile(std::string_view begin = "", std::string_view end = "");
 

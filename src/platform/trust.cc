@@ -23,7 +23,7 @@ bool IsOneOf(const Users& users, uid_t user) {
   return std::ranges::find(users, user) != users.end();
 }
 
-// Many systems give each user a group of his own name, and let it write all his files.
+// Many systems give each user a group of the same name, which can write all files of the user.
 bool IsGroupOfOne(gid_t group, const Users& trusted) {
   const struct group* const known = getgrgid(group);
   if (!known) return false;
@@ -40,15 +40,16 @@ bool IsGroupOfOne(gid_t group, const Users& trusted) {
   return isAlone;
 }
 
-// With an access list the group's rights are those of all whom it names.
+// If there is an access list, the group bits are the maximum for everybody in it, so others may be able to write.
 bool GroupMayWrite(const std::string& path, const struct stat& status, const Users& trusted) {
   return (status.st_mode & S_IWGRP) != 0 &&
          (getxattr(path.c_str(), "system.posix_acl_access", nullptr, 0) > 0 ||
           !IsGroupOfOne(status.st_gid, trusted));
 }
 
-// Whether others may call a file so that is not theirs. Also in a folder such as /tmp, where they rename none: they may move
-// one there from a folder that they share with its owner.
+// Returns true if others can give a name in this folder to a file that isn't theirs. This includes
+// folders such as /tmp, where they can't rename it: they can move it there from a folder that they
+// share with its owner.
 bool OthersMayName(const std::string& folder, const Users& trusted) {
   struct stat around;
   if (stat(folder.c_str(), &around) != 0 || !IsOneOf(trusted, around.st_uid)) return true;

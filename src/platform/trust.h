@@ -1,4 +1,4 @@
-// Whose word a settings file is: it can name programs that run.
+// Decides whether to trust a settings file, since it can name programs that run.
 #pragma once
 
 #include <cstdint>
@@ -6,15 +6,16 @@
 
 namespace vlt {
 
-// A file that the user, the system or the folder's owner has made, but to which others may give this name, or write it, is
-// shared: what it says may be theirs. Root believes the owner of no folder.
+// kWhole: the file belongs to the user, the system or the owner of its folder, and only these can
+// change it. kShared: it belongs to one of them, but others can write it or give its name to
+// another file, so its content may be theirs. If the user is root, the owner of the folder isn't trusted.
 enum class Trust { kNone, kShared, kWhole };
 Trust TrustIn(std::string_view name);
 
-// The file and its folder belong to this user or root, and nobody else may write either.
+// Returns true if the file and its folder belong to this user or root, and nobody else can write either.
 bool IsOnlyOurs(std::string_view name);
 
-// Nobody but this user or root is in the group.
+// Returns true if only this user or root is in the group.
 bool IsOwnGroup(uint32_t group);
 
 }  // namespace vlt

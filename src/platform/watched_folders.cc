@@ -23,8 +23,8 @@ WatchedFolders::~WatchedFolders() {
   if (events_ >= 0) close(events_);
 }
 
-// What comes while it looks through the folder counts twice at most. What goes meanwhile may stay: such a name is looked
-// for, as all were before.
+// An entry that is created while this function reads the folder may be counted twice. One that is
+// removed meanwhile may stay: such a name is searched for on disk, as without this class.
 void WatchedFolders::Add(FileId id, const char* path) {
   struct statfs status;
   if (events_ < 0 || process_ != getpid() || statfs(path, &status) != 0 || !IsOwnDisk(status))
@@ -59,7 +59,7 @@ void WatchedFolders::Count(Folder& folder, const char* entry, int change) const 
   if (isOfKind_(entry)) countFor(kOfKind);
 }
 
-// An event without a name says that there are no more of that folder, or that some were lost.
+// An event without a name means that the folder is no longer watched, or that events were lost.
 void WatchedFolders::TakeNews(bool forgets) {
   alignas(inotify_event) char bytes[16384];
   for (ssize_t size; (size = read(events_, bytes, sizeof bytes)) > 0;)

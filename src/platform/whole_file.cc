@@ -21,7 +21,8 @@ namespace {
 
 constexpr int kMillisecondsForOthers = 500;
 
-// Who reads the file in one piece, or replaces it, is done at once; only who keeps it open is in the way.
+// Retries for half a second: a program that reads or replaces the whole file is done soon. Only one
+// that keeps it open is in the way.
 File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPoint* wait,
                    Links links = Links::kFollowed) {
   WaitPoint own;
@@ -36,7 +37,7 @@ File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPo
   }
 }
 
-// Until it is closed nobody else changes the file of that name.
+// Opens a file alone. Until it is closed, nobody else changes the file of that name.
 File OpenAlone(std::string_view name, WaitPoint* wait = nullptr, Links links = Links::kFollowed) {
   for (int triesLeft = 10; triesLeft > 0; --triesLeft) {
     File file = OpenPatiently(name, Access::kReadWrite, Sharing::kAlone, wait, links);
@@ -45,7 +46,7 @@ File OpenAlone(std::string_view name, WaitPoint* wait = nullptr, Links links = L
       break;
     }
     const std::optional<FileInfo> named = FindFile(name);
-    if (named && named->id == file.Id()) return file;  // else somebody has just replaced it
+    if (named && named->id == file.Id()) return file;  // otherwise, others have just replaced it
   }
   throw OsError(kOsBusy);
 }
@@ -61,7 +62,7 @@ void WriteAll(int descriptor, std::string_view text) {
   if (torn) DieNow();
 }
 
-// Closes its descriptor, and takes the name away again unless the work ended well.
+// Closes its descriptor, and erases the file unless the work has succeeded (then `path` is empty).
 struct Output {
   std::string path;
   int descriptor;
@@ -75,7 +76,8 @@ bool IsRefused(int error) {
   return error == EACCES || error == EPERM;
 }
 
-// What cannot take the place is gone. False where the user may replace no file in that folder.
+// Renames a file over another one, or erases it if that fails. Returns false if the user may not
+// replace files in that folder.
 bool RenameOver(const std::string& temporary, const std::string& path) {
   if (std::rename(temporary.c_str(), path.c_str()) == 0) return true;
   const int error = errno;
@@ -84,11 +86,11 @@ bool RenameOver(const std::string& temporary, const std::string& path) {
   return false;
 }
 
-// False where the user may write the file, but make or replace none in its folder.
+// Returns false if the user may write the file, but not create or replace one in its folder.
 bool PutInPlaceOf(const File& old, std::string_view content) {
   const HeldName held = HoldName(old.SystemPath(), Links::kRefused);
   const std::string& path = held.path;
-  // A name that nobody can have foreseen, and put a link there.
+  // Nobody can predict this name and put a link there.
   std::string temporary = path + ".newXXXXXX";
   Output file = {{}, mkostemp(temporary.data(), O_CLOEXEC)};
   if (file.descriptor < 0 && IsRefused(errno)) return false;
@@ -102,7 +104,7 @@ bool PutInPlaceOf(const File& old, std::string_view content) {
   return RenameOver(temporary, path);
 }
 
-// A full disk shows before anything of the old content is gone.
+// Reserves the space first, so that a full disk is noticed before any of the old content is gone.
 void WriteInPlace(File& file, std::string_view content) {
   const uint64_t size = file.Size();
   try {
@@ -135,9 +137,9 @@ std::string ReadWholeFile(std::string_view name, Links links) {
   std::string content;
   if (const uint64_t size = file.Size(); size > 0) {
     content = file.Read(0, size + 1);
-    if (content.size() <= size) return content;  // the byte too many has shown the end
+    if (content.size() <= size) return content;  // the additional byte has shown the end
   }
-  // A pipe or a file of the system has no size before it is read.
+  // The size of a pipe or of a system file is unknown before it is read.
   for (std::string more; !(more = file.Read(content.size(), 65536)).empty();) content += more;
   return content;
 }
@@ -160,7 +162,7 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait) {
   const std::optional<FileInfo> there = FindFile(name);
   if (!there) return WriteNewFile(name, content);
-  // In the place of a device or pipe a file would be of no use to whoever reads there.
+  // A file in the place of a device or pipe would be useless to its readers.
   if (there->kind != FileKind::kFile) return File::Open(name).Write(0, content);
   Replace(OpenAlone(name, wait), content);
 }

@@ -1,5 +1,5 @@
-// Files that are read and written in one piece: programs, settings, logs.
-// Names are the program's (path.h); a refusal is an OsError (os_error.h).
+// Reads and writes whole files: programs, settings, logs.
+// Names are those of programs (path.h). Functions throw OsError (os_error.h) if the system refuses something.
 #pragma once
 
 #include <functional>
@@ -13,30 +13,32 @@ namespace vlt {
 
 class WaitPoint;
 
-// kOsBusy while somebody has it alone, who gets half a second.
+// Throws kOsBusy if another program has the file alone for more than half a second.
 std::string ReadWholeFile(std::string_view name, Links links = Links::kFollowed);
 
-// A plain file at or below a folder, wherever the name tries to lead. Nothing for any other. Both are
-// named as the system does.
+// Reads a plain file below a folder. Returns nothing if there is none, or if the name leads out of
+// the folder, also through links. Both names are in the system's form.
 std::optional<std::string> ReadWithin(const std::string& folder, const std::string& name);
 
-// The new content replaces the old at one moment: whoever reads gets one of the two whole, also
-// after a power cut. Rights stay as they are. kOsBusy while somebody has the file open, who gets half a
-// second to close it. A device or pipe is written to, and so is a file whose folder the user may not change.
+// Replaces the content of a file atomically: readers get the old or the new content as a whole,
+// also after a power cut. The rights of the file stay. Throws kOsBusy if another program has the
+// file open for more than half a second. Writes directly to a device or pipe, and to a file in a
+// folder that the user may not change.
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait = nullptr);
-// The same for somebody else, whose path was checked: see held_folder.h.
+// Does the same on behalf of another user, whose path was checked: see held_folder.h.
 void WriteCheckedFile(std::string_view path, std::string_view content);
 
-// The same for a content that is made of the old one, which is empty where there is no file: what others
-// write meanwhile is never lost.
+// Does the same with content that `change` makes from the old content, which is empty if there is
+// no file. Changes that others make meanwhile are never lost.
 void ChangeWholeFile(std::string_view name,
                      const std::function<std::string(std::string_view old)>& change);
 
-// The next content of a file, which is written piece by piece. Until it takes the old one's place others read that,
-// also when nothing comes of this one or the process dies.
+// Replaces the content of a file that is written piece by piece. Others read the old content until
+// TakePlace(), and keep it if that is never called or the process dies.
 class Successor {
  public:
-  // Nobody else has the old one open. Where its folder may not be changed it is written itself.
+  // Requires: nobody else has the old file open. If its folder may not be changed, the old file
+  // itself is written.
   explicit Successor(File old);
 
   File file;
@@ -47,7 +49,7 @@ class Successor {
   std::string path_, temporary_;
 };
 
-// Adds to the end, in one piece among other writers; makes the file when there is none.
+// Appends a text in one piece, also while other processes append. Creates the file if there is none.
 void AppendToFile(std::string_view name, std::string_view text);
 
 }  // namespace vlt

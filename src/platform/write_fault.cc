@@ -24,7 +24,7 @@ Fault FromEnvironment() {
   return {n < 0 ? -n : n, n < 0};
 }
 
-// The one thing here that outlives an interpreter: a kill belongs to the process.
+// The only state here that outlives an interpreter: a kill belongs to the process.
 Fault& TheFault() {
   static Fault fault = FromEnvironment();
   return fault;
@@ -36,7 +36,7 @@ bool refusesRoom = false;
 
 struct Refused {
   DiskAccess access = DiskAccess::kRead;
-  int left = 0;  // until the first one
+  int left = 0;  // accesses until the first refusal
   bool goesOn = false;
   bool hasBegun = false;
 } refused;

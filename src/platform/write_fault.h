@@ -1,5 +1,5 @@
-// Test support: a process that dies in the middle of its work, at an exact place; and what a process
-// asked of the disk, for tests of power cuts.
+// Test support: kills the process at an exact place in the middle of its work, and records what a
+// process asks of the disk, for tests of power cuts.
 #pragma once
 
 #include <cstdint>
@@ -10,33 +10,33 @@
 
 namespace vlt {
 
-// Ends the process by SIGKILL at its n-th change of a file from now on (0: never). With torn, the
-// pages of that write up to its middle still reach the file. The environment variable VLT_KILL_AT_WRITE does the same
-// from the start of a process; "-5" there is the fifth write, torn.
+// Kills the process (SIGKILL) at its n-th change of a file from now on (0: never). With `torn`, the
+// pages up to the middle of that write still reach the file. The environment variable
+// VLT_KILL_AT_WRITE does the same from the start of a process; "-5" is the fifth write, torn.
 void KillAtWrite(int64_t n, bool torn = false);
-// Stops it (SIGSTOP) at its n-th change, or look at what others may be changing, until somebody lets it go on or
-// kills it.
+// Stops the process (SIGSTOP) at its n-th change of a file or look at data that others may be
+// changing, until it is continued or killed.
 void StopAtStep(int64_t n);
 
-// For whoever changes files, before every change of one. True when this one is to be torn: write half
-// of it, then call DieNow.
+// Call this before every change of a file. If it returns true, the change must be torn: write half
+// of it, then call DieNow().
 bool ChangeIsTorn();
 [[noreturn]] void DieNow();
-void Looks();  // for whoever reads without a lock what others change in memory
+void Looks();  // call this before reading, without a lock, what others change in memory
 
-// From now on Sync returns at once: what a test looks at afterwards is in the system's memory anyway.
+// From now on, Sync returns at once: what a test reads afterwards is in the system's memory anyway.
 void LeaveOutSyncs();
 bool SyncsAreLeftOut();
 
-// From now on the disk is full, for whoever claims room there.
+// From now on, the disk is full for all code that reserves space.
 void RefuseRoom(bool refuses);
 bool RoomIsRefused();
 
-// From now on the disk refuses the n-th read, or the n-th write or sync (0: none), and with `goesOn` all behind it. Tells
-// whether it has come to the one before.
+// From now on, the disk refuses the n-th read, or the n-th write or sync (0: none), and with
+// `goesOn` all after it. Returns true if the refusal that was set before has happened.
 enum class DiskAccess { kRead, kChange };
 bool RefuseAccess(DiskAccess access, int n, bool goesOn = false);
-// For whoever is about to read, write or sync, and then fails with EIO.
+// Call this before a read, write or sync. If it returns true, errno is EIO, and the operation must fail.
 bool AccessIsRefused(DiskAccess access);
 
 struct DiskEvent {
@@ -47,8 +47,8 @@ struct DiskEvent {
   std::string bytes;
 };
 
-// While it exists it takes in what happens to plain files. What changes in shared memory (file_memory.h) may
-// reach the disk at any time; whoever wants to know has to look.
+// Records what happens to plain files while it exists. Changes in shared memory (file_memory.h) may
+// reach the disk at any time, so a test has to look at them itself.
 class DiskRecord {
  public:
   DiskRecord();
@@ -58,7 +58,7 @@ class DiskRecord {
   std::vector<DiskEvent> events;
   std::function<void()> lookAtMemory;  // called whenever it may have changed
 };
-DiskRecord* CurrentDiskRecord();  // mostly null
+DiskRecord* CurrentDiskRecord();  // usually null
 void MemoryChanged();
 
 }  // namespace vlt
