@@ -21,7 +21,7 @@ std::optional<std::array<int32_t, 256>> SingleByteCharacters(const std::string& 
     if (left && errno == EINVAL) {
       characters.reset();  // the first byte of several
     } else {
-      iconv(converter, nullptr, nullptr, &to, &room);  // it keeps letters that a mark may follow
+      iconv(converter, nullptr, nullptr, &to, &room);  // gets letters kept back for an accent
       (*characters)[i] = character;
     }
   }

@@ -1,4 +1,4 @@
-// Character sets of one byte for each character, by the names that files give them.
+// Character encodings with one byte for each character, by the names that files give them.
 #pragma once
 
 #include <array>
@@ -7,8 +7,8 @@
 
 namespace vlt {
 
-// The character of each byte, -1 where it has none. Nothing for a name that is unknown, and for sets
-// in which a character takes several bytes.
+// Returns the character of each byte, or -1 if a byte has none. Returns nothing if the name is
+// unknown, or if a character of the encoding can take several bytes.
 std::optional<std::array<int32_t, 256>> SingleByteCharacters(const std::string& name);
 
 }  // namespace vlt

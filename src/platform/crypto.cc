@@ -29,7 +29,7 @@ const char* DigestName(int type) {
   }
 }
 
-// The old digests and ciphers live in a provider of their own, which the library loads only when asked.
+// The old digests and ciphers are in a separate provider, which the library loads only on request.
 OSSL_LIB_CTX* Library() {
   static OSSL_LIB_CTX* const library = [] {
     OSSL_LIB_CTX* made = OSSL_LIB_CTX_new();
@@ -74,7 +74,7 @@ const unsigned char* Bytes(std::string_view text) {
   return reinterpret_cast<const unsigned char*>(text.data());
 }
 
-// The library reads as many bytes as the cipher wants, however many there are.
+// Pads to the length that the cipher needs, since the library reads that many bytes in any case.
 std::string Filled(std::string_view text, int wanted) {
   std::string filled(text);
   filled.resize(std::max<size_t>(text.size(), std::max(wanted, 0)));
@@ -101,8 +101,8 @@ std::string Cipher(CipherWay way, std::string_view name, std::string_view key,
   const int enciphers = way == CipherWay::kEncipher;
   if (!EVP_CipherInit_ex(context.get(), cipher.get(), nullptr, nullptr, nullptr, enciphers))
     Fail(Error::ValueList);
-  // Keys always have the cipher's full length: a shorter one would give other texts than those that
-  // programs have kept.
+  // Keys always have the full length of the cipher: a shorter one would give other results than
+  // those that programs have stored.
   const std::string fullKey = Filled(key, EVP_CIPHER_CTX_get_key_length(context.get()));
   const std::string fullVector =
       Filled(vector.value_or(""), EVP_CIPHER_CTX_get_iv_length(context.get()));

@@ -140,8 +140,8 @@ bool Device::NextRaw(unsigned char& byte) {
     const ssize_t count = read(Descriptor(), input_.data(), input_.size());
     const int error = errno;
     input_.resize(count > 0 ? static_cast<size_t>(count) : 0);
-    // A port with nobody at its other end any more answers with an error, and a pipe to which nobody
-    // has come yet as one that everybody has left.
+    // A port whose peer has gone returns an error. A pipe that no program has opened for writing
+    // yet returns the same as one that all writers have closed.
     if ((count == 0 && !AwaitsWriter(Descriptor())) || (count < 0 && error == EIO)) ended_ = true;
     if (count < 0 && error != EIO && error != EAGAIN && error != EINTR) FailOs(error);
     if (count <= 0) return false;

@@ -1,9 +1,9 @@
-// Devices that text goes to and comes from: serial ports, printers, whatever stands under a name in
-// /dev. Nothing here waits.
+// Devices that programs write to and read from: serial ports, printers, everything that has a name
+// in /dev. Nothing here waits.
 //
-// The settings of a serial port are "9600,N,8,1": speed (of which two digits are enough: 96), parity (N, E,
-// O, M, S), data bits and stop bits. A letter at the very end asks for flow control: X by characters, C or P
-// by the line CTS, D by DSR (which Linux does by CTS too).
+// The settings of a serial port are "9600,N,8,1": speed (its first two digits are enough: 96),
+// parity (N, E, O, M, S), data bits and stop bits. A letter at the very end asks for flow control:
+// X by characters, C or P by the line CTS, D by DSR (for which Linux uses CTS, too).
 #pragma once
 
 #include <memory>
@@ -29,11 +29,11 @@ std::optional<PortSettings> ParsePortSettings(std::string_view text);
 
 class Device {
  public:
-  // Whether an open file is a terminal line with settings, but not the one that this process runs in.
+  // Returns true if an open file is a terminal line with settings, but not the one in which this process runs.
   static bool HasSettings(const File& file);
 
-  // Takes over an open file. kOsInvalid for settings that the port refuses; it gets its old ones back
-  // at the end.
+  // Takes over an open file. Throws kOsInvalid if the port refuses the settings. The destructor
+  // restores the port's old settings.
   explicit Device(File file, const std::optional<PortSettings>& settings = std::nullopt);
   ~Device();
   Device(const Device&) = delete;
@@ -43,18 +43,18 @@ class Device {
   bool IsPort() const { return before_ != nullptr; }
 
   enum Answer { kNothing = -1, kBreak = -2, kLineError = -3, kEnd = -4 };
-  int ReadByte();  // a byte, or what came in its place
+  int ReadByte();  // returns a byte, or an Answer
 
-  // Takes what fits, of a port into a queue of 512 bytes; the number of bytes taken.
+  // Writes as much as fits (for a port, into a queue of 512 bytes), and returns the number of bytes written.
   size_t Write(std::string_view bytes);
-  size_t Queued() const;  // on their way to the port
+  size_t Queued() const;  // bytes that the port has not sent yet
   void SetBreak(bool on);
 
  private:
   bool NextRaw(unsigned char& byte);
 
   File file_;
-  std::unique_ptr<termios> before_;  // of a port
+  std::unique_ptr<termios> before_;  // old settings of a port
   std::string input_;
   size_t next_ = 0;
   bool ended_ = false;

@@ -24,7 +24,7 @@ void* LargeMemory::do_allocate(size_t bytes, size_t alignment) {
   if (bytes < kLargePage) return ::operator new(bytes, std::align_val_t(alignment));
   bytes = RoundUp(bytes);
   void* memory = ::operator new(bytes, std::align_val_t(std::max(alignment, kLargePage)));
-  madvise(memory, bytes, MADV_HUGEPAGE);  // no more than a wish
+  madvise(memory, bytes, MADV_HUGEPAGE);  // only a hint
   return memory;
 }
 

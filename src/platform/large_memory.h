@@ -1,5 +1,5 @@
-// Memory for caches. The first touch of each page of it costs a fault, on some machines as much time as
-// reading what goes there; so large pieces come in large pages, where the system has them.
+// Memory for caches. The first access to each page costs a page fault, on some machines as much
+// time as reading the data for it. So large blocks use large pages, if the system has them.
 #pragma once
 
 #include <cstddef>
@@ -17,12 +17,13 @@ class LargeMemory : public std::pmr::memory_resource {
 
 uint64_t MachineMemory();  // in bytes
 
-// From now on the heap keeps up to 32 MB of what is freed. Else tables and long texts that come and go would each
-// time come from the system page by page. For a process that is ours alone.
+// From now on, the heap keeps up to 32 MB of freed memory. Otherwise, tables and long strings that
+// come and go would get their memory from the system page by page each time. Only for a process
+// that is entirely ours.
 void KeepFreedMemory();
 
-// Lets the heap take so many bytes at once, for whoever is about to need them bit by bit. It keeps them only
-// behind KeepFreedMemory.
+// Lets the heap take that many bytes at once, for code that will soon need them in small parts. The
+// heap keeps them only after KeepFreedMemory().
 void TakeMemoryAhead(size_t bytes);
 
 }  // namespace vlt

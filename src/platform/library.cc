@@ -20,7 +20,7 @@
 namespace vlt {
 namespace {
 
-// Whoever looks for leaks wants to know whose they are, also at the end.
+// A leak checker must be able to name the library of a leak, also at the end of the process.
 #ifdef VLT_SANITIZE
 constexpr bool kLooksForLeaks = true;
 constexpr int kStays = RTLD_NODELETE;
@@ -42,7 +42,7 @@ std::vector<std::string> FileNamesFor(std::string_view name) {
     names.push_back(NativePath(folder + form + ".so"));
     names.push_back(NativePath(folder + "lib" + form + ".so"));
   }
-  // The name without a version is there for compilers only, or not at all.
+  // The name without a version exists only for compilers, or not at all.
   constexpr int kVersions = 30;
   const std::string numbered = NativePath(folder + small + ".so.");
   for (int version = 0; version < kVersions; ++version)
@@ -50,7 +50,8 @@ std::vector<std::string> FileNamesFor(std::string_view name) {
   return names;
 }
 
-// Follows the links of the folder: whatever others put in their place later, the file that was checked is loaded.
+// Follows the links of the folder. The file that was checked is loaded, whatever others put in the
+// place of a link later.
 std::string InRealFolder(const std::string& path) {
   const size_t name = path.rfind('/') + 1;
   char folder[PATH_MAX];
@@ -66,7 +67,7 @@ Libraries::~Libraries() {
 
 int64_t Libraries::Load(std::string_view name, const Permission& mayLoad) {
   lastFailure_.clear();
-  bool isOfFile = false;  // the failure, and not of a name that nothing has
+  bool isOfFile = false;  // the failure is that of an existing file
   for (std::string path : FileNamesFor(name)) {
     if (mayLoad && path.find('/') != path.npos) {
       path = InRealFolder(path);
@@ -77,7 +78,8 @@ int64_t Libraries::Load(std::string_view name, const Permission& mayLoad) {
       ++loaded_[number];
       return number;
     }
-    // The first file that is there says best what is wrong with it; else the name as it was asked for.
+    // The message for the first file that exists is the most useful one. If there is none, the name
+    // as it was requested counts.
     const std::string reason = dlerror();
     const bool exists =
         !reason.starts_with(path + ": cannot open shared object file: No such file");
@@ -111,7 +113,7 @@ int32_t CallWithAll(void* entry, const int64_t* arguments, std::index_sequence<k
 }  // namespace
 
 int32_t CallEntry(void* entry, const std::array<int64_t, kMostCallArguments>& arguments) {
-  // C lets the caller clear the arguments away, so those that the function doesn't take do no harm.
+  // In C, the caller removes the arguments from the stack, so additional ones do no harm.
   return CallWithAll(entry, arguments.data(), std::make_index_sequence<kMostCallArguments>());
 }
 
@@ -127,7 +129,7 @@ std::string OwnFile() {
   const bool isKnown =
       dladdr1(reinterpret_cast<void*>(&OwnFile), &info, &found, RTLD_DL_LINKMAP) != 0;
   const char* name = isKnown ? static_cast<const link_map*>(found)->l_name : "";
-  if (!*name) return ProgramPath();  // a program has no name here
+  if (!*name) return ProgramPath();  // the program itself has no name here
   char path[PATH_MAX];
   return NameFromNative(realpath(name, path) ? path : name);
 }
@@ -150,7 +152,7 @@ std::string OwnLibrary(const std::string& name) {
   const std::string path = std::string(FolderPart(OwnFile())) + name;
   const auto held = HeldLibraries().find(name);
   struct stat now, then;
-  // As long as it is the same file it goes by its name, which debuggers can follow.
+  // Uses the name as long as it refers to the same file, since debuggers can follow it.
   if (held == HeldLibraries().end() || fstat(held->second, &then) != 0 ||
       (stat(NativePath(path).c_str(), &now) == 0 && now.st_dev == then.st_dev &&
        now.st_ino == then.st_ino))

@@ -7,7 +7,7 @@
 namespace vlt {
 
 void* FindInOpenSsl(const char* function) {
-  // Those of the version whose headers were used. The second one has brought the first one along.
+  // Loads the version whose headers were used. libssl brings libcrypto along.
   static void* const library = dlopen("libssl.so." OPENSSL_MSTR(OPENSSL_SHLIB_VERSION), RTLD_LAZY);
   void* found = library ? dlsym(library, function) : nullptr;
   if (!found) Fail(Error::NotAvailable);

@@ -1,7 +1,7 @@
-// The functions of OpenSSL that are called here, under their own names.
+// The OpenSSL functions that this program calls, under their own names.
 //
-// Linked to a program, its two libraries make every start a quarter longer, and few programs need them. So they
-// are loaded at the first call.
+// The two libraries are loaded at the first call: linking them would make every start 25% slower,
+// and few programs need them.
 #pragma once
 
 #include <openssl/err.h>
@@ -15,7 +15,7 @@
 
 namespace vlt {
 
-void* FindInOpenSsl(const char* function);  // Error::NotAvailable when it isn't there
+void* FindInOpenSsl(const char* function);  // throws Error::NotAvailable if it is missing
 
 template <class Function>
 class OpenSslFunction;
@@ -38,7 +38,7 @@ class OpenSslFunction<Result(Arguments...)> {
   mutable std::atomic<Address> found_ = nullptr;
 };
 
-// Code in this namespace finds these before those of the headers, whose macros call them too.
+// Code in this namespace finds these objects before the functions of the headers, whose macros call them, too.
 #define VLT_OPENSSL(name) inline constinit const OpenSslFunction<decltype(::name)> name(#name);
 VLT_OPENSSL(ASN1_TIME_to_tm)
 VLT_OPENSSL(ERR_clear_error)

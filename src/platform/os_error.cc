@@ -13,7 +13,7 @@ struct NumberPair {
   int number;
 };
 
-// Where the two countings differ. Up to 34 they agree, but for ETXTBSY, which only Linux has.
+// Errors whose numbers differ. Up to 34, the numbers are the same, except for ETXTBSY, which only Linux has.
 constexpr NumberPair kDiffering[] = {
     {ETXTBSY, 13},          {EDEADLK, 36},        {ENAMETOOLONG, 38},  {ENOLCK, 39},
     {ENOSYS, 40},           {ENOTEMPTY, 41},      {EILSEQ, 42},        {EDQUOT, 28},
@@ -27,7 +27,7 @@ constexpr NumberPair kDiffering[] = {
 
 constexpr int kLastCommonNumber = 34;
 
-// Belongs to errno where that is kRefusedLink.
+// Belongs to errno if that is kRefusedLink.
 thread_local std::string linkAdvice;
 
 }  // namespace
@@ -42,7 +42,7 @@ Error ErrorForOsNumber(int number) {
   switch (number) {
     case kOsNotFound:
       return Error::NoFile;
-    case 11:  // no more for now
+    case 11:  // try again later (EAGAIN)
     case kOsBusy:
     case 16:  // a device in use
     case 36:  // a deadlock
@@ -57,7 +57,7 @@ std::string OsErrorText(int number) {
   if (number > kLastCommonNumber) {
     auto pair = std::find_if(std::begin(kDiffering), std::end(kDiffering),
                              [number](const NumberPair& p) { return p.number == number; });
-    // Linux has another meaning for a number that is free in the other counting.
+    // The number is free in the programs' numbering, but Linux may use it for another error.
     if (pair == std::end(kDiffering)) return "Unknown error " + std::to_string(number);
     linuxErrno = pair->linuxErrno;
   }

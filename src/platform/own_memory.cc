@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint64_t kPage = 4096;
 
-// Whether the range lies in mapped memory with that right ("r" or "w"), by the system's own list.
+// Returns true if the range lies in mapped memory with that right ("r" or "w"), according to the system's list.
 bool IsMapped(uint64_t address, size_t length, char right) {
   std::unique_ptr<FILE, int (*)(FILE*)> maps(std::fopen("/proc/self/maps", "re"), std::fclose);
   char line[512], rights[5];
@@ -27,8 +27,8 @@ bool IsMapped(uint64_t address, size_t length, char right) {
   return maps && address >= end;
 }
 
-// The system copies between two addresses and says so when one is wrong. Where a sandbox bars that
-// call, its list of mapped memory has to do.
+// The system copies between two addresses, and reports an error if one is wrong. If a sandbox
+// forbids that call, the system's list of mapped memory is used instead.
 bool Copy(uint64_t address, void* own, size_t length, bool write) {
   if (address + length < address) return false;
   void* there = reinterpret_cast<void*>(address);
@@ -46,7 +46,8 @@ bool Copy(uint64_t address, void* own, size_t length, bool write) {
 
 bool ReadOwnMemory(uint64_t address, size_t length, std::string& bytes) {
   std::string found;
-  // A length beyond all memory is refused like a wrong address, not tried as an allocation.
+  // Reads piece by piece: a length beyond all memory is refused like a wrong address, and not
+  // allocated first.
   for (size_t done = 0; done < length;) {
     size_t part = std::min<size_t>(length - done, 1 << 20);
     found.resize(done + part);

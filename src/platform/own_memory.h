@@ -1,5 +1,5 @@
-// The memory of this process, read and written at addresses that a program names. A wrong address
-// is an answer, never a crash.
+// Reads and writes the memory of this process at addresses that a program names. For a wrong
+// address, the functions return false; they never crash.
 #pragma once
 
 #include <cstddef>

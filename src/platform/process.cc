@@ -23,11 +23,11 @@
 namespace vlt {
 namespace {
 
-// What a shell answers for a command that it cannot find or may not start.
+// Exit codes of a shell for a command that it may not execute, or can't find.
 constexpr int kShellMayNotStart = 126;
 constexpr int kShellFindsNothing = 127;
 
-// What another program starts with: our signals are not its own.
+// Settings for another program: it doesn't inherit our handling of signals.
 class SpawnSettings {
  public:
   explicit SpawnSettings(int moreFlags = 0) {
@@ -93,7 +93,8 @@ int WaitForEnd(pid_t process) {
   return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
 }
 
-// Those that have ended meanwhile would stay in the system's table for as long as we run.
+// Collects the processes that have ended since. Otherwise they would stay in the system's table (as
+// zombies) for as long as this process runs.
 void Leave(pid_t process) {
   static std::vector<pid_t> left;
   std::erase_if(left, HasEnded);
@@ -155,7 +156,7 @@ int StartProgram(const std::vector<std::string>& words, int input, int output, i
   if (input >= 0) posix_spawn_file_actions_adddup2(&settings.files, input, STDIN_FILENO);
   if (output >= 0) posix_spawn_file_actions_adddup2(&settings.files, output, STDOUT_FILENO);
   if (errors >= 0) posix_spawn_file_actions_adddup2(&settings.files, errors, STDERR_FILENO);
-  // What is ignored stays so in the new program.
+  // Ignored signals stay ignored in the new program.
   struct Ignored {
     explicit Ignored(int number) : signal(number) {
       struct sigaction action = {};
@@ -197,8 +198,8 @@ void AskToEnd(int process) {
   kill(process, SIGTERM);
 }
 
-// Nobody waits to hear from the shell that there is no such command. What does not begin with a plain word is left to
-// the shell.
+// Returns true if a command doesn't exist: nobody waits for the shell, so its error would be lost.
+// A line that doesn't begin with a plain word is left to the shell.
 static bool IsMissing(std::string_view line) {
   const std::string_view word = line.substr(0, line.find(' '));
   const auto isPlain = [](char c) {
@@ -266,7 +267,7 @@ int64_t ProcessSize() {
   const ssize_t length = read(file, text, sizeof text - 1);
   close(file);
   if (length <= 0) return 0;
-  // Its whole address space, then what of that is in memory, both in pages.
+  // The file begins with the size of the address space, then the part that is in memory, both in pages.
   long long pages = 0;
   std::sscanf(text, "%*d %lld", &pages);
   return pages * sysconf(_SC_PAGESIZE);

@@ -1,5 +1,6 @@
-// Other programs, and what the system knows about this one.
-// Texts are the program's bytes; a refusal is an OsError (os_error.h).
+// Starts other programs, and returns facts about this process.
+// Strings are in the form of programs (path.h). Functions throw OsError (os_error.h) if the system
+// refuses something.
 #pragma once
 
 #include <cstdint>
@@ -13,15 +14,15 @@ namespace vlt {
 
 class WaitPoint;
 
-// The user's shell (SHELL, else /bin/sh) runs the command line; an empty one is the shell itself.
-// Other events are served while it runs, and Ctrl+C is meant for it alone. The answer is its exit
-// code, or 128 and the signal that ended it. A command that doesn't exist is kOsNotFound.
+// Runs a command line in the user's shell (SHELL, or else /bin/sh); an empty one starts the shell
+// itself. Other events are served while it runs, and Ctrl+C is meant only for the command. Returns
+// its exit code, or 128 plus the signal that ended it. Throws kOsNotFound if the command doesn't exist.
 struct CommandUse {
-  // For who has no terminal to give: it reads nothing, and what it writes comes here.
+  // For callers without a terminal: the command reads nothing, and its output comes here.
   std::function<void(std::string_view)> onOutput;
-  // As soon as this is true the command goes on alone, and the answer is 0.
+  // As soon as this returns true, the command continues alone, and RunCommand returns 0.
   std::function<bool()> isLeft;
-  int process = 0;  // its number, once it runs
+  int process = 0;  // process id, once the command runs
 };
 int RunCommand(std::string_view line, WaitPoint& wait, CommandUse& use);
 inline int RunCommand(std::string_view line, WaitPoint& wait) {
@@ -29,44 +30,47 @@ inline int RunCommand(std::string_view line, WaitPoint& wait) {
   return RunCommand(line, wait, use);
 }
 
-// The same without waiting, cut off from the terminal; the number of the new process.
+// Starts a command without waiting for it, detached from the terminal. Returns its process id.
 int StartCommand(std::string_view line);
 
-// Another program with its words, in the system's own bytes, found as a shell finds it. Ctrl+C and Ctrl+Z are
-// meant for this process alone. Its standard streams are these descriptors, or ours where one is -1.
+// Starts another program with its arguments, in the system's form, and finds it as a shell does.
+// Ctrl+C and Ctrl+Z are meant only for this process. The standard streams of the program are these
+// descriptors, or ours if one is -1.
 int StartProgram(const std::vector<std::string>& words, int input, int output, int errors = -1);
-// A copy of this process; there the answer is 0. It must have no other threads. Ctrl+C is not meant for the copy.
+// Forks this process, and returns 0 in the copy. Ctrl+C isn't meant for the copy.
+// Requires: no other threads.
 int StartTwin();
-// What RunCommand would answer, once the program has ended; waits for that. After so many milliseconds the program is
-// asked to end.
+// Waits for the end of a program, and returns the same as RunCommand. After `patience`
+// milliseconds, the program is asked to end (-1: never).
 int EndOfProgram(int process, int patience = -1);
 bool HasEnded(int process);
 void AskToEnd(int process);
 
-// A program beside this one with its words, in the system's own bytes, cut off from the terminal. It goes on when whoever has started it forgets it.
+// A program with its arguments, in the system's form, detached from the terminal. It continues when
+// this object is destroyed.
 class StartedProgram {
  public:
-  explicit StartedProgram(const std::vector<std::string>& words);  // OsError
+  explicit StartedProgram(const std::vector<std::string>& words);  // throws OsError
   ~StartedProgram();
   StartedProgram(const StartedProgram&) = delete;
 
-  int Descriptor() const { return descriptor_; }  // can be read once it has ended
+  int Descriptor() const { return descriptor_; }  // can be read once the program has ended
   void End();
 
  private:
   int process_ = 0, descriptor_ = -1;
 };
 
-bool IsProgramFile(std::string_view name);  // that may be started
-// Opens a file or address as the desktop does by a double click. OsError where there is no desktop.
+bool IsProgramFile(std::string_view name);  // that may be executed
+// Opens a file or address as the desktop does after a double click. Throws OsError if there is no desktop.
 void OpenByDesktop(std::string_view fileOrAddress);
 
 int ProcessId();
-int64_t ProcessSize();      // the bytes of memory that it has now
+int64_t ProcessSize();      // bytes of memory that this process uses now
 std::string ProgramPath();  // of this interpreter
 std::string HostName();
-std::string LoginName();  // of the user that the process runs as, never what the environment claims
-std::string HomeOf(const std::string& user);  // empty: there is no such user
+std::string LoginName();  // the user that runs this process, whatever the environment claims
+std::string HomeOf(const std::string& user);  // empty if there is no such user
 
 std::vector<std::string> Environment();  // as name=value
 std::optional<std::string> EnvironmentValue(std::string_view name);

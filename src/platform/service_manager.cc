@@ -37,11 +37,11 @@ void TellServiceManager(std::string_view state) {
   if (path.size() < 2 || path.size() >= sizeof address.sun_path) return;
   address.sun_family = AF_UNIX;
   std::memcpy(address.sun_path, path.data(), path.size());
-  if (path[0] == '@') address.sun_path[0] = '\0';  // a name that no file has
+  if (path[0] == '@') address.sun_path[0] = '\0';  // an abstract name, without a file
   const int socket = ::socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
   if (socket < 0) return;
   const auto length = static_cast<socklen_t>(offsetof(sockaddr_un, sun_path) + path.size());
-  // Who no longer listens misses nothing.
+  // If nobody listens any more, nobody misses the message.
   (void)sendto(socket, state.data(), state.size(), MSG_NOSIGNAL,
                reinterpret_cast<const sockaddr*>(&address), length);
   close(socket);

@@ -1,4 +1,4 @@
-// systemd, as far as a service of ours needs it: where its units lie, and what it wants to hear.
+// systemd, as far as our services need it: where its units are, and which messages it expects.
 #pragma once
 
 #include <string>
@@ -6,17 +6,17 @@
 
 namespace vlt {
 
-// Root's units are the machine's; everybody else has his own.
+// Root's units are those of the machine. Every other user has their own.
 std::string ServiceFolder();
-std::string StartTarget();  // what wants the services that start by themselves
+std::string StartTarget();  // the target that starts services automatically
 
-// This process was started as one that tells when it is ready.
+// Returns true if this process was started as a service that reports when it is ready.
 bool IsAwaitedAsService();
 void TellServiceManager(std::string_view state);
-void ReadServicesAgain();  // after a unit has come or gone; where nobody listens nothing happens
+void ReadServicesAgain();  // after a unit was added or removed; does nothing without systemd
 
-// With all folders above it that are missing.
+// Also creates all folders above it that are missing.
 void MakeFolders(std::string_view name);
-void LinkTo(std::string_view target, std::string_view link);  // in place of one that is there
+void LinkTo(std::string_view target, std::string_view link);  // replaces an existing link
 
 }  // namespace vlt

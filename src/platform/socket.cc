@@ -29,7 +29,7 @@
 namespace vlt {
 namespace {
 
-// An address of either family stands in its bytes.
+// The bytes contain an address of either family.
 sockaddr_storage Storage(const NetworkAddress& address) {
   sockaddr_storage storage{};
   std::memcpy(&storage, address.bytes.data(), std::min(address.bytes.size(), sizeof storage));
@@ -62,7 +62,7 @@ std::string NetworkAddress::Text() const {
   const void* number = &reinterpret_cast<const sockaddr_in&>(storage).sin_addr;
   if (storage.ss_family == AF_INET6) {
     const in6_addr& six = reinterpret_cast<const sockaddr_in6&>(storage).sin6_addr;
-    // A listener for both families shows the shorter one in the longer one's form.
+    // A listener for both families shows IPv4 addresses in IPv6 form.
     if (IN6_IS_ADDR_V4MAPPED(&six))
       return inet_ntop(AF_INET, six.s6_addr + 12, text.data(), text.size());
     number = &six;
@@ -112,7 +112,7 @@ Socket Socket::Adopt(int descriptor) {
   int type = 0;
   socklen_t size = sizeof type;
   if (getsockopt(descriptor, SOL_SOCKET, SO_TYPE, &type, &size) != 0) return {};
-  // What was opened since has this mark, and an owner.
+  // Descriptors that were opened since the start have this flag, and an owner.
   if (fcntl(descriptor, F_GETFD) & FD_CLOEXEC) return {};
   fcntl(descriptor, F_SETFL, fcntl(descriptor, F_GETFL) | O_NONBLOCK);
   fcntl(descriptor, F_SETFD, FD_CLOEXEC);
@@ -133,7 +133,7 @@ Socket Socket::Listen(const NetworkAddress& address) {
   const sockaddr_storage storage = Storage(address);
   Socket socket = NewSocket(storage.ss_family);
   const int on = 1, off = 0;
-  // Without it the port stays closed for a minute after the last server.
+  // Without this option, the port would stay closed for a minute after the last server.
   setsockopt(socket.descriptor_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
   if (storage.ss_family == AF_INET6)
     setsockopt(socket.descriptor_, IPPROTO_IPV6, IPV6_V6ONLY, &off, sizeof off);
@@ -146,7 +146,7 @@ Socket Socket::Listen(const NetworkAddress& address) {
 
 Socket Socket::ListenAtOne(std::vector<NetworkAddress> addresses) {
   constexpr int kNoSuchFamily = 102;
-  // One of the longer form takes both families, where the system has that.
+  // IPv6 first: such a listener accepts both families, if the system has IPv6.
   std::ranges::stable_partition(addresses, [](const NetworkAddress& address) {
     return address.Text().find(':') != std::string::npos;
   });
@@ -209,7 +209,7 @@ Socket Socket::Accept() {
     if (descriptor >= 0) return Socket(descriptor);
     if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM) FailOs();
     if (IsNotNow(errno) && errno != EINTR) return {};
-    // Somebody who had gone again already: the next one.
+    // The client has already closed the connection: tries the next one.
     if (errno != ECONNABORTED && errno != EINTR && errno != EPROTO) return {};
   }
 }
@@ -228,7 +228,7 @@ NetworkAddress Socket::Own() const {
   return Asked(descriptor_, getsockname);
 }
 
-// Whoever is there answers, also when he takes nothing.
+// A peer that still exists answers these probes, even if it accepts no data.
 static void KeepAlive(int socket) {
   const int on = 1, idle = 10, every = 5, tries = 4;  // seconds
   setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
@@ -266,7 +266,7 @@ std::optional<size_t> Socket::Receive(char* to, size_t room) {
 
 std::optional<size_t> Socket::ReceiveSoon(char* to, size_t room) {
   if (!std::exchange(canWait_, true)) {
-    // A call with a limit does not go on behind a signal.
+    // With a timeout set, a signal interrupts the call.
     const timeval limit{.tv_sec = 0, .tv_usec = 2000};
     setsockopt(descriptor_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
     fcntl(descriptor_, F_SETFL, fcntl(descriptor_, F_GETFL) & ~O_NONBLOCK);
@@ -315,9 +315,9 @@ std::vector<SocketSet::Ready> SocketSet::TakeReady(int milliseconds) {
   return ready;
 }
 
-// The system lists all connections with their owners: "N: LOCAL:PORT REMOTE:PORT ST ...:... ...:... ... UID ...
-// INODE". The peer's is the one that has our ends the other way round. Once he has closed it, whoever he was, it has
-// no inode and is root's.
+// The system lists all connections with their owners: "N: LOCAL:PORT REMOTE:PORT ST ...:... ...:...
+// ... UID ... INODE". The peer's entry is the one with our two addresses exchanged. Once the peer
+// has closed the connection, the entry has no inode and belongs to root, whoever the peer was.
 bool IsPeerTrusted(const Socket& socket) {
   auto shown = [](const NetworkAddress& address) {
     const sockaddr_storage storage = Storage(address);
