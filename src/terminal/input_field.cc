@@ -20,9 +20,9 @@ void InputField::Move(TextWindow& window, int column, int line) {
   if (copy_) copy_->Cells(column, line, {});
 }
 
-void InputField::Put(TextWindow& window, std::string_view text) {
+void InputField::Put(TextWindow& window, std::string_view text, bool continues) {
   if (copy_) copy_->Cells(window.column(), window.line(), text);
-  window.Put(text);
+  window.Put(text, continues);
 }
 
 void InputField::SetLook(TextWindow& window, Attributes look) {
@@ -39,13 +39,14 @@ bool InputField::EndsInCorner(const TextWindow& w, std::string_view text) const 
 
 WrittenText InputField::Written() const {
   const TextWindow& w = screen_.window();
-  const Rectangle area = w.area();
   if (line_ > w.lastLine() || column_ > w.lastColumn()) return {};
-  const Cell* cell = &w.At(area.column + column_, area.line + line_);
-  const Cell* const end = cell + area.width - column_;
-  WrittenText written{.beginsHere = column_ == 0 || !cell->continues};
-  do written.text += cell->character;
-  while (++cell < end && cell->continues);
+  int column = column_, line = line_;
+  const auto cell = [&] { return w.At(w.area().column + column, w.area().line + line); };
+  WrittenText written{.beginsHere = column == 0 || !cell().continues};
+  do {
+    written.text += cell().character;
+    if (++column > w.lastColumn()) column = 0, ++line;
+  } while (line <= w.lastLine() && cell().continues);
   return written;
 }
 
@@ -164,7 +165,7 @@ void InputField::DrawWrapped(TextWindow& w, std::string_view text, size_t cursor
     rest.remove_prefix(part.size());
     if (line < 0 || line > w.lastLine()) continue;
     w.MoveTo(column, line);
-    Put(w, part);
+    Put(w, part, line > line_);
   }
   int at = column_ + static_cast<int>(cursor);
   Move(w, at % width, std::max(0, line_ + at / width));

@@ -41,7 +41,7 @@ class InputField {
 
  private:
   void Move(TextWindow& window, int column, int line);
-  void Put(TextWindow& window, std::string_view text);
+  void Put(TextWindow& window, std::string_view text, bool continues = false);
   void SetLook(TextWindow& window, Attributes look);
   bool IsLastLine() const;
   bool IsInWindow() const { return screen_.window().serial == window_; }

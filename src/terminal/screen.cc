@@ -243,17 +243,19 @@ void Screen::Reset() {
 
 void Screen::Print(std::string_view characters) {
   TextWindow& w = window();
+  bool continues = false;
   while (!characters.empty()) {
-    const size_t count = w.Put(characters);
+    const size_t count = w.Put(characters, continues);
     const bool isText = characters.substr(0, count).find_first_not_of(' ') != characters.npos;
     const int line = w.place.line + w.area().line + w.line();
     if (isText) printed_.Add({line, line, line});
     characters.remove_prefix(count);
     if (w.column() <= w.lastColumn()) continue;
-    if (w.modes & kNoWrap)
-      w.MoveTo(w.lastColumn(), w.line());
-    else
+    continues = !(w.modes & kNoWrap);
+    if (continues)
       LineFeed();
+    else
+      w.MoveTo(w.lastColumn(), w.line());
   }
 }
 

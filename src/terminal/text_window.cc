@@ -45,20 +45,25 @@ TextWindow::Lines TextWindow::TakeChanges() {
   return taken;
 }
 
-size_t TextWindow::Put(std::string_view characters) {
+size_t TextWindow::Put(std::string_view characters, bool continues) {
   const size_t count = std::min(characters.size(), static_cast<size_t>(area_.width - column_));
   if (count == 0) return 0;
   const int line = area_.line + line_;
   const size_t row = rows_[static_cast<size_t>(line)];
-  Cell* const first = &cells_[row * static_cast<size_t>(place.width) +
-                              static_cast<size_t>(area_.column + column_)];
+  Cell* const first =
+      &cells_[row * static_cast<size_t>(place.width) + static_cast<size_t>(area_.column + column_)];
   Cell* const end = std::transform(characters.begin(), characters.begin() + count, first,
                                    [look = attributes](char character) {
                                      return Cell{look, character, true};
                                    });
-  first->continues = false;
+  first->continues = continues;
   column_ += static_cast<int>(count);
-  if (column_ < area_.width) end->continues = false;  // the rest of an older text
+  // The rest of an older text.
+  if (column_ < area_.width) {
+    end->continues = false;
+  } else if (line_ < lastLine()) {
+    AreaLine(line_ + 1)->continues = false;
+  }
   reach_[row] = std::max(reach_[row], static_cast<uint8_t>(column_));
   Mark(line_, line_);
   return count;

@@ -94,8 +94,9 @@ class TextWindow {
   bool HasFrame() const { return frameless.width < place.width && area_.column > 0; }
 
   // Characters from the cursor on, as many as fit on its line; gives their number. The cursor may
-  // then stand behind the last column. The cells remember that they were written together.
-  size_t Put(std::string_view characters);
+  // then stand behind the last column. The cells remember that they were written together. `continues`: with the end of
+  // the line above, too.
+  size_t Put(std::string_view characters, bool continues = false);
 
   void Clear();
   void ClearToEnd();

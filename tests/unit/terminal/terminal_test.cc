@@ -352,6 +352,27 @@ TEST_F(TerminalTest, WhatIsTypedTakesThePlaceOfWhatWasPrinted) {
   }
 }
 
+TEST_F(TerminalTest, WhatIsTypedAlsoReplacesTextThatContinuesOnTheNextLine) {
+  const std::string remark = "Delivered to the back door on Mondays only",
+                    start = "\x1b@2" + "\x3C\x05"s;
+  const auto ask = [&](const std::string& keys, const LineRequest& request = {}) {
+    Print(start);
+    Type(keys + "\r", request);
+    return std::string(TrimLeft(Line(5))) + "/" + Line(6);
+  };
+  Print(M("CS") + start + remark);
+  const std::string shown = "Delivered to the bac/k door on Mondays only";
+  EXPECT_EQ(ask(""), shown);  // it isn't the variable's value
+  EXPECT_EQ(ask("", {.old = remark}), "/");
+  EXPECT_EQ(ask(remark), shown);
+  EXPECT_EQ(ask("Al"), "Al/");
+
+  // A text that only ends there leaves the next line alone.
+  Print(start + remark + start + remark.substr(0, 20) + "\x1b@2" + "\x02\x07" + "Town");
+  EXPECT_EQ(ask("Al"), "Al/k door on Mondays only");
+  EXPECT_EQ(Line(7), "  Town");
+}
+
 TEST_F(TerminalTest, WhoeverPausesGoesOnWithTheSameLine) {
   const LineRequest plain{.timeLimit = 1}, digits{.mask = "00-00", .timeLimit = 1},
       edited{.text = "Smith", .timeLimit = 1}, prompt{.commandPrompt = true};
