@@ -1,4 +1,4 @@
-// What a keyed file is, beyond its records: given to make a new one, and known of an open one.
+// The definition of a keyed file, without its records: passed to create a file, and known of an open one.
 #pragma once
 
 #include <cstdint>
@@ -21,27 +21,27 @@ constexpr int kUsualSeparator = -2;  // older files may leave it to the program
 
 struct KeyedDefinition {
   KeyedFormat format = KeyedFormat::kKey2;
-  FileKeys keys;                   // in order; the first may be the external key as a whole
-  uint32_t externalKeyLength = 0;  // of a key that programs give beside the record
-  uint32_t recordSize = 256;       // 0: nothing but keys
-  int32_t records = 0;             // above 0 no more than that many; below 0 room for that many
-  uint32_t blockSizeKb = 0;        // 0: as fits the records
-  int separator = 138;             // ends a field
+  FileKeys keys;                   // in order; the first may be the whole external key
+  uint32_t externalKeyLength = 0;  // of a key that programs pass beside the record; 0: none
+  uint32_t recordSize = 256;       // 0: the file holds only keys
+  int32_t records = 0;       // above 0: the most records; below 0: room for that many, and no limit
+  uint32_t blockSizeKb = 0;  // 0: fits the records
+  int separator = 138;       // ends a field
   bool paddedKeys = false;
   bool journaled = false;
   Packing packing = Packing::kNone;
   bool longRecords = false;
-  bool enciphered = false;    // later, by a password
-  bool correctsKeys = false;  // missing ones, without asking: somebody began to make a key anew
+  bool enciphered = false;    // set later, with the password
+  bool correctsKeys = false;  // adds missing keys without asking: a key is being rebuilt
 
-  // The older format only.
-  bool anyLength = false;  // records in blocks, each as long as it is, instead of equal slots
+  // Only for the older format.
+  bool anyLength = false;  // records in blocks, each as long as it is, not in equal slots
   uint32_t fillPercent = 10;
 
   bool HasExternalKey() const { return externalKeyLength > 0; }
 };
 
-// An external key alone, as key 0.
+// Returns key 0 of a file whose key 0 is the whole external key.
 FileKey WholeExternalKey(uint32_t length);
 
 }  // namespace vlt

@@ -1,7 +1,8 @@
 // Keyed files as programs use them: one KeyedFile for each channel.
 //
-// What belongs to ordinary work is a KeyedAnswer; everything else, damage above all, is a ValueError. A
-// statement that ends in either leaves the file as it was.
+// Outcomes of ordinary work, such as a missing or locked record, are a KeyedAnswer; everything else, damage above all,
+// is thrown as a ValueError. After any answer but kDone, and after an error, the file is as it was before the
+// statement.
 #pragma once
 
 #include <functional>
@@ -22,20 +23,20 @@ namespace vlt {
 
 enum class KeyedAnswer {
   kDone,
-  kMissing,    // no such record; the place for it is where reading goes on
-  kDuplicate,  // a key that may stand only once is there already
+  kMissing,    // no such record; reading continues where it would be
+  kDuplicate,  // the key exists already, and must be unique
   kEnd,        // no further record; or no room for a new one
-  kBusy,       // somebody else holds the record
+  kBusy,       // another channel or program has locked the record
 };
 
-// How a statement names its record. Without any of the first three it is the next one.
+// How a statement names its record. If `key`, `index` and `recordNumber` are all unset, it is the next record.
 struct RecordChoice {
   std::optional<std::string_view> key;  // KEY=
   std::optional<uint32_t> index;        // IND=
   uint64_t recordNumber = 0;            // RNO=, from 1
   int keyNumber = 0;                    // KNO=, or the channel's own
-  bool staysOnMiss = false;             // a key that isn't there leaves the channel where it is
-  bool isBegin = false;                 // the first of all records that have the segments given
+  bool staysOnMiss = false;             // if the key doesn't exist, the channel keeps its position
+  bool isBegin = false;                 // the first of all records whose key has the given segments
 };
 
 struct WriteOptions {
@@ -44,8 +45,8 @@ struct WriteOptions {
   bool keepLock = false;
 };
 
-// Sees every change of records, for the journal: what a record was just before the change, and what
-// became of it when the change stands.
+// Receives every change of a record, for the journal: the old record just before the change, and the new one once the
+// change is valid.
 class KeyedObserver {
  public:
   virtual ~KeyedObserver() = default;
@@ -55,39 +56,39 @@ class KeyedObserver {
 };
 
 struct KeyedSettings {
-  bool lockToReplace = false;  // a record must be held by the channel that overwrites it
+  bool lockToReplace = false;  // a channel must have locked the record that it overwrites
   bool anyNumberOfRecords = false;
   bool partialFirstKey = false;  // KEY= of key 0 may be shorter than the key, whatever its options
-  bool previousIsLast = false;  // PreviousKey answers for the record last read, unless that is held
+  // PreviousKey returns the key of the record last read, unless that is locked.
+  bool previousIsLast = false;
 };
 
-// Told how many of a hundred parts are done.
 using RebuildProgress = std::function<void(int percent)>;
 
 struct RebuiltKey {
   uint64_t entries = 0;
-  uint64_t damaged = 0;              // blocks and records that could not be read
-  std::vector<uint32_t> duplicates;  // IND= of records whose key should be theirs alone, and isn't
+  uint64_t damaged = 0;              // blocks and records that can't be read
+  std::vector<uint32_t> duplicates;  // IND= of records whose key should be unique, and isn't
 };
 
 class KeyedFile;
 
-// One open file, shared by all channels of an interpreter that have it.
+// An open file, shared by all channels of an interpreter that have it open.
 struct OpenKeyedFile {
   KeyedDefinition definition;
   KeyRules rules;
   std::unique_ptr<KeyedStore> store;
   std::unique_ptr<RecordStore> records;
   std::vector<KeyTree> trees;   // one for each key
-  std::string blockKey;         // of an enciphered one
-  bool numbersRecords = false;  // else the keys of a record end in its address
+  std::string blockKey;         // encrypts the blocks; empty if they aren't encrypted
+  bool numbersRecords = false;  // the keys of a record end in its number; else in its address
   bool hasAutoNumbers = false;
   int writers = 0;                            // channels that may write
-  KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey says of an empty file
+  KeyedAnswer noLastKey = KeyedAnswer::kEnd;  // what LastKey returns for an empty file
   uint32_t* givenBack = nullptr;              // see KeyedFiles::Known
 
-  // A file may leave the separator of fields to the programs. If a record doesn't end in this one, a program with another
-  // separator may have written it and built its keys.
+  // The format may leave the field separator to each program. A record that doesn't end in `separator` may come from a
+  // program with another one, which has also built its keys.
   bool MayHaveOtherSeparator(std::string_view data, int separator) const {
     return definition.separator == kUsualSeparator && !data.empty() &&
            static_cast<uint8_t>(data.back()) != separator;
@@ -101,36 +102,36 @@ class KeyedFiles {
 
   KeyedHost host;
   KeyedSettings settings;
-  // Opens files in place of their password, where they were told to let it. Empty: there is none.
+  // Returns the key of the installation, or an empty string if there is none. It opens files in place of their password
+  // if the password was set with `byInstallation`. May be empty.
   std::function<std::string()> installationKey;
-  void SetMemory(size_t bytes) { cache_.SetLimit(bytes); }  // for blocks of all files
+  void SetMemory(size_t bytes) { cache_.SetLimit(bytes); }  // block cache of all files
 
-  size_t mostRemembered = 100;  // files whose password was given, and isn't asked for again
+  size_t mostRemembered = 100;  // files whose password was given and isn't asked for again
   int64_t passwordChecks = 0;
   void ForgetPasswords() { remembered_.clear(); }
 
-  // A new file. Error::Key or Error::Range when it cannot be as defined; nothing is left of it then.
+  // Creates a file. Throws Error::Key or Error::Range if the definition is impossible; no file is left then.
   void Create(std::string_view name, const KeyedDefinition& definition);
-  void MakeEmpty(File& file, const KeyedDefinition& definition);  // of one without a name yet
+  void MakeEmpty(File& file, const KeyedDefinition& definition);  // for a file without a name yet
 
-  // Asked for the password of the file, and again after a wrong one. Nothing gives up
-  // (Error::Password).
+  // Returns the password of the file; called again after a wrong one. Returning nothing gives up (Error::Password).
   using AskPassword = std::function<std::optional<std::string>()>;
-  static AskPassword OnlyThis(std::string_view password);  // where nobody can be asked
+  static AskPassword OnlyThis(std::string_view password);  // for callers that can't ask a user
 
-  // The file is open already, by its name and sharing.
+  // Requires: the caller has opened `file` already, by its name and with the sharing that it wants.
   std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {},
                                   std::string_view path = {});
-  // Without a channel.
+  // The same without a channel.
   std::shared_ptr<OpenKeyedFile> Share(File& file, const AskPassword& ask,
                                        std::string_view path = {});
 
-  // A new file in memory, for this channel alone.
+  // Creates a file in memory, for this channel alone.
   std::unique_ptr<KeyedFile> OpenInMemory(const KeyedDefinition& definition);
 
  private:
-  // A file by what cannot be given to another one, and what opens it. Under another name it is asked for
-  // again.
+  // A file whose password was given, with the key of its blocks. What identifies the file cannot be passed on to
+  // another file. Under another path the password is asked for again.
   struct Remembered {
     FileId id;
     uint32_t stamp;
@@ -144,7 +145,8 @@ class KeyedFiles {
   BlockCache cache_;
   struct Known {
     std::weak_ptr<OpenKeyedFile> open;
-    // The record that this program has held last, also by a channel that is closed; 0 when it has let others pass.
+    // Address of the record that this program unlocked last, through any of its channels, closed ones included. 0 once
+    // the program has let others go first.
     uint32_t givenBack = 0;
   };
   std::map<FileId, Known> known_;
@@ -160,7 +162,7 @@ class KeyedFile {
   const KeyedDefinition& Definition() const { return shared_->definition; }
   const File& SystemFile() const { return file_; }
   uint64_t Records();
-  uint64_t MemoryTaken() { return shared_->store->MemoryTaken(); }  // of one that has no file
+  uint64_t MemoryTaken() { return shared_->store->MemoryTaken(); }  // 0 for a file on disk
 
   uint64_t DataSize() {
     return Store().Read(file_, false, [this] { return Store().DataSize(); });
@@ -168,42 +170,42 @@ class KeyedFile {
 
   // --- Records
 
-  // What ends a field from now on, for this channel; -1: fields describe themselves.
+  // Sets the character that ends a field, for this channel; -1: fields describe themselves.
   void SetSeparator(int separator) { rules_.separator = separator; }
 
-  // The record's data, good until the next call. Without locks also of one that somebody holds.
+  // Reads a record; `data` is valid until the next call. Without `heedLocks`, also a record that is locked by others.
   KeyedAnswer Read(const RecordChoice& choice, std::string_view& data, bool heedLocks = true);
-  // The same, and nobody else may touch the record until this channel goes on to another. isLocked: the one that it
-  // holds now is held for somebody else, who has this channel, too.
+  // Reads a record and locks it until this channel moves to another one. isLocked: the record that this channel has
+  // locked now belongs to the program that the running callback has interrupted, so it is busy for the callback.
   KeyedAnswer Extract(const RecordChoice& choice, std::string_view& data, bool isLocked = false);
   KeyedAnswer Write(const RecordChoice& choice, std::string_view data,
                     const WriteOptions& options = {});
   KeyedAnswer Remove(const RecordChoice& choice);
-  bool HasMadeRecord() const { return hasMadeRecord_; }  // the last WRITE, instead of replacing one
+  // Returns true if the last WRITE added a record instead of replacing one.
+  bool HasMadeRecord() const { return hasMadeRecord_; }
 
-  // Goes on from the record where a key stands, or back, by so many entries. Beyond either end the
-  // next record is none.
+  // Moves by that many entries, backwards if negative, from the record where the key stands. After the end, or more
+  // than one entry before the first, there is no next record.
   void Skip(int keyNumber, int entries);
 
-  // Where the channel stands, for whoever wants to come back.
+  // A saved position of the channel, to which GoBack returns.
   struct Stand;
   void NotePlace() {
     isNoted_ = true;
     left_.standing = standing_;
-    left_.standing.comesAgain = ComesAgain();  // a read lets a held record go before anything else
+    left_.standing.comesAgain = ComesAgain();  // a read first unlocks the record
   }
-  // From where it has gone since; null when it stands there still, unless that is wanted `anyway`.
+  // Returns the position that NotePlace marked. Returns null if the channel hasn't moved since, unless `anyway` is set.
   std::shared_ptr<const Stand> NotedPlace(bool anyway);
   void GoBack(const Stand& stand);
 
-  // --- What the functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO answer. None of them moves the
-  // channel.
+  // --- The functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO. None of them moves the channel.
 
   KeyedAnswer NextKey(const RecordChoice& choice, std::string& key);
-  // The current record's entry in a key as it is stored, with its length in front and the bytes that keep equal keys
-  // apart. Empty if there is no current record.
+  // Returns the current record's entry in a key as it is stored: the length, the key, and the bytes that tell equal
+  // keys apart. Empty if there is no current record.
   std::string StoredKey(int key) const;
-  // The same record's key of another number.
+  // Returns the key `keyNumber` of the record that `choice` finds by its own key.
   KeyedAnswer NextKey(const RecordChoice& choice, int keyNumber, std::string& key);
   KeyedAnswer CurrentKey(int keyNumber, std::string& key);
   KeyedAnswer KeyAfterNext(const RecordChoice& choice, std::string& key);
@@ -216,28 +218,30 @@ class KeyedFile {
   bool HoldsRecord() const { return holdsRecord_; }
   void ReleaseRecord();
 
-  // A record was busy, and the channel waits until it has come to it, to another one, or finds that there is none.
+  // Returns true while the channel is in the queue for a locked record. It leaves the queue when it gets that record or
+  // another one, or finds that there is none.
   bool IsWaiting() const { return queue_.IsIn(); }
   bool AwaitTurn(int milliseconds);  // false: not yet
   void StopWaiting();
 
   // --- The file as a whole (keyed_maintenance.cc)
 
-  // Sole use: no locks, and what a kill may cost is the last second. False when others have it open.
+  // Locks the whole file for this channel. Then statements need no locks, and a kill may lose the changes of the last
+  // second. Returns false if others have the file open.
   bool TryTakeAlone();
   void Share();
 
-  // Before the program waits: nothing is held back any more.
+  // Called before the program waits: writes changes that were held back. Returns false if it must be called again.
   bool Flush() { return Store().Flush(file_); }
 
-  // All updates of the file, by whatever channel, become valid together at the end, or never. Others
-  // wait for it.
+  // Begins a transaction: all updates of the file, through any of its channels, become valid together at the end, or
+  // never. Until then no other process can change the file.
   void BeginTransaction() { Store().BeginTransaction(file_); }
   void EndTransaction(bool isValid) { Store().EndTransaction(isValid); }
   bool IsInTransaction() const { return Store().IsInTransaction(); }
   void EndUnchangedTransaction() { Store().EndUnchangedTransaction(); }
-  // The changes of several transactions become valid together. After an error all of them go on as before.
-  // commitOthers: changes elsewhere, as in databases, that belong to them (DiskStore::CommitTogether).
+  // Commits several transactions together. After an error all of them continue as before. commitOthers commits changes
+  // elsewhere that belong to them, as in databases (DiskStore::CommitTogether).
   static void CommitTogether(const std::vector<KeyedFile*>& files,
                              const std::function<void()>& commitOthers = {});
 
@@ -248,43 +252,44 @@ class KeyedFile {
     return Store().Read(file_, false, [&] { return Store().HeaderByte(offset); });
   }
 
-  // These need it: Error::MustLock for Purge, Error::NotAllowed for the others.
+  // Otherwise Purge throws Error::MustLock, the others Error::NotAllowed.
+  // Require: TryTakeAlone has succeeded.
   void Purge();
   void AddKey(const FileKey& key, const RebuildProgress& progress = {});
   void DropKey(int key);
   void NameKey(int key, std::string_view name);
 
-  // Makes a key anew from the records.
+  // Rebuilds a key from the records.
   RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
 
-  // All records that can be read, as they lie in the file, whatever its keys are like. Gives how many blocks and
-  // records cannot.
+  // Passes all readable records to `take`, in the order of the file, whatever state its keys are in. Returns the number
+  // of blocks and records that can't be read.
   uint64_t ReadAll(const std::function<void(const RecordView&, int separator)>& take);
-  // Numbers that the other one has given are never given again.
+  // Makes sure that record numbers which `other` has assigned are never assigned again.
   void CountOnFrom(KeyedFile& other);
 
-  // Error::NotAllowed for a file that has records, or that the channel doesn't have alone.
+  // Throws Error::NotAllowed if the file has records, or if this channel hasn't locked the whole file.
   void CheckPasswordChange();
   bool HasPassword();
 
-  // The same holds for these. Enciphering takes records in blocks (Error::FileType). An empty password
-  // takes the present one away. byInstallation: the key of the installation opens the file too
-  // (Error::Refused when it has none).
+  // SetPassword and CopyPassword need the same. Encryption needs records in blocks (Error::FileType). An empty password
+  // removes the present one. byInstallation: the key of the installation opens the file too (Error::Refused if there is
+  // none).
   void SetPassword(std::string_view password, bool byInstallation, bool encipher);
-  void CopyPassword(KeyedFile& from);  // Error::Password when that one has none
+  void CopyPassword(KeyedFile& from);  // Error::Password if `from` has none
 
-  // What is told of a record elsewhere; as it is unless the file is enciphered.
+  // Returns the text as the journal may show it: encrypted if the file is.
   std::string Enciphered(std::string text) const;
 
-  // Named items (common/named_items.h). Nothing or false as ItemChain answers.
+  // Named items (common/named_items.h). They return nothing or false in the same cases as ItemChain.
   std::optional<std::string> ReadItem(int n);
   bool WriteItem(int n, std::string_view content);
   bool RemoveItem(int n);
 
   void SetObserver(KeyedObserver* observer) { observer_ = observer; }
 
-  // Called when an old key of a record is not where it should be; throws to give the statement up.
-  // Without it such keys are put right in silence.
+  // Sets the function that is called when an old key of a record is not where it should be; it throws to abort the
+  // statement. Without such a function, these keys are corrected silently.
   void ConfirmCorrections(std::function<void()> confirm) {
     confirmCorrection_ = std::move(confirm);
   }
@@ -292,39 +297,39 @@ class KeyedFile {
  private:
   struct Record {
     uint32_t address = 0;
-    uint32_t number = 0;  // what its keys end in
-    int separator = 0;    // with which they are built: the channel's, or another one that was found
+    uint32_t number = 0;  // its keys end in it
+    int separator = 0;    // used to build its keys: the channel's, or another one that was detected
     std::string externalKey;
     std::string data;
 
     RecordView View() const { return {externalKey, data}; }
   };
 
-  // Records change places with each read: here by a pointer, without moving their texts.
+  // Each read exchanges records: by pointer, so that their strings aren't moved.
   using RecordRoom = std::unique_ptr<Record>;
 
-  // What last_ is to the channel.
+  // How the channel stands to last_.
   struct Standing {
     bool isThere = false;      // false: the channel is before the first record
     bool isBeyondEnd = false;  // Skip went there
-    bool isCurrent = false;    // the program's current record, and not a removed one
-    bool comesAgain = false;   // a held one that was let go, after GoBack
+    bool isCurrent = false;    // last_ is the program's current record, and wasn't removed
+    bool comesAgain = false;   // the next read returns last_ again; set by GoBack
   };
 
-  // Where a key stands when that isn't simply at the last record: at a value that a program asked
-  // for. Also, for both, where in the tree that was found.
+  // Position of a key, if that isn't the last record: a value that a program has asked for. In both cases also where in
+  // the tree it was found.
   struct Position {
-    uint64_t stamp = 0;  // another one than the channel's: none of this counts
+    uint64_t stamp = 0;  // if it differs from the channel's stamp, none of this counts
     bool found = false;
     bool hasKey = false;
     KeyValue key;
     KeyPath path;
-    uint64_t version = 0;  // of the trees when the path was found
+    uint64_t version = 0;  // tree version when the path was found
   };
 
   struct Located {
     uint32_t address = 0;
-    bool found = false;  // path leads to an entry; not when the record isn't in this key
+    bool found = false;  // path leads to an entry; false if the record isn't in this key
     KeyPath path;
     KeyValue wanted;
   };
@@ -339,7 +344,7 @@ class KeyedFile {
   const FileKey& Key(int key) const { return Definition().keys[static_cast<size_t>(key)]; }
   int Keys() const { return static_cast<int>(shared_->trees.size()); }
   bool HasSuffix(int key) const { return Tree(key).KeyLength() > Key(key).Width(); }
-  // The end of such a key stands in no record, so that it can't be made anew from one.
+  // Such a key ends in a number that no record contains, so it can't be rebuilt from a record.
   bool EndsInSequence(int key) const {
     return key == 0 && HasSuffix(0) && !shared_->numbersRecords;
   }
@@ -361,7 +366,8 @@ class KeyedFile {
   bool FindNext(int key, bool isHeld, KeyPath& path) const;
   void SetPosition(int key, const KeyPath& path, bool found, const KeyValue* value);
   void StandAt(RecordRoom& record, bool isCurrent);
-  // The record where the channel stands comes next as well: it is held.
+  // Returns true if the next read returns last_ again: because it is locked, or because it was when GoBack's position
+  // was saved.
   bool ComesAgain() const {
     return standing_.comesAgain || (holdsRecord_ && heldAddress_ == last_->address);
   }
@@ -405,7 +411,7 @@ class KeyedFile {
   KeyedAnswer WriteRecord(const RecordChoice& choice, const WriteOptions& options);
   KeyedAnswer RemoveRecord(const RecordChoice& choice);
 
-  // Beyond the end the newer formats answer for no key at all.
+  // Beyond the end, the newer formats return no key at all.
   bool HasNoKeys() const { return standing_.isBeyondEnd && shared_->numbersRecords; }
 
   KeyedFiles& all_;
@@ -418,7 +424,7 @@ class KeyedFile {
   bool mayCorrectKeys_ = false;  // in the running statement
   bool hasMadeRecord_ = false;
 
-  // Read, written or removed; all keys stand at it unless they say otherwise.
+  // Record that was last read, written or removed. All keys stand at it unless positions_ says otherwise.
   RecordRoom last_ = std::make_unique<Record>();
   Standing standing_;
   RecordRoom next_ = std::make_unique<Record>();   // being read, or about to be replaced or removed
@@ -426,7 +432,8 @@ class KeyedFile {
   std::vector<Position> positions_;
   uint64_t stamp_ = 1;
 
-  // How all that was when the channel left its noted place. Of the positions only the one that was overwritten is here.
+  // State of the channel when it left the position that NotePlace marked. Of positions_, only the one that was
+  // overwritten since is here.
   struct Left {
     RecordRoom last = std::make_unique<Record>();
     Standing standing;
@@ -434,7 +441,7 @@ class KeyedFile {
     int key = -1;
     Position position;
   };
-  bool isNoted_ = false;  // and the channel stands there still
+  bool isNoted_ = false;  // and the channel hasn't moved since
   Left left_;
 
   bool holdsRecord_ = false;
@@ -446,7 +453,7 @@ class KeyedFile {
 struct KeyedFile::Stand {
   Record last;
   Standing standing;
-  std::vector<std::pair<int, Position>> positions;  // of keys that stand elsewhere
+  std::vector<std::pair<int, Position>> positions;  // of keys that don't stand at `last`
 };
 
 }  // namespace vlt

@@ -1,8 +1,9 @@
-// Who waits for a record that somebody holds. Whoever has waited longest comes first.
+// The queue for a locked record: the channel that has waited longest gets it first.
 //
-// Each holds a lock byte of his own, apart from those of records: its place says for which record and since when. So
-// nobody keeps a list, and a program that is killed is out of it. One who does not come while the record is free, since
-// he is busy with something else, is passed after a moment.
+// Each waiting channel holds a lock byte of its own, apart from the locks of records. The place of the byte says which
+// record it waits for, and since when. So there is no list to maintain, and a killed program leaves the queue by
+// itself. A channel that doesn't come while the record is free, because its program is busy, is passed over after a
+// moment.
 #pragma once
 
 #include <cstdint>
@@ -15,17 +16,18 @@ namespace vlt {
 class RecordQueue {
  public:
   void Join(File& file, uint32_t address);
-  std::optional<uint32_t> Leave(File& file) noexcept;  // whose record he has waited for
+  std::optional<uint32_t> Leave(File& file) noexcept;  // returns the record that it waited for
   bool IsIn() const { return place_.has_value(); }
   bool IsInFor(uint32_t address) const { return place_ && address == address_; }
-  // Whether it is worth to look at the record again.
+  // Returns true if it is worth trying to lock the record now.
   bool IsTurn(const File& file);
-  // For so many milliseconds it is not, unless he is called.
+  // Returns for how many milliseconds it is not worth trying, unless the channel is woken.
   int Patience() const;
 
-  // Who waits sleeps until he is called by his sign. Others may have the same.
+  // A waiting channel sleeps until its bit is woken. Several channels may share a bit.
   uint32_t Sign() const { return SignOf(*place_); }
-  // The one of him who has waited longest for this record. Everybody's when nobody waits for any.
+  // Returns the bit of the channel that has waited longest for this record. If nobody waits for it: 0, or all bits if
+  // nobody waits for any record of the file.
   static uint32_t Next(const File& file, uint32_t address);
   static bool IsLongAwaited(const File& file, uint32_t address);
 
@@ -34,7 +36,8 @@ class RecordQueue {
 
   std::optional<uint64_t> place_;
   uint32_t address_ = 0;
-  std::optional<uint64_t> first_;  // who is to have the record before him, and doesn't come for it
+  // The first channel in the queue, while the record is free and that channel doesn't come for it.
+  std::optional<uint64_t> first_;
   int64_t freeSince_ = 0;
 };
 

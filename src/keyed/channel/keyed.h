@@ -5,7 +5,8 @@
 
 namespace vlt {
 
-// Enters the channel kinds and the statements of keyed files. The channels are registered before.
+// Registers the channel kinds and the statements of keyed files.
+// Requires: channels are registered.
 void RegisterKeyed(Interpreter& in);
 
 }  // namespace vlt

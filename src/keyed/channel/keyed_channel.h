@@ -26,7 +26,7 @@ class KeyedChannel : public Channel {
     return [this, stand] { keyed_->GoBack(*stand); };
   }
 
-  // The record is looked for by the statement's own work.
+  // Do nothing: the statement's own work finds the record.
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
 
@@ -73,12 +73,12 @@ class KeyedChannel : public Channel {
   void PrepareChange();
   Answer Changed(KeyedAnswer answer);
 
-  std::shared_ptr<KeyedState> state_;  // outlives the file also when the interpreter ends
+  std::shared_ptr<KeyedState> state_;  // outlives the file, even if the interpreter ends first
   std::unique_ptr<KeyedFile> keyed_;
   std::unique_ptr<Observer> observer_;
-  std::string text_;       // an answer that is none of the engine's own texts
-  bool hasSlots_ = false;  // which give their records in full length
-  int heldBack_ = 0;       // changes of a file in sole use
+  std::string text_;       // a returned string, if it doesn't belong to the engine
+  bool hasSlots_ = false;  // slots return their records in full length
+  int heldBack_ = 0;       // changes of a file in sole use that aren't written yet
 };
 
 }  // namespace vlt

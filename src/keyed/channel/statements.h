@@ -1,4 +1,4 @@
-// What the files of this folder share.
+// Declarations that the files of this folder share.
 #pragma once
 
 #include "core/interpreter.h"
@@ -14,13 +14,13 @@ void RegisterKeyedPasswords(Interpreter& in);
 
 class KeyedChannel;
 
-// The channel that a statement's clause names; the error otherwise when it is of another kind.
+// Returns the channel that a statement's clause names. Raises `otherwise` if it is of another kind.
 KeyedChannel& KeyedChannelOf(Interpreter& in, Error otherwise);
 
-// The format of new files, by OPT= or else by the parameter KF.
+// Returns the format of new files: from OPT=, or else from the parameter KF.
 KeyedFormat FormatFor(Interpreter& in, std::string_view options);
 
-// One key as programs define it, [..]+[..], behind those that are there already.
+// Reads one key as programs define it, [..]+[..], and appends it to the definition.
 void ReadKeyDefinition(Interpreter& in, Cursor& c, KeyedDefinition& definition);
 void MakeKeyedFile(Interpreter& in, std::string_view name, const KeyedDefinition& definition);
 

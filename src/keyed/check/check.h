@@ -1,8 +1,7 @@
 // Finds every fault of a keyed file, without changing anything.
 //
-// A file is sound when every block in use belongs somewhere and only there, every key tree is in
-// order, every record has exactly its own entry in every key that it is in, no entry is without its
-// record, and the counts in the header are true.
+// A file is sound if every block in use belongs to exactly one owner, every key tree is in order, every record has
+// exactly its own entry in every key that it is in, no entry lacks its record, and the counts in the header are true.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +17,7 @@ struct CheckReport {
   uint32_t keys = 0;
 };
 
-// Error::Password when the file has another one.
+// Throws Error::Password if the file has another one.
 CheckReport CheckKeyedFile(std::string_view name, std::string_view password = {});
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// Makes a damaged keyed file anew from what can still be read of it.
+// Repairs a damaged keyed file: makes a new one from all records that can still be read.
 #pragma once
 
 #include <cstdint>
@@ -7,19 +7,19 @@
 
 namespace vlt {
 
-// The old file's name ends so afterwards.
+// Added to the name of the damaged file.
 inline constexpr std::string_view kDamagedSuffix = ".damaged";
 
 struct RepairReport {
   std::string damaged;      // the name that the old file has now
   uint64_t records = 0;     // that the new file has
-  uint64_t expected = 0;    // that the damaged file had by its header
+  uint64_t expected = 0;    // number of records by the damaged file's header
   uint64_t unreadable = 0;  // blocks and records
-  uint64_t refused = 0;     // another record has their key already, or they have none
+  uint64_t refused = 0;     // records whose key is taken by another one, or that have none
 };
 
-// kOsBusy while somebody has it open, kOsExists when a damaged one lies beside it already. A ValueError when the
-// header is damaged, too: then everything is as it was. Records get other numbers for IND=.
+// Throws kOsBusy while somebody has the file open, kOsExists if an earlier damaged one lies beside it. Throws a
+// ValueError if the header is damaged, too: then everything is as it was. IND= of the records changes.
 RepairReport RepairKeyedFile(std::string_view name, std::string_view password = {});
 
 }  // namespace vlt

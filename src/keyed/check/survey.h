@@ -1,4 +1,4 @@
-// What the parts of the check tell each other.
+// What the parts of the check share.
 #pragma once
 
 #include <map>
@@ -16,10 +16,11 @@ class Survey {
 
   void Fault(std::string text);
 
-  // A block that the file's own bookkeeping says is in use.
+  // Notes that the file's own bookkeeping says a block is in use.
   void InUse(uint32_t number, BlockKind kind) { blocks_[number] = {kind, false}; }
 
-  // Something leads to a block. False, and a fault, when that can't be or happened before.
+  // Notes that something leads to a block. Returns false, and reports a fault, if that is impossible or has happened
+  // before.
   bool Reach(uint32_t number, BlockKind kind, const std::string& from);
   void ReportUnreached();
 
@@ -37,7 +38,7 @@ class Survey {
   std::map<uint32_t, Use> blocks_;
 };
 
-// The bookkeeping of blocks, by format.
+// Note the blocks in use, by the bookkeeping of each format.
 void SurveyKey1(KeyedStore& store, Survey& survey);
 void SurveyKey2(KeyedStore& store, Survey& survey);
 

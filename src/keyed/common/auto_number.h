@@ -1,4 +1,4 @@
-// Fields that the file numbers by itself.
+// Automatic fields: key segments that the file numbers by itself.
 #pragma once
 
 #include <cstdint>
@@ -8,18 +8,18 @@
 
 namespace vlt {
 
-// A record on its way into the file, with the bytes of one automatic segment in it.
+// One automatic segment of a record that is about to be written.
 class AutoField {
  public:
-  // Widens a field that is too short for its segment. Error::Refused when it cannot be.
+  // Widens the field if it is too short for the segment. Throws Error::Refused if that is impossible.
   AutoField(const KeySegment& segment, const KeyRules& rules, std::string& externalKey,
             std::string& data);
 
-  // The number there; 0 asks for one. Error::ValueKind when it is no number, Error::Length when the
-  // segment has a width that no number has.
+  // Returns the number in the segment; 0 asks for a new one. Throws Error::ValueKind if it is no number, Error::Length
+  // if a binary segment has a width that no number has.
   uint64_t Number() const;
 
-  // False when the number has no room.
+  // Returns false if the number doesn't fit.
   bool Fill(uint32_t number);
 
  private:

@@ -27,8 +27,8 @@ constexpr uint32_t kBlockHead = 6;
 struct Block {
   char* bytes = nullptr;
   uint32_t size = 0;
-  uint64_t id = 0;  // owner and number (BlockCache)
-  // Of the owner; another one than its present: the content is out of date.
+  uint64_t id = 0;  // owner and number (see BlockCache)
+  // The owner's generation when the block was read. If the owner has another one now, the content is out of date.
   uint64_t generation = 0;
   uint64_t statement = 0;  // the last one that changed this block
   uint64_t used = 0;

@@ -1,8 +1,7 @@
-// The blocks of all keyed files that an interpreter has open.
+// Cache for the blocks of all keyed files that an interpreter has open.
 //
-// Whoever finds a block works on it in place; nothing is copied. A block that was used since the
-// last BeginOperation keeps its place, as does a dirty one: the cache grows past its limit rather
-// than move them.
+// Callers work on a block in place; nothing is copied. A block that was used since the last BeginOperation keeps its
+// place, as does a dirty one: the cache exceeds its limit rather than move them.
 #pragma once
 
 #include <memory>
@@ -18,7 +17,7 @@ class BlockCache {
  public:
   static constexpr size_t kDefaultLimit = size_t{32} << 20;
   static constexpr size_t kLargestBlock = size_t{64} << 10;
-  // Each further one is half as large again.
+  // Memory is requested in pieces; each further one is half as large again.
   static constexpr size_t kFirstPiece = size_t{128} << 10;
 
   explicit BlockCache(size_t limit = kDefaultLimit) : limit_(limit), buckets_(1024) {}
@@ -27,13 +26,13 @@ class BlockCache {
 
   void SetLimit(size_t bytes) { limit_ = bytes; }
 
-  // A name under which one file keeps its blocks.
+  // Returns an id under which one file keeps its blocks.
   uint64_t NewOwner() { return ++lastOwner_ << 32; }
   void DropOwner(uint64_t owner);
 
   void BeginOperation() { operation_ = clock_; }
 
-  // Null when it isn't here.
+  // Returns null if the block isn't cached.
   Block* Find(uint64_t id) {
     for (Block* block = buckets_[Bucket(id)]; block; block = block->next) {
       if (block->id != id) continue;
@@ -43,10 +42,10 @@ class BlockCache {
     return nullptr;
   }
 
-  // Find will be called soon.
+  // Prefetches: Find will be called soon.
   void Announce(uint64_t id) const { __builtin_prefetch(buckets_[Bucket(id)]); }
 
-  // A place for a block that Find has not found; its bytes are whatever stood there.
+  // Adds a block that Find has not found. Its bytes are not initialized.
   Block& Add(uint64_t id, uint32_t size);
   void Drop(Block& block);
 

@@ -1,5 +1,5 @@
-// Enciphered blocks: AES-256 in XTS mode over everything but the first 5 bytes (kind and number),
-// with the block's number as the tweak. A block keeps its length.
+// Encrypts blocks: AES-256 in XTS mode over everything but the first 5 bytes (kind and number), with the block's number
+// as the tweak. A block keeps its length.
 #pragma once
 
 #include <memory>
@@ -32,8 +32,8 @@ class BlockCipher {
   std::unique_ptr<void, Free> encipher_, decipher_;
 };
 
-// A text of any length by a key that is made of the file's: 16 random bytes, then AES-256 in counter mode
-// with them as its first count. So the journal shows nothing of an enciphered file.
+// Encrypts a string of any length with a key that is derived from the file's: 16 random bytes, then AES-256 in counter
+// mode, beginning with them as the counter. So the journal reveals nothing of an encrypted file.
 std::string EncipherText(std::string_view fileKey, std::string_view text);
 
 }  // namespace vlt

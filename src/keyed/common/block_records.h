@@ -1,15 +1,15 @@
 // Records in data blocks (kind 0x80, laid out as slot_page.h says). A record:
 //
-//   length of the external key (1) and its bytes, filled up to the file's length of it
-//   length of the data (2), the data, packed where the file says so
+//   length of the external key (1) and its bytes, padded to the file's external key length
+//   length of the data (2), the data, packed if the file says so
 //   number (4), in files that number their records
-//   address of the piece that continues it (4), when the top bit of the data length is set
+//   address of the piece that continues it (4), if the top bit of the data length is set
 //
 // A piece looks like a record; the top bit of its first byte is set, and no key leads to it.
 //
-// Where records keep their places (BlockStore::KeepsPlaces), one that no longer fits into its block leaves
-// its head there: the external key, no data, and the address of a piece that has all of the data. Records
-// longer than the file's record size continue in further pieces.
+// If records keep their addresses (BlockStore::KeepsPlaces), a record that no longer fits into its block leaves its
+// head there: the external key, no data, and the address of a piece that has all of the data. Records longer than the
+// file's record size continue in further pieces.
 #pragma once
 
 #include <string>
@@ -23,7 +23,7 @@ class BlockRecords : public RecordStore {
  public:
   BlockRecords(BlockStore& store, const RecordShape& shape) : store_(store), shape_(shape) {}
 
-  // The most bytes that a record with this shape takes in a block.
+  // Returns the most bytes that a record of this shape takes in a block.
   static uint32_t LargestSize(const RecordShape& shape);
 
   uint32_t Add(const RecordView& record, uint32_t number) override;
@@ -33,7 +33,7 @@ class BlockRecords : public RecordStore {
   void Announce(uint32_t address, Step step) override;
   uint32_t Next(uint32_t address, Damaged& damaged) override;
 
-  // For checks: the bytes of a slot, whether it holds a piece, and the piece that continues it.
+  // For checks: the size of what is in a slot, whether that is a piece, and the address of the piece that continues it.
   struct SlotUse {
     uint32_t size = 0;  // 0: the slot is empty
     bool isPiece = false;

@@ -1,9 +1,9 @@
-// What the key trees, the records and the items of a keyed file stand on: numbered blocks of one
-// size, of which a statement changes several or none.
+// Numbered blocks of one size, on which the key trees, the records and the items of a keyed file are built. A statement
+// changes several of them or none.
 //
-// The formats differ in how a block is found on disk, how free ones are kept, and how changes
-// become valid. All that is theirs; here are the blocks in memory and their state before the
-// running statement, so that an error in the middle of one leaves nothing half done.
+// The formats differ in how a block is found on disk, how free blocks are managed, and how changes become valid:
+// subclasses do all that. This class keeps the blocks in memory, and their state before the running statement, so that
+// an error in the middle of a statement rolls all of it back.
 #pragma once
 
 #include <memory>
@@ -16,8 +16,8 @@ namespace vlt {
 
 class BlockStore {
  public:
-  // A slot's address is its block's number and the slot's in the low byte. Numbers that are file
-  // offsets have that byte free; others are shifted to make room.
+  // The address of a slot is the number of its block, with the slot's number in the low byte. Block numbers that are
+  // file offsets have that byte free; others are shifted.
   enum class Numbers { kOffsets, kCounted };
 
   BlockStore(BlockCache& cache, uint32_t blockSize, Numbers numbers)
@@ -36,7 +36,7 @@ class BlockStore {
   uint32_t BlockOf(uint32_t address) const { return (address & ~0xFFu) >> shift_; }
   static uint32_t SlotOf(uint32_t address) { return address & 0xFF; }
 
-  // The block stays where it is until the operation ends.
+  // The block keeps its place in memory until the operation ends.
   Block& Get(uint32_t number, BlockKind kind) {
     Block& block = GetAny(number);
     if (block.Kind() != kind) Fail(kWrongBlockKind);
@@ -48,39 +48,39 @@ class BlockStore {
     return *block;
   }
 
-  // Null when the block is not in memory. Announced some moments before it takes less time.
+  // Peek returns null if the block isn't in memory. It is faster if Announce was called some moments before.
   void Announce(uint32_t number) const { cache_.Announce(owner_ | number); }
   const char* Peek(uint32_t number) {
     Block* block = cache_.Find(owner_ | number);
     return block && block->generation == generation_ ? block->bytes : nullptr;
   }
 
-  // To be called before a statement's first change of a block, and may be called before each.
+  // Must be called before a statement's first change of a block; may be called before each change.
   void Change(Block& block) {
     if (block.statement != statement_) KeepImage(block);
   }
 
-  // Lets go of the blocks that a long operation has used so far.
+  // Allows the cache to reuse the blocks that a long operation has used so far.
   void ReleaseBlocks() { cache_.BeginOperation(); }
 
-  // A block with an empty body. Free gives one back.
+  // Allocate returns a block with an empty body; Free releases one.
   virtual Block& Allocate(BlockKind kind) = 0;
   virtual void Free(Block& block) = 0;
 
-  // A data block with room for a record of that size; word that one has more or less room than
-  // before; and the first one behind a number, 0 when there is none.
+  // DataBlockFor returns a data block with room for a record of that size. RoomChanged reports that a block has more or
+  // less room than before. NextDataBlock returns the first data block after a number, 0 if there is none.
   virtual Block& DataBlockFor(uint32_t size) = 0;
   virtual void RoomChanged(Block& block) = 0;
   virtual uint32_t NextDataBlock(uint32_t number) = 0;
 
-  // A record that no longer fits into its block may continue elsewhere, and so keeps its address.
+  // Returns true if a record that no longer fits into its block may continue elsewhere, and so keeps its address.
   virtual bool KeepsPlaces() const { return false; }
 
-  // The first block of a key's tree; 0: the key has no entries.
+  // Number of the root block of a key's tree; 0: the key has no entries.
   virtual uint32_t Root(int key) const = 0;
   virtual void SetRoot(int key, uint32_t number) = 0;
 
-  // Places in key trees that were found under one version still hold under the same.
+  // Positions that were found in key trees are valid as long as the version is the same.
   uint64_t TreeVersion() const { return treeVersion_; }
   void TreeChanged() { ++treeVersion_; }
 
@@ -88,13 +88,13 @@ class BlockStore {
   virtual void UndoStatement();
 
  protected:
-  // Fills in the block of that number; its size is BlockSize.
+  // Reads the block of that number into `block`, which has BlockSize bytes.
   virtual void Load(uint32_t number, Block& block) = 0;
 
-  // A block that is on disk nowhere yet, zeroed but for its head.
+  // Returns a block that is nowhere on disk yet, zeroed except for its head.
   Block& AddNew(uint32_t number, BlockKind kind);
 
-  // What is in memory is out of date. Changes that are not committed are lost.
+  // Discards what is in memory, because it is out of date. Uncommitted changes are lost.
   virtual void Discard();
 
   std::vector<Block*>& Dirty() { return dirty_; }
@@ -122,7 +122,7 @@ class BlockStore {
   uint64_t statement_ = 1;
   uint64_t treeVersion_ = 1;
   std::vector<Block*> dirty_;
-  std::vector<Image> images_;  // those behind imageCount_ wait to be used again
+  std::vector<Image> images_;  // from imageCount_ on: kept to be used again
   size_t imageCount_ = 0;
 };
 

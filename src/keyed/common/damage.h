@@ -5,9 +5,9 @@
 
 namespace vlt {
 
-constexpr Error kBlockCutOff{105};     // the file ends inside it
-constexpr Error kWrongBlockKind{106};  // or its counts cannot be true
-constexpr Error kForeignBlock{107};    // it says that it is another one
+constexpr Error kBlockCutOff{105};     // the file ends inside the block
+constexpr Error kWrongBlockKind{106};  // or the block's counts are impossible
+constexpr Error kForeignBlock{107};    // the block has the number of another one
 constexpr Error kRecordTooLong{108};
 constexpr Error kFreeRecordChain{109};
 constexpr Error kKeyTreeBroken{110};

@@ -1,29 +1,29 @@
-// How a keyed file, of either format, is shared by many processes and never torn, whatever ends them.
+// How many processes share a keyed file, of either format, and how it stays consistent whatever ends them.
 //
-// Updates wait for the header lock, a byte that the format names, and go through three places:
+// Updates wait for the header lock, a byte that the format defines, and go through three places:
 //
-//   memory       The changes of a statement stand in the blocks of the cache. An error drops them.
-//   live pages   At the end of the statement they go into memory that all processes of this computer
-//                share (live_pages.h). There they become valid together, and outlive any process. Readers
-//                take no lock: a number there tells whether what they have in memory is still good.
-//   the data     About once a second, and before a program waits, closes the file or commits a
-//                transaction, the live pages are saved: first they have to reach the disk themselves, then
-//                they go into the data. So a power cut leaves the file as it was before or after.
+//   memory         The changes of a statement stand in the blocks of the cache. An error discards them.
+//   shadow pages   At the end of the statement, the changes go into memory that all processes of this computer
+//                  share (live_pages.h). There they become valid together, and outlive any process. Readers take
+//                  no lock: a number there tells whether what they have in memory is still valid.
+//   the data       About once a second, and before a program waits, closes the file or commits a transaction, the
+//                  shadow pages are saved: first they themselves have to reach the disk, then they are written to
+//                  the data. So a power cut leaves the file as it was before or after.
 //
-// All room on the disk is claimed by the statement that needs it: a save hardly ever fails. When one does,
-// the next statement tries it again, and reports why it can't be.
+// A statement claims all disk space that it needs, so a save hardly ever fails. If one does, the next statement tries
+// it again, and reports why it is impossible.
 //
-// A channel that has a file for itself needs no lock: its changes stay in memory for a second at most, and
-// then go the same way together.
+// A channel that has a file for itself needs no lock: its changes stay in memory for a second at most, and then go the
+// same way together.
 //
-// Whoever has a file open from another computer holds a lock for it. As long as there is one, all
-// have live pages for one statement at a time: whoever has the header lock next finishes what a kill has left. There
-// a kill costs nothing, but a power cut may. The order keeps them together: who comes from afar takes that lock first,
-// and then the header lock, to bring the pages in that others have; these ask for it, with the header lock, before
-// they make new ones.
+// A process that has the file open from another computer holds a lock for that. As long as there is one, every process
+// makes shadow pages for one statement at a time, and the next process to get the header lock finishes what a killed
+// one has left. Then a kill loses nothing, but a power cut may. The order of the locks keeps all of them consistent: a
+// process on another computer takes that lock first, and then the header lock, to save the pages that others have;
+// these others look for that lock, while they hold the header lock, before they make new pages.
 //
-// disk_store.cc has what a statement does, saving.cc the way of its changes to the disk, held_files.cc channels that keep
-// a file for longer than one, and joint_commit.cc transactions over several files.
+// disk_store.cc has what a statement does, saving.cc how its changes reach the disk, held_files.cc channels that keep a
+// file for longer than one statement, and joint_commit.cc the two-phase commit of transactions over several files.
 #pragma once
 
 #include <functional>
@@ -38,18 +38,18 @@
 
 namespace vlt {
 
-// What the engine needs of the program around it.
+// What the engine needs from the program around it.
 struct KeyedHost {
-  // Called again and again while another process keeps a file. Throws to give up.
+  // Called again and again while another process keeps a file locked. Throws to give up.
   std::function<void()> whileWaiting;
-  int usualSeparator = 138;  // of fields in files that don't say
-  // An older file that would grow beyond so many bytes goes on in another one; 0: it cannot.
+  int usualSeparator = 138;  // field separator of files that don't define one
+  // An older file that would grow beyond this many bytes continues in another one; 0: it can't.
   uint64_t segmentSize = 0;
-  bool sharesMemory = true;  // false: as if all files were on other computers
-  // Opens a file for a moment: what a killed program has left there of a transaction gets settled. Calls
-  // whileWaiting as above.
+  bool sharesMemory = true;  // false: treats all files as if they were on other computers
+  // Opens a file for a moment, to settle what a killed program has left there of a transaction. Calls whileWaiting as
+  // above.
   std::function<void(File&, const std::function<void()>& whileWaiting)> visit;
-  std::function<void(const std::string&)> report;  // into the log
+  std::function<void(const std::string&)> report;  // writes to the log
 };
 
 class DiskStore : public KeyedStore, private LivePages::Data {
@@ -70,9 +70,9 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void EndTransaction(bool isValid) override;
   bool IsInTransaction() const override { return use_ >= Use::kTransaction; }
   void EndUnchangedTransaction() override;
-  // All changes of the running transactions are valid together or, after an error, wait as before. What fails later is
-  // no error of theirs: the log tells, and the next save or Close reports it.
-  // commitOthers is called when they have reached the disk and don't count yet; its error is one of theirs.
+  // Commits all changes of the running transactions together. If it throws, they all wait as before. What fails after
+  // the commit is no error of the transactions: it is logged, and the next save or Close reports it. commitOthers is
+  // called when the changes have reached the disk but don't count yet. If it throws, so does this function.
   static void CommitTogether(const std::vector<DiskStore*>& stores,
                              const std::function<void()>& commitOthers);
   void Empty(File& file) override;
@@ -84,12 +84,12 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
   static constexpr int kFileShift = LivePages::kFileShift;
 
-  // The newest bytes, zeros behind the last ones; tells how many there are. The upper bits of an address
-  // name one of the files in which this one goes on.
+  // Reads the newest bytes, with zeros after the last one; returns how many there are. The upper bits of an address
+  // select one of the files in which this one continues.
   size_t ReadBytes(uint64_t address, char* to, size_t size);
 
  protected:
-  // The first bytes of the file, which differ after each update, and the lock that stands for them.
+  // The first bytes of the file, which differ after each update, and the place of the header lock.
   struct Header {
     uint32_t size;
     Region lock;
@@ -103,33 +103,36 @@ class DiskStore : public KeyedStore, private LivePages::Data {
         lock_(header.lock),
         layout_{header.size, firstPage, pageSize, mostData} {}
 
-  // Reads the header. True when the file is not as it was in memory.
+  // Reads the header. Returns true if the file has changed since it was read into memory.
   virtual bool LoadHeader() = 0;
   virtual void ReadBlock(uint32_t number, Block& block) = 0;
 
-  // Gives all changes to WriteBytes; and takes note that they count.
+  // WriteChanges passes all changes to WriteBytes; ChangesWritten is called when they count.
   virtual void WriteChanges() = 0;
   virtual void ChangesWritten() = 0;
   virtual bool HeaderChanged() const = 0;
 
-  // As Empty; every change was written before. Then the disk gets back what is no longer used.
+  // Clear does the work of Empty; every earlier change was written before. Trim then returns unused disk space.
   virtual void Clear() = 0;
   virtual void Trim() = 0;
 
   virtual File& FileOf(uint32_t) { return *file_; }
 
-  // Where the first file ends at least, as its header tells; and where it will when all changes are written.
+  // EndIn: where the first file ends at least, according to its header. EndAfterWrite: where it will end when all
+  // changes are written.
   virtual uint64_t EndIn(std::string_view header) const = 0;
   virtual uint64_t RoomIn(std::string_view) const {
     return 0;
-  }  // which KEYED has made for records to come
+  }  // RoomIn: where the room ends that KEYED has made for later records
   virtual uint64_t EndAfterWrite() = 0;
 
-  // Changes bytes of the header in the data, where programs that only read these find them at once.
+  // Changes bytes of the header in the data themselves, so that programs that read only these see them at once.
   void WriteHeaderBytes(uint32_t offset, std::string_view bytes);
 
   void GrowData(uint64_t size);
-  void EndDataAt(uint64_t size);  // of a file that this channel has alone
+  // Ends the file there, without shadow pages.
+  // Requires: the header lock, or sole use of the file.
+  void EndDataAt(uint64_t size);
 
   void BeginRead(File& file, bool keepOthersOut, bool isLate) override;
   bool EndRead() override;
@@ -143,28 +146,30 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   File& CurrentFile() const { return *file_; }
   void WriteBytes(uint64_t address, const char* from, size_t size);
 
-  // A block as it stands on disk, good until the next call; and back.
+  // Encipher returns a block as it stands on disk, valid until the next call. Decipher does the reverse, in place.
   const char* Encipher(const Block& block);
   void Decipher(Block& block);
 
  private:
-  // What a file that is held keeps in the cache, and what any file has in live pages, goes on its way after so many
-  // milliseconds, or when it takes so much memory. A file that one channel has alone may have more of them.
+  // Changes in the cache of a file that a channel holds, and the shadow pages of any file, are written after this many
+  // milliseconds, or when they take this much memory. A file that one channel has for itself may have more shadow
+  // pages.
   static constexpr int64_t kSaveEvery = 1000;
   static constexpr size_t kMostChanged = size_t{16} << 20;
   static constexpr uint64_t kMostLive = uint64_t{64} << 20;
 
-  // kMakeAgain: some were there under the same lock. Who comes from afar waits for it, and brings these in as well.
+  // kMakeAgain: there were some already, under the same lock. A process on another computer waits for this lock, and
+  // saves the new ones as well.
   enum class Live { kFind, kMake, kMakeAgain };
 
-  // Who has the file for himself. A transaction keeps the header lock to its end, also where its channel has the
-  // file alone: that one may share it before.
+  // Who has the file for itself. A transaction keeps the header lock to its end, even if its channel has the file
+  // alone, since that channel may share the file before.
   enum class Use {
     kNobody,
     kStatement,         // which has the header lock
     kAlone,             // a channel, which needs none
     kTransaction,       // which has the lock
-    kTransactionAlone,  // of a channel that is alone
+    kTransactionAlone,  // of a channel that has the file alone
   };
   bool IsHeld() const { return use_ >= Use::kAlone; }  // statements need no lock of their own
 
@@ -197,7 +202,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
 
   bool HasRoomAhead();
   void Write();
-  bool HasLive();  // here, or made now
+  bool HasLive();  // makes them if there are none
   void WriteLive(const std::function<void()>& finish);
   void WriteApart();
   void WriteHeld();
@@ -212,7 +217,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void SaveLive() { SaveTogether({this}); }
   void CutLive();
   void CutHole(std::string_view header);
-  // Of a transaction over several files (joint_commit.cc).
+  // Transactions over several files (joint_commit.cc).
   bool IsStaged() const { return live_ && live_->StagedHere().transaction != 0; }
   bool SeesTransaction();
   std::optional<bool> AskLeader(uint64_t transaction);
@@ -227,7 +232,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool IsTimeToSave() const;
   void SaveIfTime() noexcept;
   bool IsUnsafe() const;
-  bool MakeSafe();  // false: some changes wait in the live pages, on the disk
+  bool MakeSafe();  // false: some changes wait in the shadow pages, on the disk
   void MakeDoneSafe(bool isEmptied);
   bool LockToLeave();
   void CheckState() const;  // between two operations, in debug builds
@@ -240,30 +245,30 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
   Use use_ = Use::kNobody;
   bool isEmptied_ = false;     // by the transaction
-  bool hasBooked_ = false;     // since then nobody has been let pass
-  bool confirms_ = false;      // what is written next counts only when it has reached the disk
+  bool hasBooked_ = false;     // a transaction has ended, and nobody was let in since
+  bool confirms_ = false;      // what is written next counts only once it has reached the disk
   bool readFromDisk_ = false;  // in this operation, not all from memory
-  bool isUnsafe_ = false;      // a power cut may cost changes of this process
+  bool isUnsafe_ = false;      // a power cut may lose changes of this process
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
   std::unique_ptr<LivePages> live_;
-  int64_t openSince_ = Ticks();                   // or as if: it knows the pages of that time
-  std::unique_ptr<LivePages::Elsewhere> leader_;  // of the transaction that was seen last
+  int64_t openSince_ = Ticks();  // earlier if it knows older pages, see LivePages::Join
+  std::unique_ptr<LivePages::Elsewhere> leader_;  // of the last transaction that was seen
   struct {
     uint64_t transaction = 0;
     std::vector<std::string> names;
-  } unsettled_;                       // files that have to be settled before this one
-  LivePages::State state_;            // to which what is in memory belongs
-  std::optional<uint64_t> dataSize_;  // where pages stand behind the data that don't count
+  } unsettled_;                       // files that must be settled before this one
+  LivePages::State state_;            // the state that is in memory
+  std::optional<uint64_t> dataSize_;  // of the data, if pages follow them, valid or not
   std::unordered_set<uint64_t> claimed_;
   int readsWithoutLive_ = 0;
-  File afar_;  // with the lock of who comes from another computer
+  File afar_;  // holds the lock for uses from another computer
   int64_t lookedFromAfar_ = 0;
-  bool hasPagesAfar_ = false;                            // that this process may not bring in
+  bool hasPagesAfar_ = false;                            // which this process may not save
   enum { kEnough, kLacksIt, kSavesIt } room_ = kEnough;  // for the running statement
   uint64_t roomAhead_ = 0;  // blocks that may wait in memory, since the disk has room for them
   int heldRecords_ = 0;
-  uint64_t countedBy_ = 0;  // LivePages::Maker, while others see there that this process holds some
+  uint64_t countedBy_ = 0;  // LivePages::Maker of the pages that count this process's record locks
   enum { kUnknown, kYes, kNo } canShareMemory_ = kUnknown;
   bool needsFreeSpace_ = false;  // what was claimed may not be enough (File::MovesWhenWritten)
   std::unique_ptr<BlockCipher> cipher_;

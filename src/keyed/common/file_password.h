@@ -1,16 +1,16 @@
-// The password of a keyed file, as an item of its named entries: values behind a length byte each.
+// The password of a keyed file, an item among its named entries. The item consists of values, each after a length byte:
 //
 //   "EXT"; an empty one; the lock, empty without a password; a check value (2) over "EXT", the lock
 //   and the file's creation stamp, all but the last with their length bytes. Further values are kept.
 //
-// The lock holds nothing that the password could be read from:
+// The lock contains nothing from which the password could be read:
 //
-//   0      0x01 the installation's own key opens it too; 0x02 the blocks are enciphered
+//   0      0x01 the installation's own key opens it too; 0x02 the blocks are encrypted
 //   1-4    rounds
 //   5-20   salt
-//   21-    for the password, and behind that for the installation's key where that opens it too: what
-//          PBKDF2 (HMAC-SHA256) makes of it with salt and rounds, from byte 32 on (16); in enciphered
-//          files the key of the blocks, wrapped (RFC 3394) by the first 32 of those bytes (72)
+//   21-    for the password, and then for the installation's key if that opens the file too: the result
+//          of PBKDF2 (HMAC-SHA256) with salt and rounds, from byte 32 on (16); in encrypted files
+//          also the key of the blocks, wrapped (RFC 3394) with the first 32 bytes of that result (72)
 #pragma once
 
 #include <cstdint>
@@ -21,17 +21,17 @@ namespace vlt {
 
 class FileLock {
  public:
-  // Error::Access when these are no such bytes.
+  // Throws Error::Access if these bytes are no lock.
   explicit FileLock(std::string_view stored);
 
-  // With a new key for the blocks where they are to be enciphered. Without a key of the installation
-  // only the password opens it.
+  // Makes a lock, with a new key for the blocks if they are to be encrypted. If installationKey is empty, only the
+  // password opens it.
   static FileLock Make(std::string_view password, std::string_view installationKey,
                        bool isEnciphered, std::string& blockKey);
 
   const std::string& Bytes() const { return bytes_; }
 
-  // True when it opens; blockKey is empty in a file that isn't enciphered.
+  // Return true if the secret opens the lock. blockKey is empty then if the file isn't encrypted.
   bool OpenByPassword(std::string_view password, std::string& blockKey) const {
     return Open(password, 0, blockKey);
   }
@@ -47,13 +47,13 @@ class FileLock {
   std::string bytes_;
 };
 
-constexpr std::string_view kPasswordTag = "\3EXT";  // the item begins so
+constexpr std::string_view kPasswordTag = "\3EXT";  // the item begins with it
 
-// The lock of an item, empty when the file has no password. Error::Access when the check value is
-// another file's.
+// Returns the lock in an item, empty if the file has no password. Throws Error::Access if the check value belongs to
+// another file.
 std::string_view LockOf(std::string_view item, uint32_t stamp);
 
-// The item with a new lock; of an earlier one the other values stay.
+// Returns the item with a new lock. The other values of an earlier item are kept.
 std::string PasswordItem(std::string_view earlier, std::string_view lock, uint32_t stamp);
 
 }  // namespace vlt

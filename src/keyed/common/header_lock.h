@@ -1,4 +1,4 @@
-// The lock that stands for a keyed file's header. Who writes has it alone, and keeps it for some microseconds mostly.
+// The lock that stands for a keyed file's header. Writers hold it exclusively, mostly for some microseconds.
 #pragma once
 
 #include <optional>
@@ -12,13 +12,16 @@ class HeaderLock {
  public:
   explicit HeaderLock(const Region& region) : region_(region) {}
 
-  // kLetOthersPass: who waits already comes first. kOnce: likewise, and after one vain try this one may do without it.
+  // kLetOthersPass: processes that are waiting already come first. kOnce: the same, and after one failed attempt this
+  // process may do without the lock.
   enum class Turn { kAtOnce, kLetOthersPass, kOnce };
-  // Waits for a moment. Until Unlock nothing stops this process, for others would wait as long.
-  // isLong: others have had it for a while, and somebody else has his eye on it.
+  // Waits for a moment; returns false if the lock isn't free by then. Until Unlock, signals can't stop this process,
+  // since others would wait as long. isLong: others have held the lock for a while, and another process is watching it.
   bool LockSoon(File& file, LockKind kind, Turn turn, bool isLong = false);
-  bool IsNext() const { return isNext_; }  // of all who tried in vain: he lets nobody pass
-  // Doesn't wait. True at once if this process has it alone already: by SMB nobody gets a lock twice.
+  // Returns true if the last failed attempt was first in the queue: this process must try again at once.
+  bool IsNext() const { return isNext_; }
+  // Doesn't wait. Returns true at once if this process already has the lock exclusively: over SMB, nobody gets a lock
+  // twice.
   bool TryLock(File& file);
   void Unlock(File& file) noexcept;
   void LetStopsThrough() { stops_.reset(); }  // others wait in any case
@@ -29,7 +32,7 @@ class HeaderLock {
   bool TakeTurn(File& file, LockKind kind, Turn turn, int patience);
 
   const Region region_;
-  bool isMine_ = false;  // alone
+  bool isMine_ = false;  // exclusively
   bool isNext_ = false;
   std::optional<StopsHeldBack> stops_;
 };

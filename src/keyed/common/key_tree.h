@@ -1,18 +1,16 @@
-// One key of a keyed file: a tree of key blocks, the same in all formats.
+// One key of a keyed file: a B-tree of key blocks, the same in all formats.
 //
 // Key block (kind 0xFE), from byte 6 on: entries of key length + 5 bytes, in order:
 //
-//   0-3  the number of a child block; or, at the leaves, the negated address of a record, which is
-//   0
-//        in files that hold nothing but keys
+//   0-3  the number of a child block; or, in leaves, the negated address of a record, which is 0 in
+//        files that hold only keys
 //   4    length of the key
 //   5-   key, zero-filled
 //
-// The entry of a child carries a key that none below it exceeds. The last entry of every level is
-// the high key, above all others: its length is 255 and its bytes are too. At the leaves it stands
-// for no record.
+// The entry of a child has a key that none below it exceeds. The last entry of every level is the high key, which comes
+// after all others: its length is 255, and so are all its bytes. In a leaf it stands for no record.
 //
-// Keys compare by all their bytes, then by length.
+// Keys are compared by all their bytes, then by length.
 #pragma once
 
 #include <algorithm>
@@ -25,9 +23,8 @@ namespace vlt {
 
 constexpr uint32_t kLongestKey = 250;
 
-// A key as the tree keeps it: a length byte and the bytes, zero-filled to the length of the key by
-// whoever puts one here. This and KeyPath are made for every record that is read, so they begin
-// without clearing what is not used.
+// A key as the tree stores it: a length byte and the bytes. Code that fills one in pads it with zeros to the length of
+// the key. KeyValue and KeyPath are made for every record that is read, so their constructors don't clear unused bytes.
 struct KeyValue {
   char bytes[kLongestKey + 1];
 
@@ -38,7 +35,7 @@ struct KeyValue {
   bool Empty() const { return bytes[0] == 0; }
 };
 
-// The way from the root to an entry. Empty when the key has no entries.
+// The path from the root to an entry. Empty if the key has no entries.
 struct KeyPath {
   static constexpr uint32_t kDeepest = 36;
   struct Step {
@@ -62,43 +59,42 @@ struct KeyPath {
 
 class KeyTree {
  public:
-  // A key that falls between two leaves belongs to the end of the first where keepsToLeaf is set,
-  // else to the front of the second. Files exist of both kinds, and one cannot be read as the
-  // other.
+  // With keepsToLeaf, a key that falls between two leaves belongs to the end of the first, otherwise to the front of
+  // the second. There are files of both kinds, and one can't be read as the other.
   KeyTree(BlockStore& store, int number, uint32_t keyLength, bool keepsToLeaf);
 
   uint32_t KeyLength() const { return keyLength_; }
 
-  // Leads to the first entry that isn't below the key, or to the place between two leaves where the
-  // key belongs. True when that entry has this very key.
+  // Finds the first entry that isn't below the key, or the place between two leaves where the key belongs. Returns true
+  // if that entry has exactly this key.
   bool Find(const KeyValue& key, KeyPath& path) const;
 
-  // An entry with a record, seen from any place: the one there or the next one; the next one behind
-  // it; the one before it. False, and the path is where it was, when there is none.
+  // Move to an entry with a record, from any place. Settle: the one there or the next one; Next: the one after it;
+  // Previous: the one before it. If there is none, they return false and the path is unchanged.
   bool Settle(KeyPath& path) const;
   bool Next(KeyPath& path) const;
   bool Previous(KeyPath& path) const;
   bool First(KeyPath& path) const;
   bool Last(KeyPath& path) const;
 
-  // For a path that leads to an entry with a record.
+  // Require: the path leads to an entry with a record.
   const char* Key(const KeyPath& path) const;  // its length byte first
   uint32_t Record(const KeyPath& path) const;
   void SetRecord(const KeyPath& path, uint32_t address);
 
-  // The records of entries so many further on; 0 for those that are no longer in the same block.
+  // Returns the records of the entries that are so many places ahead; 0 for entries in another block.
   std::array<uint32_t, 3> RecordsAhead(const KeyPath& path, std::array<uint32_t, 3> entries) const;
 
-  // At a place that Find gave for this key. The path then leads to the new entry, or nowhere when
-  // blocks had to be divided.
+  // Afterwards the path leads to the new entry; it is empty if blocks had to be split.
+  // Requires: a path that Find returned for this key.
   void Insert(KeyPath& path, const KeyValue& key, uint32_t address);
-  void Remove(KeyPath& path);  // which leads nowhere afterwards
+  void Remove(KeyPath& path);  // the path is empty afterwards
 
-  // Entries count from 0.
+  // Entries are numbered from 0.
   bool Nth(uint64_t n, KeyPath& path) const;
   uint64_t IndexOf(const KeyPath& path) const;
 
-  // Gives back all blocks of the tree; of a damaged one those that can still be reached.
+  // Frees all blocks of the tree; of a damaged tree, those that can still be reached.
   void Clear();
 
  private:
@@ -129,7 +125,7 @@ class KeyTree {
   int number_;
   uint32_t keyLength_;
   uint32_t entrySize_;
-  uint32_t capacity_;  // entries of a block
+  uint32_t capacity_;  // entries in a block
   bool keepsToLeaf_;
 };
 

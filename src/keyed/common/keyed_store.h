@@ -1,5 +1,5 @@
-// A keyed file as its records and keys see it: blocks, two counters, and operations that see one
-// state of the file and leave it changed wholly or not at all.
+// A keyed file as its records and keys see it: blocks, two counters, and atomic operations. Each operation sees one
+// state of the file, and its changes take effect completely or not at all.
 #pragma once
 
 #include "keyed/common/block_store.h"
@@ -8,7 +8,7 @@
 
 namespace vlt {
 
-// Thrown inside an operation that must begin again, because another process changed the file.
+// Thrown inside an operation that must be retried, because another process has changed the file.
 struct StaleRead {};
 
 class KeyedStore : public BlockStore {
@@ -18,59 +18,62 @@ class KeyedStore : public BlockStore {
   virtual uint64_t Records() const = 0;
   virtual void SetRecords(uint64_t count) = 0;
 
-  // The highest number given to a record, or filled into one.
+  // The highest number that was given to a record, or that an automatic field contains.
   virtual uint32_t LastNumber() const = 0;
   virtual void SetLastNumber(uint32_t number) = 0;
 
-  // Where a chain of items begins (item_chain.h), for items of either kind.
+  // Address of the first item in a chain of items (item_chain.h), for either kind of items.
   virtual uint32_t FirstItem(BlockKind kind) = 0;
   virtual void SetFirstItem(BlockKind kind, uint32_t address) = 0;
 
-  // What IND= means: a number for each record's address, and the address for a number, 0 when no
-  // record can be there.
+  // For IND=: the number for a record's address, and the address for a number, or 0 if no record can be there.
   virtual uint32_t IndexOf(uint32_t address) const = 0;
   virtual uint32_t AddressAt(uint32_t index) = 0;
 
-  // Inside an update. Roots of further keys are empty, those of keys that are no longer there gone.
+  // Roots of added keys are empty, those of removed keys are gone.
+  // Requires: a running update.
   virtual void SetKeys(const FileKeys& keys) = 0;
   virtual void SetEnciphered(bool on) = 0;
   virtual void SetJournaled(bool on) = 0;
 
   // Returns true if records still move when they grow (KeepsPlaces), and KeepPlaces could end that.
   virtual bool CanKeepPlaces() const { return false; }
-  // Inside an update. Does nothing if somebody else has the file open.
+  // Does nothing if somebody else has the file open.
+  // Requires: a running update.
   virtual void KeepPlaces() {}
 
-  // From now on blocks of keys and records are enciphered on disk; without a key they no longer are.
+  // From now on, blocks of keys and records are encrypted on disk; with an empty key they no longer are.
   virtual void SetBlockKey(std::string_view key) = 0;
 
-  virtual uint64_t MemoryTaken() const { return 0; }  // where there is no file
-  // Of the file, which may hold more than data while in use.
+  virtual uint64_t MemoryTaken() const { return 0; }  // of a file in memory
+  // Size of the data. While in use, the file may be longer.
   virtual uint64_t DataSize() { return 0; }
 
-  // The number of a part that should lie beside the file, and does not. 0: all are there.
+  // Returns the number of a further file that should lie beside this one but doesn't; 0: all are there.
   virtual uint32_t MissingPart(File&) { return 0; }
 
-  // Error: the header says that there is more than the file ever had.
+  // Throws if the header claims more data than the file ever had.
   virtual void CheckEnd() {}
 
-  // A byte of the file's header, as it was written last.
+  // Returns a byte of the file's header, as it was written last.
   virtual uint8_t HeaderByte(uint32_t) { return 0; }
 
-  // Tells the file from others that were made in the same way.
+  // Tells the file apart from others that were created in the same way.
   virtual uint32_t Stamp() = 0;
 
-  // Nobody else has the file open: until Share it needs no locks, and is written in steps of a second.
+  // Until Share, statements need no locks, and changes are written about once a second.
+  // Requires: nobody else has the file open.
   virtual void TakeAlone(File& file) = 0;
   virtual void Share() = 0;
 
-  // Whoever holds a record for himself says so before, and afterwards if that could be noted. As long as
-  // nobody does, there is no need to look for locks.
+  // Called before a channel locks a record. If NoteHeldRecord returns true, ForgetHeldRecord must be called after the
+  // record is unlocked. While nobody has locked a record, reads don't have to look for locks.
   virtual bool NoteHeldRecord() { return false; }
   virtual void ForgetHeldRecord() {}
   virtual bool MayHaveHeldRecords() const { return true; }
 
-  // See LivePages. Where there are none he looks each millisecond. False: no news.
+  // Waking processes that wait for a lock: see LivePages. In a file without shadow pages, waiting processes look every
+  // millisecond. AwaitNews returns false if there was no news.
   virtual uint32_t News() const { return 0; }
   virtual bool IsNewsAwaited() const { return false; }
   virtual bool AwaitNews(uint32_t /*known*/, int /*milliseconds*/, uint32_t /*who*/) {
@@ -78,31 +81,32 @@ class KeyedStore : public BlockStore {
   }
   virtual void TellNews(uint32_t /*whom*/) {}
 
-  // Before the program waits. Writes what such a step holds back; and all changes would survive a power
-  // cut afterwards, unless that was so a moment ago: then false, and it wants to be called again.
+  // Called before the program waits. Writes what is held back, and makes all changes survive a power cut. If that was
+  // done only a moment ago, it returns false and must be called again.
   virtual bool Flush(File& file) = 0;
 
-  // All that follows becomes valid together, or never. Others wait for the end.
+  // All changes from now on become valid together, or never. Others wait for the end.
   virtual void BeginTransaction(File& file) = 0;
   virtual void EndTransaction(bool isValid) = 0;
   virtual bool IsInTransaction() const { return false; }
-  // Ends a transaction that has changed nothing here, whatever channel began it. Otherwise does nothing.
+  // Ends a transaction that has changed nothing in this file, whichever channel began it. Otherwise does nothing.
   virtual void EndUnchangedTransaction() {}
 
-  // Takes everything but items out of a file that this channel has alone.
+  // Removes everything but items.
+  // Requires: this channel has the file for itself.
   virtual void Empty(File& file) = 0;
 
-  // A channel is closed, and others of this process still have the file. What it has changed would survive a power
-  // cut then, unless one of them may write: that one sees to it as to its own changes.
+  // Called when a channel is closed; `remaining` describes the other channels of this process that have the file. What
+  // the closed channel has changed survives a power cut afterwards, unless a remaining channel may write: that one
+  // saves it with its own changes.
   enum class Remaining { kNone, kReaders, kWriters };
   virtual void Close(File& file, Remaining remaining) = 0;
 
-  // The next read goes on from the last one, and need not have what others have written in this very moment.
+  // The next read continues from the last one, and may miss what others have written at this very moment.
   void ReadsOn() { readsOn_ = true; }
 
-  // Runs the step until all that it read belongs to one state of the file. It must be able to begin
-  // again. The file is the one of the channel that asks. Whoever locks a record keeps others from
-  // writing meanwhile.
+  // Runs the step, and runs it again until everything that it has read belongs to one state of the file. `file` is the
+  // one of the calling channel. A caller that locks a record sets keepOthersOut, so that nobody writes meanwhile.
   template <typename Step>
   auto Read(File& file, bool keepOthersOut, Step step) {
     for (int attempt = 1;; ++attempt) {
@@ -117,12 +121,13 @@ class KeyedStore : public BlockStore {
         if (EndRead()) return answer;
       } catch (const StaleRead&) {
       } catch (const ValueError&) {
-        if (EndRead()) throw;  // else it may be no more than a sign of the change
+        if (EndRead()) throw;  // otherwise a concurrent change may have caused it
       }
     }
   }
 
-  // What the step changes becomes valid when it returns, and is undone when it throws.
+  // Runs the step as an update: its changes become valid when it returns, and are rolled back if it throws. The step
+  // must be able to begin again, since a full disk may require a second attempt.
   template <typename Step>
   auto Update(File& file, Step step) {
     for (;;) {
@@ -139,16 +144,18 @@ class KeyedStore : public BlockStore {
   }
 
  protected:
-  static constexpr int kAttempts = 3;  // the last one keeps others from writing
+  static constexpr int kAttempts = 3;  // the last attempt keeps others from writing
   bool readsOn_ = false;
 
-  // isLate: it has been tried in vain without a lock. A StaleRead says that others have that for long: all begins anew.
+  // isLate: attempts without a lock have failed. Throws StaleRead if others hold the lock for long: then all attempts
+  // begin anew.
   virtual void BeginRead(File& file, bool keepOthersOut, bool isLate) = 0;
   virtual bool EndRead() = 0;
   virtual void BeginUpdate(File& file) = 0;
   virtual void EndUpdate() = 0;
   virtual void AbandonUpdate() noexcept = 0;
-  virtual bool MayDoWithLessRoom() { return false; }  // asked after an error: the step begins again
+  // Called after an error. Returns true if the step should run again.
+  virtual bool MayDoWithLessRoom() { return false; }
 };
 
 }  // namespace vlt

@@ -1,34 +1,32 @@
-// The pages of a keyed file that have changed lately, in memory that all processes of this computer
-// share. The data get them about once a second (disk_store.h), so what the disk has of those is always
-// whole.
+// Shadow pages: the pages of a keyed file that have changed lately, in memory that all processes of this computer
+// share. They are written to the data about once a second (disk_store.h), so the data on disk are always consistent.
 //
-// The pages stand behind the data, in the same file, as long as programs have it open. So they have its
-// name, its owner and its rights, and whoever moves, links, copies or erases the file does it to them too.
-// Between them and the data is a gap for these to grow into, a hole that takes no disk space. The last page
-// of the file always says where they begin, also while they become more.
+// The pages stand after the data, in the same file, as long as programs have it open. So they share its name, its owner
+// and its permissions, and anyone who moves, links, copies or deletes the file does it to them, too. Between the data
+// and the pages is a gap into which the data can grow, a hole that takes no disk space. The last page of the file
+// always says where the pages begin, also while there become more of them.
 //
-// Each page has two frames. A statement writes every page that it changes into the frame that isn't
-// valid, and marks the frame with the number of the next commit. It becomes valid when the count of
-// commits reaches that number: one store, at which all of the statement is there for everybody. Of two
-// valid frames the younger one holds.
+// Each page has two frames. A statement writes every page that it changes into the frame that isn't valid, and marks
+// the frame with the number of the next commit. The frame becomes valid when the commit counter reaches that number:
+// with this single store, all changes of the statement become visible to everybody. If both frames are valid, the
+// younger one counts.
 //
-// Writers have the file's header lock. Readers need none: they look at the state before and after, and
-// read again when it has changed. A frame that they may be reading is written only after the next
-// commit.
+// Writers hold the file's header lock. Readers take no lock: they compare the state before and after, and read again if
+// it has changed. A frame that they may be reading is not written before the next commit.
 //
-// A process that is killed while it writes leaves marks above the count of commits. The next writer
-// takes them away before the count gets there.
+// A process that is killed while it writes leaves marks above the commit counter. The next writer removes them before
+// the counter gets there.
 //
-// A power cut leaves of the pages what the disk happens to have. A sum over all valid frames tells: when it
-// is right, everything is there. When it is not, the data alone count. They are whole then, since they are
-// written only after the pages have reached the disk (BeginSaving).
+// After a power cut, any part of the pages may be missing on the disk. A checksum over all valid frames shows it. If
+// the checksum is right, everything is there. If it is wrong, only the data count. They are consistent then, since they
+// are written only after the pages have reached the disk (BeginSaving).
 //
 //   0       Head
-//   4096    names of the files whose transaction waits here: zeros behind each, and behind the last
-//   12288   the rest of the first bank: entries, and two frames for each; then further banks. Behind each of
-//           them stands a page that says where all begins (Tail)
+//   4096    names of the files whose transaction waits here: a zero after each, and one more after the last
+//   12288   the rest of the first bank: entries, and two frames for each; then further banks. After each of
+//           them comes a page that says where everything begins (Tail)
 //
-// Integers are as the processor has them.
+// Integers have the processor's byte order.
 #pragma once
 
 #include <atomic>
@@ -42,59 +40,62 @@
 
 namespace vlt {
 
-// Those of a transaction's files have 8 KB together.
+// Thrown if the paths of all files in a transaction need more than 8 KB.
 struct PathsTooLong : ValueError {};
 
 class LivePages {
  public:
-  // How the data fall into pages: one that ends at firstPage, the others of equal size behind it. The
-  // upper bits of an address name one of the files in which the data go on.
+  // How the data are divided into pages: the first one ends at firstPage, the others are of equal size. The upper bits
+  // of an address select one of the files in which the data continue.
   struct Layout {
     uint32_t headerSize;  // first bytes of the data, which differ after each save
     uint32_t firstPage;
     uint32_t pageSize;
-    uint64_t mostData;  // what the first file may grow to
+    uint64_t mostData;  // to which the first file may grow
   };
   static constexpr int kFileShift = 40;
   static constexpr uint64_t kOffset = (uint64_t{1} << kFileShift) - 1;
-  static constexpr uint64_t kLeastGap = uint64_t{1} << 20;  // in front of them
+  static constexpr uint64_t kLeastGap = uint64_t{1} << 20;  // between the data and the pages
 
   class Data {
    public:
-    virtual File& FirstFile() = 0;  // the pages stand behind this one
-    // Gives less than asked for only at the end.
+    virtual File& FirstFile() = 0;  // the pages stand after its data
+    // Returns fewer bytes than requested only at the end.
     virtual size_t ReadData(uint64_t address, char* to, size_t size) = 0;
-    // A page that may never have been written.
+    // Claims the disk space of a page that may never have been written.
     virtual void ClaimData(uint64_t address, size_t size) = 0;
   };
 
   struct Place {
     uint64_t begin;     // of the pages
-    uint64_t dataSize;  // of the file without them
+    uint64_t dataSize;  // of the file without the pages
     uint64_t end;
   };
 
-  // Where pages are, or have been begun to be made. The header of the data says where these end at least:
-  // what lies before that is a record, whatever it looks like.
+  // Returns where the pages are, or where somebody has begun to make them. dataEnd: where the data end at least,
+  // according to their header. What lies before that is a record, whatever it looks like.
   static std::optional<Place> FindPlace(const File& file, uint64_t dataEnd);
 
-  // Both take the header lock. Null when these pages don't count any more.
-  // Whoever has had the file open since before they were made need not add them up, which are hundreds of megabytes behind a
-  // long transaction: no power cut has torn them. A copy may have got them half, but that is another file.
+  // Uses the pages that exist. Returns null if they no longer count.
+  // openSince: since when this process has had the file open. The checksums of pages that were made later aren't
+  // computed again: no power cut can have torn them, and after a long transaction they are hundreds of megabytes. A copy
+  // of the file may contain half of them, but that is another file.
+  // Requires: the header lock. Without it, the pages may be saved meanwhile; IsKnown tells.
   static std::unique_ptr<LivePages> Join(Data& data, Layout layout, Place place,
                                          FileMemory::Kind kind, int64_t& openSince);
-  // New ones, for data that will grow up to there without need for others. Error: the disk is full, and
-  // the file as it was. kOwn: nobody sees them before WriteOut.
+  // Makes new pages, with a gap so that the data can grow up to dataEnd before they need others. If it throws, the disk
+  // is full and the file as it was. kOwn: nobody else sees the pages before WriteOut.
+  // Requires: the header lock.
   static std::unique_ptr<LivePages> Make(Data& data, Layout layout, uint64_t dataEnd,
                                          FileMemory::Kind kind);
 
-  // Without them a statement's pages would be lost: somebody has put other content into the file, or moved
-  // the pages.
+  // Returns false if a statement's pages would be lost here: somebody has put other content into the file, or moved the
+  // pages.
   bool IsCurrent() const { return IsKnown() && head_->saving != kSaved; }
-  // They are the ones that this process has an index of: enough for who reads.
+  // Returns true if this process has an index of these very pages. That is enough to read.
   bool IsKnown() const { return head_->epoch == epoch_; }
 
-  // Other numbers: other content.
+  // Identifies the content of the file: other numbers, other content.
   struct State {
     uint64_t epoch = 0;  // a new one after each save
     uint64_t commits = 0;
@@ -102,28 +103,29 @@ class LivePages {
     bool operator==(const State&) const = default;
   };
   State Now() const {
-    std::atomic_thread_fence(std::memory_order_acquire);  // behind what was read before
+    std::atomic_thread_fence(std::memory_order_acquire);  // after everything that was read before
     const uint64_t commits = Commits();
     return {head_->epoch, commits, head_->sums[commits & 1]};
   }
 
-  // The newest bytes, of the data where no page is here. Fewer at the end.
+  // Reads the newest bytes; from the data if there is no page for them. Returns fewer at the end.
   size_t Read(uint64_t address, char* to, size_t size);
 
-  // Error: part of the memory is gone, and with it what was to be written.
+  // Write and Commit throw if part of the memory is lost (IsLost), and with it what was to be written.
   bool IsLost() const;
   void Write(uint64_t address, const char* from, size_t size);
   void Commit();
   void Abandon() noexcept;
-  void TakeBack();  // by a further commit, what the last one has changed
+  void TakeBack();  // rolls back the last commit, by a further one
 
-  bool HasRoomFor(uint32_t pages) const;  // new ones, without taking more of the disk
-  // So many pages of data that end there will find room here, whoever fills the disk before they are written.
+  bool HasRoomFor(uint32_t pages) const;  // for new ones, without more disk space
+  // Claims room so that this many pages of data that end at dataEnd will fit in here, even if somebody fills the disk
+  // before they are written.
   void ClaimRoomFor(uint32_t pages, uint64_t dataEnd);
 
-  // A transaction over several files (joint_commit.cc): Stage takes the place of Commit in each of them.
-  static uint64_t NewNumber();  // that nobody else has
-  // kLeadsWithOthers: databases take part, too. kOthersCommit: they have been told to.
+  // Two-phase commit over several files (joint_commit.cc): Stage takes the place of Commit in each of them.
+  static uint64_t NewNumber();  // unique
+  // kLeadsWithOthers: databases take part, too. kOthersCommit: they have been told to commit.
   enum Role : uint32_t { kFollows, kLeads, kLeadsWithOthers, kOthersCommit };
   void Stage(uint64_t transaction, Role role, std::string_view names);
   void LetOthersCommit() { head_->role = kOthersCommit; }
@@ -132,50 +134,53 @@ class LivePages {
     uint64_t transaction = 0;  // 0: there is none
     bool leads = false;
     bool isDecided = false;
-    bool mayBeElsewhere = false;  // in a database
+    bool mayBeElsewhere = false;  // a database may have committed its part
   };
   Staged StagedHere() const { return head_->transaction ? StagedIn(*head_) : Staged(); }
-  static Staged StagedIn(const File& file);  // without a lock
+  static Staged StagedIn(const File& file);  // needs no lock
   std::vector<std::string> StagedNames() const;
   void CommitStaged();
   void ForgetStaged();
 
-  // From now on this process sees what is staged as committed, or as not there. False: the number has gone
-  // meanwhile, and the answer with it.
+  // From now on, this process treats what is staged as committed, or as absent. Returns false if the transaction's
+  // number has gone meanwhile; then the answer no longer holds.
   bool SeeStaged(uint64_t transaction, bool counts);
   bool Sees(uint64_t transaction) const { return seen_.transaction == transaction; }
 
-  // What is staged in another file, at any time.
+  // What is staged in another file; can be read at any time.
   class Elsewhere;
 
   uint64_t Begin() const { return place_.begin; }
   uint64_t DataSize() const { return head_->dataSize; }
   void SetDataSize(uint64_t size);
-  uint64_t End();  // of the data when all pages have come there
+  uint64_t End();  // of the data, once all pages have been written to them
 
-  // Counts those who hold records of the file, so that others need not ask the system when there are none.
-  // One who is killed counts on. Takes the header lock; false when this process may not write here.
+  // Counts the processes that have locked records of the file, so that others need not ask the system for locks if
+  // there are none. A killed process remains in the count. Returns false if this process may not write here.
+  // Requires: the header lock.
   bool HasHeldRecords() const { return head_->heldRecords != 0; }
   bool CountHeldRecords(int change);
-  // Another one: nothing of before was counted here.
+  // Identifies these pages. If it changes, nothing that was counted before is counted here.
   uint64_t Maker() const { return head_->maker; }
 
-  // Who waits for a record, or for the whole file, sleeps until somebody tells that one is free. That may be a moment
-  // before he sleeps: he has asked for the news first. One who is killed tells nothing.
-  // None of these needs the header lock.
-  // Each bit of `who` and `whom` stands for some of them: the others sleep on.
+  // Processes that wait for a record, or for the whole file, sleep until another process wakes them. To miss nothing, a
+  // process first gets News, then looks whether the lock is free, and then passes that number to AwaitNews. A killed
+  // process wakes nobody. None of these functions needs the header lock. Each bit of `who` and `whom` stands for some
+  // of the waiting processes: the others sleep on.
   static constexpr uint32_t kEverybody = FileMemory::kEverybody;
-  static constexpr uint32_t kFileIsFree = 1u << 31;  // the whole file: who waits for a record sleeps on
+  static constexpr uint32_t kFileIsFree = 1u << 31;  // wakes only those who wait for the whole file
   uint32_t News() const { return static_cast<uint32_t>(head_->news) / 2; }
   bool IsNewsAwaited() const { return head_->news % 2 != 0; }
-  bool AwaitNews(uint32_t known, int milliseconds, uint32_t who);  // false: there were none
+  bool AwaitNews(uint32_t known, int milliseconds, uint32_t who);  // false: no news
   void TellNews(uint32_t whom);
 
-  // After a sync that failed the system takes for written what isn't, until it changes again. Needs the header lock.
+  // After a failed sync, the system regards pages as written that aren't, until they change again. This changes all of
+  // them.
+  // Requires: the header lock.
   void ChangeAgain();
 
-  // A save: all pages go into the data. Until BeginSaving's changes are on the disk nothing may be written
-  // there, and until Saved nothing else may happen. Who finds one that was left half done begins it again.
+  // Saves write all pages to the data. Until the changes of BeginSaving are on the disk, nothing may be written to the
+  // data, and until Saved nothing else may happen. A process that finds a half-finished save begins it again.
   bool IsEmpty() const { return head_->pages == 0; }
   bool IsSaving() const { return head_->saving == kSaving; }
   void BeginSaving();
@@ -188,16 +193,16 @@ class LivePages {
   }
   void Saved();
   uint64_t Bytes() const { return uint64_t{head_->pages} * layout_.pageSize; }
-  uint64_t Room() const;  // which they take from the disk, also when there are none now
+  uint64_t Room() const;  // disk space that the pages take, even if there are none now
 
-  // Call this after a change of the header in the data, which the pages would otherwise no longer belong to.
+  // Must be called after the header of the data has changed; otherwise the pages no longer belong to it.
   // Requires: the header lock, and no pages that wait.
   void NoteHeader();
 
-  // kOwn: from now on whoever gets the header lock next finishes this save.
+  // For kOwn: writes the pages to the file. From now on, the next process to get the header lock finishes this save.
   void WriteOut();
 
-  // When the last save was, and how long it took, in milliseconds (Ticks).
+  // When the last save was (Ticks), and how long it took, in milliseconds.
   int64_t SavedAt() const { return head_->savedAt; }
   int64_t SaveTook() const { return head_->saveTook; }
   void SetSaveTime(int64_t at, int64_t took) {
@@ -206,12 +211,12 @@ class LivePages {
   }
 
  private:
-  static constexpr size_t kSector = 512;  // what a disk writes wholly or not at all
+  static constexpr size_t kSector = 512;  // a disk writes so much completely or not at all
   static constexpr size_t kMostSectors = 8;
 
   enum Saving : uint32_t { kNotSaving, kSaving, kSaved };
 
-  // Smaller than a sector.
+  // Must be smaller than a sector.
   struct Head {
     char magic[8];
     uint32_t version;
@@ -220,25 +225,25 @@ class LivePages {
     uint64_t maker;
     std::atomic<uint64_t> epoch;
     std::atomic<uint64_t> commits;
-    std::atomic<uint64_t> sums[2];  // after commits with even and odd numbers
-    std::atomic<uint64_t> writing;  // the commit that is being written, 0 between statements
+    std::atomic<uint64_t> sums[2];  // checksums after commits with even and odd numbers
+    std::atomic<uint64_t> writing;  // the commit that is being written; 0 between statements
     std::atomic<uint64_t> dataSize;
     std::atomic<uint32_t> pages, banks;
     std::atomic<uint32_t> heldRecords;
     std::atomic<uint32_t> role, isDecided;
     std::atomic<uint64_t> transaction;
     std::atomic<int64_t> savedAt, saveTook;
-    // Sums over the sectors that the data began with after the last save.
+    // Checksums of the sectors with which the data began after the last save.
     uint64_t header[kMostSectors];
-    // The lower half is odd while somebody waits, and the upper one a number of these pages alone.
+    // The lower half is odd while a process waits. The upper half is a number that only these pages have.
     std::atomic<uint64_t> news;
-    std::atomic<uint64_t> run;     // of the machine, in which the transaction was staged
-    std::atomic<uint64_t> madeIn;  // likewise
+    std::atomic<uint64_t> run;     // run of the machine in which the transaction was staged
+    std::atomic<uint64_t> madeIn;  // run of the machine in which the pages were made
     std::atomic<int64_t> madeAt;   // Ticks
   };
   static Staged StagedIn(const Head& head);
   struct Frame {
-    std::atomic<uint64_t> commit;  // that made it valid; 0: none did
+    std::atomic<uint64_t> commit;  // the one that made it valid; 0: none
     std::atomic<uint64_t> sum;
     std::atomic<uint32_t> size;  // how much of the page belongs to the file
   };
@@ -255,7 +260,7 @@ class LivePages {
   struct Mark {
     uint32_t number;
     int frame;
-    uint64_t replaced;  // sum of the frame that was valid before
+    uint64_t replaced;  // checksum of the frame that was valid before
   };
   struct Part {
     uint64_t page;
@@ -265,7 +270,8 @@ class LivePages {
 
   LivePages(Data& data, Layout layout, Place place, FileMemory::Kind kind);
 
-  // The last one that counts for this process. While the number is there the leader's answer holds.
+  // Returns the last commit that counts for this process. That may be a staged one: the leader's answer holds as long
+  // as the transaction's number is there.
   uint64_t Commits() const {
     const bool sees = seen_.transaction != 0 && head_->transaction == seen_.transaction;
     const uint64_t commits = head_->commits;
@@ -313,21 +319,21 @@ class LivePages {
   const Layout layout_;
   Place place_;
   const FileMemory::Kind kind_;
-  size_t firstBank_;      // its size
-  uint32_t capacity_[2];  // of the first bank, and of each other one
+  size_t firstBank_;      // size of the first bank
+  uint32_t capacity_[2];  // pages in the first bank, and in each other one
   const uint64_t losses_ = FileMemory::Losses();
   std::vector<std::unique_ptr<FileMemory>> memory_;
-  std::vector<char*> banks_;  // in there
+  std::vector<char*> banks_;  // point into memory_
   Head* head_ = nullptr;
   uint64_t epoch_ = 0;
   uint32_t newsOf_ = 0;  // upper half of the news
   struct {
     uint64_t transaction = 0;
     uint64_t commit = 0;
-  } seen_;  // what is staged and counts
+  } seen_;  // staged changes that count for this process
   bool mayHaveOldMarks_ = true;
-  // Whoever reads beside a long transaction has its hundred thousands of entries in here, and little time: it is no
-  // larger than it must be.
+  // A process that reads during a long transaction has hundreds of thousands of entries in here, and little time. So
+  // this index is no larger than necessary.
   std::vector<uint32_t> buckets_;  // the newest entry of each hash value; 0: none
   std::vector<uint32_t> next_;     // the one before it, for each entry
   std::vector<Mark> marks_;        // of the running statement
@@ -335,7 +341,7 @@ class LivePages {
 
 class LivePages::Elsewhere {
  public:
-  // Null: there is nothing.
+  // Returns null if the file has no pages.
   static std::unique_ptr<Elsewhere> In(const File& file);
 
   Staged Now() const { return StagedIn(*reinterpret_cast<const Head*>(memory_.Bytes())); }

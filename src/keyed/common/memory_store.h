@@ -1,4 +1,4 @@
-// A keyed file that stands in memory only, and is gone when its channel closes.
+// A keyed file that exists only in memory, until its channel is closed.
 #pragma once
 
 #include <vector>
@@ -35,7 +35,7 @@ class MemoryStore : public KeyedStore {
   void SetKeys(const FileKeys& keys) override { state_.roots.resize(keys.size()); }
   void Empty(File& file) override;
 
-  // Whatever concerns a file on disk and other processes.
+  // Not for files in memory: what concerns a file on disk and other processes.
   void SetEnciphered(bool) override { Fail(Error::NotAllowed); }
   void SetBlockKey(std::string_view) override { Fail(Error::NotAllowed); }
   void SetJournaled(bool) override { Fail(Error::NotAllowed); }
@@ -57,7 +57,7 @@ class MemoryStore : public KeyedStore {
   void EndUpdate() override {}
   void AbandonUpdate() noexcept override { UndoStatement(); }
 
-  // Never needed: a block that is dirty stays in its place, and here all are.
+  // Never called: a dirty block stays in the cache, and here all blocks are dirty.
   void Load(uint32_t, Block&) override { Fail(kBlockCutOff); }
 
  private:
@@ -75,7 +75,7 @@ class MemoryStore : public KeyedStore {
 
   State state_, before_;
   uint32_t filling_ = 0;         // the data block that took the last record
-  std::vector<uint32_t> roomy_;  // others that had room when last seen
+  std::vector<uint32_t> roomy_;  // other blocks that had room when last seen
 };
 
 }  // namespace vlt

@@ -1,6 +1,6 @@
-// What a file keeps beside its records: items that programs number and fill as they like. Item 0 names
-// the whole and is always there when others are. Two kinds have a meaning of their own: the password
-// (file_password.h), and in older files the names of keys:
+// Named items: entries beside the records, which programs number and fill as they like. Item 0 is a heading and always
+// exists if others do. Two kinds have a meaning of their own: the password (file_password.h), and in older files the
+// names of keys:
 //
 //   0-3  6, "KEY"
 //   4-6  number of the key, in digits
@@ -26,17 +26,19 @@ class NamedItems {
 
   std::optional<std::string_view> Read(int n) const { return chain_.Read(n); }
 
-  // Both as ItemChain does, inside an update.
+  // Return the same as in ItemChain.
+  // Require: a running update.
   bool Write(int n, std::string_view content);
   bool Remove(int n);
 
-  // The item, from 1 on, that begins so; the one behind the last when there is none.
+  // Returns the number, from 1 on, of the first item that begins with `beginning`, or the number after the last item if
+  // there is none.
   int Find(std::string_view beginning) const;
 
   std::string KeyName(size_t key) const;
-  void SetKeyName(size_t key, std::string_view name);  // an empty one takes it away
+  void SetKeyName(size_t key, std::string_view name);  // an empty name removes it
 
-  // A key and its name, when the item is one that names a key.
+  // Returns a key's number and its name if the item names a key.
   static std::optional<std::pair<size_t, std::string>> NamedKey(std::string_view item);
 
  private:

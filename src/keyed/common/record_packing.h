@@ -1,12 +1,12 @@
-// The packed forms of a record's data.
+// Compression of a record's data.
 //
-// Short runs, file option C:
+// File option C, short runs:
 //   0-127    that many bytes follow as they are
 //   128-239  the next byte, repeated (code - 128) times
 //   240 n    n + 111 zero bytes
 //   241      as the first code only: all that follows is as it is
 //
-// Option Z: a zlib stream.
+// File option Z: a zlib stream.
 #pragma once
 
 #include <string>
@@ -16,11 +16,11 @@ namespace vlt {
 
 enum class Packing { kNone, kRuns, kZlib };
 
-// What packing may add to data that doesn't shrink.
+// What compression may add to data that don't shrink.
 constexpr size_t kPackingOverhead = 32;
 
-// Both fill the buffer and answer a view of it, or of the data itself where nothing is packed.
-// Unpacking more than the limit is kRecordTooLong, anything else kPackedRecord.
+// Return a view of `buffer`, or of the data themselves if nothing is packed. Unpack throws kRecordTooLong if there is
+// more data than `limit`, and kPackedRecord for any other fault.
 std::string_view Pack(Packing packing, std::string_view data, std::string& buffer);
 std::string_view Unpack(Packing packing, std::string_view packed, size_t limit,
                         std::string& buffer);

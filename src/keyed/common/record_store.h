@@ -1,4 +1,4 @@
-// Where the records of a keyed file are kept, each under an address.
+// The records of a keyed file, each under an address.
 #pragma once
 
 #include <cstdint>
@@ -10,32 +10,32 @@
 namespace vlt {
 
 struct RecordShape {
-  uint32_t recordSize = 0;         // 0: the file holds nothing but keys
-  uint32_t externalKeyLength = 0;  // of a key that is no part of the record
+  uint32_t recordSize = 0;         // 0: the file holds only keys
+  uint32_t externalKeyLength = 0;  // of a key that is not part of the record
   Packing packing = Packing::kNone;
   bool isLong = false;      // a record may continue in pieces
-  bool isNumbered = false;  // each has a number of its own, which stays when it moves
+  bool isNumbered = false;  // each has a number, which stays when the record moves
 };
 
 struct StoredRecord {
   RecordView view;
-  uint32_t number = 0;  // what the keys of the record end in
+  uint32_t number = 0;  // the keys of the record end in it
 };
 
-// Places that are passed over on the way through all records.
+// Counts the damaged places that are skipped while all records are read.
 struct Damaged {
-  // What a disk refuses to read now may be there the next time: that is an error.
+  // True: an error of the disk is thrown instead of skipped, since the next attempt may be able to read the place.
   bool isDiskTrusted = true;
   uint64_t count = 0;
 
-  // Called by whoever handles the error.
+  // Requires: called in a catch block, since it may rethrow.
   void PassOver(const ValueError& error) {
     if (isDiskTrusted && error.error >= Error::SystemBase) throw;
     ++count;
   }
 };
 
-// All views hold until the next call.
+// All returned views are valid until the next call.
 class RecordStore {
  public:
   virtual ~RecordStore() = default;
@@ -47,15 +47,16 @@ class RecordStore {
   virtual uint32_t Replace(uint32_t address, const RecordView& record) = 0;
   virtual void Remove(uint32_t address) = 0;
 
-  // False when no record has this address.
+  // Returns false if no record has this address.
   virtual bool Read(uint32_t address, StoredRecord& record) = 0;
 
-  // A record will be read soon: what is in memory of it makes its way to the processor meanwhile. Each
-  // step needs what the one before has brought, some moments earlier.
+  // Prefetches a record that will be read soon into the processor's cache. Each step needs what the previous one has
+  // fetched, so they are called some moments apart.
   enum class Step { kBlock, kPlace, kRecord };
   virtual void Announce(uint32_t address, Step step) = 0;
 
-  // The next one as they lie in the file, 0 behind the last. From 0 on it gives them all.
+  // Returns the next record in the order of the file, 0 after the last. Beginning with address 0, it returns all
+  // records.
   virtual uint32_t Next(uint32_t address, Damaged& damaged) = 0;
 };
 

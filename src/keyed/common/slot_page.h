@@ -1,14 +1,14 @@
-// Blocks that hold records or items of any length (kinds 0x80, 0xFB and 0xFD):
+// Slotted pages: blocks that hold records or items of any length (kinds 0x80, 0xFB and 0xFD):
 //
 //   5     count of slots, 1 to 255
 //   6-7   free bytes
-//   8-    slot table: for each slot 2 bytes, where its content begins, counted from byte 6; 0 when
+//   8-    slot table: for each slot 2 bytes, where its content begins, counted from byte 6; 0 if
 //         the slot is empty
 //   ...   free bytes
 //   ...   the contents, packed to the end of the block
 //
-// How long a content is, it says itself; so whoever changes one gives its length. What the file
-// says is checked before it is used.
+// The table has no lengths, since each content says how long it is. So callers pass the length of what they change.
+// Offsets from the file are checked before they are used.
 #pragma once
 
 #include <string_view>
@@ -24,7 +24,7 @@ class SlotPage {
   explicit SlotPage(Block& block);
   static void Format(Block& block);  // a new block
 
-  // Where the table says where a slot's content is.
+  // Returns the entry of a slot in the table.
   static const char* Entry(const char* block, uint32_t slot) { return block + 6 + 2 * slot; }
 
   uint32_t Slots() const { return block_.Count(); }
@@ -32,12 +32,14 @@ class SlotPage {
   bool HasRoomFor(uint32_t size) const;
   bool IsEmpty() const { return Slots() == 0; }
 
-  // From where the content begins to the end of the block; null data when the slot is empty.
+  // Returns all from where the content begins to the end of the block; null data if the slot is empty.
   std::string_view From(uint32_t slot) const;
 
-  // Slots count from 1. The caller has called Change and fills in the content.
+  // Slots are numbered from 1. Insert and Resize return where the caller writes the content.
+  // Require: BlockStore::Change.
   char* Insert(uint32_t size, uint32_t& slot);
-  char* Resize(uint32_t slot, uint32_t oldSize, uint32_t newSize);  // when the difference is free
+  // Requires: the difference is free.
+  char* Resize(uint32_t slot, uint32_t oldSize, uint32_t newSize);
   void Remove(uint32_t slot, uint32_t size);
 
  private:

@@ -1,14 +1,14 @@
-// Making and opening "key]" files.
+// Creates and opens "key]" files.
 #pragma once
 
 #include "keyed/keyed_file.h"
 
 namespace vlt {
 
-// Records in blocks of this size can keep their places when they grow (Key1Header::KeepPlaces).
+// Returns true if records in blocks of this size can keep their addresses when they grow (Key1Header::KeepPlaces).
 bool CanKeepPlaces(const KeyedDefinition& definition, uint32_t blockSize);
 
-// Of a new file, with the room for the records that are expected.
+// Returns the size of a new file, with room for the expected records.
 uint64_t ExpectedSize(const KeyedDefinition& definition, uint32_t blockSize);
 
 void CreateKey1(File& file, const KeyedDefinition& definition, uint32_t stamp);

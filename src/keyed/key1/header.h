@@ -48,7 +48,7 @@ class Key1Header {
   static constexpr uint32_t kMostKeys = 16;
   static constexpr uint32_t kFirstBlock = kSize;
 
-  // Numbers of 4 bytes, by where they stand.
+  // Numbers of 4 bytes, by their offset.
   enum Field : uint32_t {
     kRecordLimit = 10,
     kRecords = 14,
@@ -94,29 +94,29 @@ class Key1Header {
     bytes[241] = static_cast<char>(on ? bytes[241] | flag : bytes[241] & ~flag);
   }
   uint32_t BlockSize() const { return (static_cast<uint8_t>(bytes[240]) + 1u) * 1024; }
-  // A data block with less free than this takes no new records.
+  // A data block with less free space than this takes no new records.
   uint32_t KeptFree() const { return static_cast<uint8_t>(bytes[242]) * (BlockSize() - 6) / 100; }
   uint32_t Segments() const { return static_cast<uint8_t>(bytes[248]); }
   void SetSegments(uint32_t count) { bytes[248] = static_cast<char>(count); }
 
   void CountUpdate();
-  void Clear();  // of a file without records, blocks and updates
+  void Clear();  // as in a file without records, blocks and updates
   void SetEnciphered(bool on);
 
-  // Records that grow keep their addresses.
+  // Returns true if records that grow keep their addresses.
   bool KeepsPlaces() const { return bytes[kOptions] & kContinued; }
   void KeepPlaces() {
     if (!KeepsPlaces()) bytes[kOptions] |= static_cast<char>(kContinued | kLimited);
   }
 
-  // What a definition says of the file, and the way back. Counters and addresses are left alone.
+  // Sets the header from a definition, and makes a definition from it. Counters and addresses are left alone.
   void SetDefinition(const KeyedDefinition& definition, uint32_t blockSize);
   KeyedDefinition Definition() const;
   void SetFlags(const KeyedDefinition& definition);  // and the separator
 
-  void SetKeys(const FileKeys& keys);  // Error::Key when they have no room
+  void SetKeys(const FileKeys& keys);  // Error::Key if they don't fit
 
-  // Error::FileType when these bytes don't begin such a file, or say what cannot be.
+  // Throws Error::FileType if these bytes don't begin such a file, or contain impossible values.
   void Check() const;
 
   bool operator==(const Key1Header& other) const {

@@ -1,18 +1,17 @@
-// "key]" files in which records lie in blocks, each as long as it is.
+// "key]" files whose records lie in blocks, each as long as it is.
 //
-// The blocks stand one behind the other after the header. The first one of every group of (block
-// size - 6) is a map (kind 0xFC), which from byte 6 on holds a byte for each block of the group,
-// itself included:
+// The blocks follow each other after the header. The first one of every group of (block size - 6) blocks is a map (kind
+// 0xFC). From byte 6 on, the map has a byte for each block of the group, including itself:
 //
 //   0x00  free
 //   0x80  records, and room for more
 //   0x81  records, full
 //   else  the block's kind
 //
-// Such a file may go on in further ones, its segments: files beside it with ".001", ".002" ... in
-// their names. Each begins with a copy of the header whose tag is "seg]"; or with the tag "lnk]",
-// and bytes 8 to 67 name the file that has the content. Blocks lie there as in the first file. Their
-// numbers are 256 times the number of the segment higher than their offset.
+// Such a file may continue in further ones, its segments: files beside it with ".001", ".002" ... in their names. Each
+// begins with a copy of the header whose tag is "seg]"; or with the tag "lnk]", and then bytes 8 to 67 name the file
+// that has the content. Blocks lie there as in the first file. Their numbers are higher than their offsets by 256 times
+// the number of the segment.
 #pragma once
 
 #include <vector>
@@ -41,7 +40,7 @@ class Key1MappedStore : public Key1Store {
   bool CanKeepPlaces() const override;
   void KeepPlaces() override;
 
-  // All blocks, as they lie in the file, and what their maps say of them. 0 behind the last.
+  // All blocks in the order of the file, and what their maps say of them. BlockAfter returns 0 after the last.
   uint32_t BlockAfter(uint32_t number);
   uint8_t TypeOf(uint32_t number);
   uint32_t MapOf(uint32_t number) const;

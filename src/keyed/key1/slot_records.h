@@ -1,6 +1,6 @@
-// Records in equal slots. A slot:
+// Records in slots of equal size. A slot:
 //
-//   length of the external key (1) and its bytes, filled up to the file's length of it
+//   length of the external key (1) and its bytes, padded to the file's external key length
 //   length of the data (2), the data, zeros
 #pragma once
 

@@ -1,13 +1,13 @@
-// "key]" files in which every record takes an equal slot.
+// "key]" files in which every record takes a slot of the same size.
 //
-// The slots stand one behind the other from one block size after the header on. Blocks of keys and
-// items lie among them, at multiples of 512: a slot that one of them touches is none.
+// The slots follow each other, beginning one block size after the header. Blocks of keys and items lie among them, at
+// multiples of 512: a slot that such a block touches doesn't exist.
 //
-// A removed record begins with 0xFF and the negated address of the one removed before it (4). A free
-// block holds the number of the next one (4) from byte 6 on.
+// A removed record begins with 0xFF and the negated address of the one removed before it (4). A free block has the
+// number of the next free one (4) from byte 6 on.
 //
-// Slots pass through memory in pages of the block size. A page may cover parts of blocks too, which
-// are not looked at there; only the bytes of slots are written back.
+// The cache holds slots in pages of the block size. A page may also cover parts of blocks, which are ignored there;
+// only the bytes of slots are written back.
 #pragma once
 
 #include <string>
@@ -38,17 +38,16 @@ class Key1SlotStore : public Key1Store {
   uint32_t SlotSize() const { return slotSize_; }
   bool IsSlot(uint32_t address) const;
 
-  // Good until the next call.
+  // The result is valid until the next call.
   std::string_view ReadSlot(uint32_t address) { return ReadSlot(address, slotSize_); }
   void AnnounceSlot(uint32_t address, RecordStore::Step step);
   void WriteSlot(uint32_t address, std::string_view bytes);
   uint32_t TakeSlot();
   void GiveSlot(uint32_t address);
 
-  // All blocks in their order, free ones included.
+  // Returns all blocks in their order, including free ones.
   const std::vector<uint32_t>& FindBlocks();
-  // The next slot that no block touches, 0 behind the last. The blocks are those at the time of the
-  // call for address 0.
+  // Returns the next slot that no block touches, 0 after the last. Blocks are looked up only when the address is 0.
   uint32_t NextSlot(uint32_t address);
 
   void BeginStatement() override;
@@ -66,7 +65,7 @@ class Key1SlotStore : public Key1Store {
     uint32_t size;
   };
 
-  // Pages are cached beside the blocks, under odd numbers.
+  // Pages are cached together with the blocks, under odd numbers.
   static bool IsPage(uint32_t number) { return number & 1; }
   uint32_t PageOf(uint32_t address) const { return address / BlockSize() << 1 | 1; }
   Block& Page(uint32_t address) { return GetAny(PageOf(address)); }
@@ -78,7 +77,7 @@ class Key1SlotStore : public Key1Store {
   const uint32_t first_;
   std::string joined_;
   std::vector<Written> written_;  // since the last commit
-  size_t writtenBefore_ = 0;      // the running statement
+  size_t writtenBefore_ = 0;      // how many of them are older than the running statement
   std::vector<uint32_t> blocks_;  // in order
   uint32_t end_ = 0;
 };

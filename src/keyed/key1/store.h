@@ -1,7 +1,7 @@
-// What all "key]" files share: the header, and blocks where their numbers say.
+// What all "key]" files share: the header, and blocks that lie where their numbers say.
 //
-// A block's number is where it lies in the file. Files of records with equal slots (slot_store.h)
-// and files of records in blocks (mapped_store.h) keep the rest of their space in two ways.
+// The number of a block is its place in the file. Files of records in equal slots (slot_store.h) and files of records
+// in blocks (mapped_store.h) use the rest of their space differently.
 #pragma once
 
 #include "keyed/common/disk_store.h"
@@ -20,7 +20,7 @@ class Key1Store : public DiskStore {
   uint32_t LastNumber() const override { return header_.Get(Key1Header::kLastNumber); }
   void SetLastNumber(uint32_t number) override { header_.Set(Key1Header::kLastNumber, number); }
 
-  // Keys are defined in the header, so there are named entries only.
+  // Keys are defined in the header, so the only items are named entries.
   uint32_t FirstItem(BlockKind kind) override {
     return kind == BlockKind::kItems ? header_.Get(Key1Header::kFirstItem) : 0;
   }
@@ -39,10 +39,10 @@ class Key1Store : public DiskStore {
   Key1Header& Header() { return header_; }
 
  protected:
-  // Blocks and pages of slots begin at firstPage and then after each block's size.
+  // The first block, or page of slots, begins at firstPage, and each of the others one block size later.
   Key1Store(const KeyedHost& host, BlockCache& cache, const Key1Header& header, uint32_t firstPage);
 
-  // Where a block or record lies (DiskStore::ReadBytes).
+  // Returns where a block or record lies, for DiskStore::ReadBytes.
   virtual uint64_t PlaceOf(uint32_t address) const { return address; }
   size_t Read(uint32_t address, char* to, size_t size) {
     return ReadBytes(PlaceOf(address), to, size);

@@ -1,4 +1,4 @@
-// Making and opening "ky2]" files.
+// Creates and opens "ky2]" files.
 #pragma once
 
 #include "keyed/keyed_file.h"

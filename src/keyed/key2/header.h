@@ -67,10 +67,10 @@ struct Key2Header {
   uint32_t segments = 0;
 
   std::string Pack() const;                               // the first kFixedSize bytes
-  static Key2Header Unpack(std::string_view firstBlock);  // Error::FileType when it can't be true
+  static Key2Header Unpack(std::string_view firstBlock);  // Error::FileType if it is impossible
 };
 
-// The same bytes in an open file, of which some change, though rarely.
+// The same bytes in an open file. Some of them change, though rarely.
 class Key2Front {
  public:
   char bytes[Key2Header::kFixedSize] = {};
@@ -88,7 +88,7 @@ class Key2Front {
 std::string PackKey2Definition(const FileKey& key, uint32_t number);
 FileKey UnpackKey2Definition(std::string_view item);
 
-// The part that changes.
+// The header area, which changes with every update.
 class Key2Area {
  public:
   explicit Key2Area(uint32_t keys) : keys_(keys), bytes_(4 * keys + kCounters, '\0') {}

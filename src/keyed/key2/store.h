@@ -1,19 +1,17 @@
-// The blocks of a "ky2]" file on disk: shadow paging.
+// The blocks of a "ky2]" file on disk: copy-on-write.
 //
-// Programs of this engine know a block by its logical number. Where it lies, the maps say: map group
-// g stands for the logical blocks g*E+1 to g*E+E (E = (block size - 6) / 4) and has its own map block
-// twice, at the numbers g*E+1 and g*E+2. A map block (kind 0xFC) holds from byte 6 on for each of its
-// blocks a type (1) and where it lies (3), a multiple of the block size, 0 standing for the number
-// itself.
+// Code outside this class knows a block by its logical number. The maps say where it lies: map group g stands for the
+// logical blocks g*E+1 to g*E+E (E = (block size - 6) / 4) and has its own map block twice, at the numbers g*E+1 and
+// g*E+2. From byte 6 on, a map block (kind 0xFC) has for each of its blocks a type (1) and where it lies (3), as a
+// multiple of the block size; 0 stands for the number itself.
 //
 //   type 0x00        free
 //   type 0x80-0x8F   data block; in the low bits the sixteenths of it that are free
 //   other types      the block's kind
 //
-// A changed block is never written over what the last update left valid. It takes the place of a
-// free one, which takes over its old place; changed maps go to their other copy; and the write of the
-// header area, which names the valid copies and the roots, makes all of it valid at once. Places
-// that were given up in an update are not used again in the same one.
+// A changed block never overwrites what the last update left valid. It takes the place of a free block, which gets the
+// old place; changed maps go to their other copy; and writing the header area, which names the valid copies and the
+// roots, makes all of it valid at once. Places that were given up in an update are not used again in the same one.
 #pragma once
 
 #include <array>
@@ -70,9 +68,9 @@ class Key2Store : public DiskStore {
   uint64_t EndAfterWrite() override;
 
  private:
-  static constexpr uint32_t kLevels = 16;  // of room in data blocks
+  static constexpr uint32_t kLevels = 16;  // of free space in data blocks
 
-  // How many blocks of a group are free, and how many data blocks have so many sixteenths free.
+  // The number of free blocks in a group, and of data blocks with so many sixteenths free.
   struct Counts {
     uint32_t free = 0;
     std::array<uint32_t, kLevels> room = {};
@@ -82,10 +80,10 @@ class Key2Store : public DiskStore {
   };
 
   struct Group {
-    uint32_t lowestFree = 0;       // nothing is free below it
+    uint32_t lowestFree = 0;       // no block below it is free
     std::optional<Counts> counts;  // nothing: not counted yet
-    // For each block the last update that moved it or gave it up: what is in use lies at a place of
-    // its own then, and what is free must stay so.
+    // For each block, the last update that has moved or freed it. If that is the running update, a block in use has a
+    // place of its own already, and a free one must stay free.
     std::vector<uint32_t> touched;
   };
 
