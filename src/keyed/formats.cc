@@ -19,7 +19,7 @@ void DefineTrees(OpenKeyedFile& file) {
   for (const FileKey& key : file.definition.keys) {
     int number = static_cast<int>(file.trees.size());
     bool hasSuffix = number > 0 || key.Has(kSequence);
-    // Key 0 of the older format, unless it ends in a number, is built in the other way.
+    // Key 0 of the older format has keepsToLeaf, unless it ends in a number.
     bool keepsToLeaf = !hasSuffix && file.definition.format == KeyedFormat::kKey1;
     file.trees.emplace_back(*file.store, number, key.Width() + (hasSuffix ? kKeySuffix : 0),
                             keepsToLeaf);
@@ -37,7 +37,7 @@ std::shared_ptr<OpenKeyedFile> OpenByFormat(File& file, const KeyedHost& host, B
 }
 
 std::shared_ptr<OpenKeyedFile> MakeInMemory(const KeyedDefinition& definition, BlockCache& cache) {
-  // Longer records go on in pieces, so any length will do.
+  // Longer records continue in pieces, so any length will do.
   constexpr uint32_t kBlock = 8192, kPiece = 4000;
   auto open = std::make_shared<OpenKeyedFile>();
   KeyedDefinition& d = open->definition;

@@ -18,7 +18,7 @@ KeyedFile::~KeyedFile() {
   try {
     Close();
   } catch (const ValueError&) {
-    // Whoever wants to know closes the file before.
+    // Callers that want to know the error call Close before.
   }
 }
 
@@ -64,7 +64,7 @@ void KeyedFile::CallNext(uint32_t address) {
   if (Store().IsNewsAwaited()) Store().TellNews(RecordQueue::Next(file_, address));
 }
 
-// Whoever was called and leaves the record to others, as one who only reads or gives up, calls the next one.
+// A channel that was woken, but only reads or gives up, leaves the record to others and wakes the next one.
 void KeyedFile::StopWaiting() {
   const std::optional<uint32_t> address = queue_.Leave(file_);
   if (address && !(holdsRecord_ && heldAddress_ == *address)) CallNext(*address);
@@ -91,7 +91,8 @@ bool KeyedFile::AwaitTurn(int milliseconds) {
 KeyedAnswer KeyedFile::TryToLock(uint32_t address, Lock lock) {
   if (lock == Lock::kNone) return KeyedAnswer::kDone;
   if (Takes(lock) && queue_.IsInFor(address) && !queue_.IsTurn(file_)) return KeyedAnswer::kBusy;
-  // Who has just given it back lets others pass once. They may have been stopped, and not come at all.
+  // A channel that has just unlocked the record lets others go first, but only once: they may have been stopped, and
+  // not come at all.
   if (Takes(lock) && !isAlone_ && !queue_.IsIn() && address == *shared_->givenBack &&
       RecordQueue::IsLongAwaited(file_, address)) {
     *shared_->givenBack = 0;
@@ -138,8 +139,8 @@ std::string KeyedFile::StoredKey(int key) const {
   return std::string(value.bytes, value.Length() + 1);
 }
 
-// Brings a program's key into the form of the stored ones, without the bytes that make them unique. Behind the first
-// `converted` bytes stand zeros, so that it comes in front of whatever records have there.
+// Converts a program's key to the form of the stored ones, without the bytes that make them unique. After the first
+// `converted` bytes come zeros, so that the key sorts before whatever records have there.
 void KeyedFile::ConvertWanted(int key, std::string_view wanted, uint32_t converted, KeyUse use,
                               KeyValue& value) const {
   std::memset(value.bytes, 0, Tree(key).KeyLength() + 1);
@@ -148,7 +149,7 @@ void KeyedFile::ConvertWanted(int key, std::string_view wanted, uint32_t convert
   ConvertKey(Key(key), value, converted, use);
 }
 
-// True when the path leads to an entry with this key, whatever record it is of.
+// Returns true if the path leads to an entry with this key, of any record.
 bool KeyedFile::Search(int key, const KeyValue& value, KeyPath& path) const {
   const KeyTree& tree = Tree(key);
   if (tree.Find(value, path)) return true;
@@ -158,8 +159,9 @@ bool KeyedFile::Search(int key, const KeyValue& value, KeyPath& path) const {
          std::memcmp(found + 1, value.bytes + 1, value.Length()) == 0;
 }
 
-// True when there is a record with the key that a program wants. Else the path leads to the place of the first one that
-// begins so: in a segment that falls or has a sign, bytes that weren't given would stand behind records that have some.
+// Returns true if there is a record with the wanted key. Otherwise the path leads to the place of the first record
+// whose key begins with it. In a descending or signed segment, zeros in place of the missing bytes would sort after
+// records that have some there.
 bool KeyedFile::FindWantedAs(KeyUse use, const RecordChoice& choice, Located& at) const {
   const int key = choice.keyNumber;
   const FileKey& definition = Key(key);
@@ -173,8 +175,8 @@ bool KeyedFile::FindWantedAs(KeyUse use, const RecordChoice& choice, Located& at
     if (!isWhole || !definition.Has(kDescending | kSigned | kReversed)) return false;
   }
 
-  // Whoever has these very segments comes before others that only begin so. What is missing of a number that is stored
-  // from its end are its highest digits.
+  // Records with exactly these segments come before others that only begin with them. The missing bytes of a number
+  // that is stored in reverse are its highest digits.
   const auto [segments, endsReversed] = definition.SegmentsIn(given);
   ConvertWanted(key, *choice.key, segments, use, at.wanted);
   Tree(key).Find(at.wanted, at.path);
@@ -184,8 +186,8 @@ bool KeyedFile::FindWantedAs(KeyUse use, const RecordChoice& choice, Located& at
   return Search(key, at.wanted, at.path);
 }
 
-// The byte $FF can be a letter of a name or mean "after all letters". A record with this very key decides; for the
-// beginning of a range, one whose key begins so is enough, unless the other place comes before it.
+// The byte $FF can be a letter of a name, or mean "after all letters". A record with exactly this key decides. For the
+// beginning of a range, a record whose key begins with it is enough, unless the other place comes before it.
 bool KeyedFile::FindWanted(const RecordChoice& choice, Located& at) const {
   const bool isThere = FindWantedAs(KeyUse::kMatch, choice, at);
   const int key = choice.keyNumber;
@@ -205,7 +207,7 @@ bool KeyedFile::FindWanted(const RecordChoice& choice, Located& at) const {
 
 // --- Positions
 
-// Leads to the entry at which the key stands, or to where it was or would be. True when it is there.
+// Leads to the entry at which the key stands, or to where it was or would be. Returns true if that entry exists.
 bool KeyedFile::AtPosition(int key, KeyPath& path) const {
   const Position& position = positions_[static_cast<size_t>(key)];
   bool isOwn = position.stamp == stamp_;
@@ -220,7 +222,7 @@ bool KeyedFile::AtPosition(int key, KeyPath& path) const {
   return Tree(key).Find(value, path);
 }
 
-// The entry that comes next. While a record is held, that is the record itself.
+// Finds the next entry. If isHeld, that is the one at which the key stands.
 bool KeyedFile::FindNext(int key, bool isHeld, KeyPath& path) const {
   if (standing_.isBeyondEnd) return false;
   if (!standing_.isThere && positions_[static_cast<size_t>(key)].stamp != stamp_)
@@ -242,7 +244,7 @@ void KeyedFile::SetPosition(int key, const KeyPath& path, bool found, const KeyV
   if (value) position.key = *value;
 }
 
-// All keys stand at this record from now on.
+// Makes the record last_, so that all keys stand at it.
 void KeyedFile::StandAt(RecordRoom& record, bool isCurrent) {
   if (std::exchange(isNoted_, false)) {
     left_.last.swap(last_);
@@ -273,13 +275,13 @@ std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
   return stand;
 }
 
-// What the channel holds it goes on holding, until it reads or writes another record.
+// A record that the channel has locked remains locked until the channel reads or writes another one.
 void KeyedFile::GoBack(const Stand& stand) {
   *last_ = stand.last;
   standing_ = stand.standing;
   ++stamp_;
   for (const auto& [key, position] : stand.positions) {
-    if (key >= Keys()) continue;  // it was dropped
+    if (key >= Keys()) continue;  // the key was dropped
     positions_[static_cast<size_t>(key)] = position;
     positions_[static_cast<size_t>(key)].stamp = stamp_;
   }
@@ -287,7 +289,7 @@ void KeyedFile::GoBack(const Stand& stand) {
 
 // --- Finding a record
 
-// The bytes at a place that a program names need not be a record, though they may look like one.
+// The bytes at an address that a program names need not be a record, even if they look like one.
 bool KeyedFile::LoadIfRecord(uint32_t address) {
   KeyPath path;
   try {
@@ -326,7 +328,7 @@ KeyedAnswer KeyedFile::Locate(const RecordChoice& choice, Located& at) {
   return KeyedAnswer::kDone;
 }
 
-// A file that holds nothing but keys gives records without data.
+// In a file that holds only keys, records have no data.
 bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& record) const {
   record.address = address;
   record.separator = rules_.separator;
@@ -342,8 +344,8 @@ bool KeyedFile::Load(uint32_t address, int key, const KeyPath& path, Record& rec
   return true;
 }
 
-// Who reads on in the order of a key mostly goes on so. Records that were written in another order lie
-// far apart, and waiting for the memory would take longer than all the rest.
+// Programs that read in the order of a key usually continue to do so. Records that were written in another order lie
+// far apart, and waiting for memory would take longer than everything else.
 void KeyedFile::AnnounceNext(int key, const KeyPath& path) const {
   using Step = RecordStore::Step;
   auto [inBlock, atPlace, record] = Tree(key).RecordsAhead(path, {12, 8, 4});
@@ -365,7 +367,7 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;
-  StopWaiting();  // also when the record has gone
+  StopWaiting();  // also if the record has gone
   standing_.isBeyondEnd = false;
   if (answer != KeyedAnswer::kDone || !Takes(lock)) ReleaseRecord();
   if (answer == KeyedAnswer::kDone) {
@@ -397,7 +399,7 @@ void KeyedFile::Skip(int keyNumber, int entries) {
   bool isThere = Store().Read(file_, false, [&] {
     bool found = AtPosition(keyNumber, path);
     for (left = entries; left != 0; left -= entries > 0 ? 1 : -1) {
-      // From a place without an entry the first step leads to the one behind it.
+      // From a place without an entry, the first step leads to the entry after it.
       if (entries < 0 ? !tree.Previous(path) : !(found ? tree.Next(path) : tree.Settle(path))) {
         std::memset(value.bytes + 1, entries < 0 ? 0 : 0xFF, tree.KeyLength());
         value.SetLength(entries < 0 ? 0 : tree.KeyLength());
@@ -410,7 +412,7 @@ void KeyedFile::Skip(int keyNumber, int entries) {
     return found;
   });
   SetPosition(keyNumber, path, isThere, &value);
-  // One step before the first record is a place from which that one comes next.
+  // One step before the first record is a place after which that record comes next.
   standing_.isBeyondEnd = !isThere && left != -1;
 }
 

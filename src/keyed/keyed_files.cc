@@ -49,7 +49,7 @@ void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
   file.KeepInPlace();
   lastStamp_ = std::max(lastStamp_ + 1, static_cast<uint32_t>(Clock().Seconds()));
   CreateByFormat(file, definition, lastStamp_);
-  file.Sync();  // so that no power cut can leave its name alone
+  file.Sync();  // so that a power cut can't leave a name without the file's content
 }
 
 std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& ask,

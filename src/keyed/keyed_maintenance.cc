@@ -1,4 +1,4 @@
-// What changes a keyed file as a whole.
+// Operations on a keyed file as a whole.
 #include <algorithm>
 #include <numeric>
 
@@ -10,7 +10,7 @@ namespace vlt {
 
 bool KeyedFile::TryTakeAlone() {
   if (isAlone_) return true;
-  if (file_ && !file_.TryTakeAlone()) return false;  // memory belongs to its channel
+  if (file_ && !file_.TryTakeAlone()) return false;  // a file in memory has only one channel
   Store().TakeAlone(file_);
   isAlone_ = true;
   return true;
@@ -47,8 +47,8 @@ void KeyedFile::Purge() {
 
 namespace {
 
-// The entries of a key before they stand in its tree: one behind the other, each with the address of
-// its record in front.
+// The entries of a key before they stand in its tree: one after the other, each with the address of its record before
+// it.
 class KeyEntries {
  public:
   explicit KeyEntries(uint32_t keyLength) : size_(keyLength + 1 + kAddress) {}
@@ -58,7 +58,7 @@ class KeyEntries {
     bytes_.append(key.bytes, size_ - kAddress);
   }
 
-  // In the order of a tree: by all bytes, then by length; equal ones as they were added.
+  // Sorts as in a tree: by all bytes, then by length; equal entries in the order in which they were added.
   void Sort() {
     order_.resize(bytes_.size() / size_);
     std::iota(order_.begin(), order_.end(), 0);
@@ -89,8 +89,8 @@ class KeyEntries {
 
 }  // namespace
 
-// Each record that can be read, as they lie in the file, stands in draft_ when it is its turn. Gives how many blocks and
-// records cannot.
+// Puts each readable record into draft_, in the order of the file, and calls `take`. Returns the number of blocks and
+// records that can't be read.
 template <typename Take>
 uint64_t KeyedFile::DraftEachRecord(Damaged damaged, Take take) {
   for (uint32_t address = 0; (address = shared_->records->Next(address, damaged)) != 0;) {
@@ -107,7 +107,8 @@ uint64_t KeyedFile::DraftEachRecord(Damaged damaged, Take take) {
   return damaged.count;
 }
 
-// Runs inside an update, so a kill leaves the old tree. Entries in order make it dense, and quick.
+// Runs inside an update, so a kill leaves the old tree. Inserting entries in their order is fast and makes the tree
+// dense.
 RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
   if (IsKeysOnly() && Store().Records() > 0) Fail(Error::NotAllowed);
   Store().CheckEnd();
@@ -161,7 +162,8 @@ uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&, int sepa
 }
 
 void KeyedFile::CountOnFrom(KeyedFile& other) {
-  constexpr uint32_t kMostLikely = INT32_MAX;  // a higher one is damage, and would soon leave none
+  // A higher one is damage, and would soon leave no numbers.
+  constexpr uint32_t kMostLikely = INT32_MAX;
   const uint32_t last =
       other.Store().Read(other.file_, false, [&] { return other.Store().LastNumber(); });
   if (last > kMostLikely) return;
@@ -171,7 +173,7 @@ void KeyedFile::CountOnFrom(KeyedFile& other) {
   });
 }
 
-// The change sees the new definitions; after an error the old ones hold again.
+// `change` sees the new definitions. After an error, the old ones are valid again.
 void KeyedFile::ChangeKeys(FileKeys keys, const std::function<void()>& change) {
   if (!isAlone_ || file_.ReadOnly()) Fail(Error::NotAllowed);
   for (size_t i = 0; i < keys.size(); ++i)
@@ -241,8 +243,8 @@ std::optional<std::string> KeyedFile::ReadItem(int n) {
   });
 }
 
-// Throws Error::NotAllowed if an item is not the program's to replace. Without the one with the password the data of an
-// enciphered file are lost, and without its name a key is found by its number only.
+// Throws Error::NotAllowed if an item is not the program's to replace. Without the item with the password, the data of
+// an encrypted file are lost, and without the item with its name, a key is found only by its number.
 static void CheckReplace(std::string_view item, std::string_view content) {
   if (item.starts_with(kPasswordTag) || content.starts_with(kPasswordTag) ||
       (NamedItems::NamedKey(item) && !NamedItems::NamedKey(content)))
@@ -260,7 +262,7 @@ bool KeyedFile::WriteItem(int n, std::string_view content) {
     NamedItems items(Store());
     CheckReplace(items.Read(n).value_or(""), content);
     if (!items.Write(n, content)) return false;
-    // Older files look for the names of keys among the items. The others keep them apart.
+    // In the older format, the names of keys are read from the items. The other formats keep them apart.
     if (named && Definition().format != KeyedFormat::kKey1) Store().SetKeys(after);
     return true;
   });

@@ -1,4 +1,4 @@
-// Passwords of keyed files: asked for at opening, set, copied and removed.
+// Passwords of keyed files: checked when a file is opened, set, copied and removed.
 #include "keyed/common/block_cipher.h"
 #include "keyed/common/file_password.h"
 #include "keyed/common/named_items.h"
@@ -7,7 +7,7 @@
 namespace vlt {
 namespace {
 
-// So many wrong ones in a row, and whoever asks for them is taken for a program that guesses.
+// After this many wrong passwords in a row, the program is regarded as one that guesses.
 constexpr int kMostAttempts = 127;
 
 std::string StoredLock(File& file, KeyedStore& store) {

@@ -1,5 +1,4 @@
-// Writing and removing records. Everything that can refuse a statement, or ask somebody, comes
-// before the first change.
+// Writing and removing records. Everything that can refuse a statement, or ask the user, comes before the first change.
 #include <algorithm>
 
 #include "keyed/common/auto_number.h"
@@ -7,11 +6,11 @@
 
 namespace vlt {
 
-// Thrown when a statement may go on only if the user agrees, who is asked while others can work.
+// Thrown if a statement may continue only with the user's consent. The user is asked while others can work.
 struct KeyedFile::MissingKey {};
 
-// The record that the channel held is given up, also when the statement fails; but not when others keep
-// the file, since then it is tried again.
+// Runs the work as an update. Then the record that the channel had locked is unlocked, unless keepLock is set. That
+// holds also if the statement fails, but not if others keep the file busy, since then the statement is retried.
 template <typename Work>
 KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
   KeyedAnswer answer = KeyedAnswer::kBusy;
@@ -39,7 +38,8 @@ KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
   return answer;
 }
 
-// The key that a program gives beside the record, or that of the record it holds.
+// Sets the external key: that of the record that IND= names, the one that the program passes, or that of the locked
+// record.
 void KeyedFile::SetExternalKey(const RecordChoice& choice) {
   draft_->externalKey.clear();
   if (!Definition().HasExternalKey()) {
@@ -59,7 +59,7 @@ void KeyedFile::SetExternalKey(const RecordChoice& choice) {
   if (rules_.padded) draft_->externalKey.resize(Definition().externalKeyLength);
 }
 
-// Numbers that the file fills in. A higher one that the record brings along becomes the last.
+// Fills in the automatic numbers. If the record already contains a higher number, that becomes the last one.
 KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last) {
   for (const FileKey& key : Definition().keys) {
     for (const KeySegment& segment : key.segments) {
@@ -78,7 +78,7 @@ KeyedAnswer KeyedFile::FillNumbers(uint32_t number, bool exists, uint32_t& last)
   return KeyedAnswer::kDone;
 }
 
-// A key that may stand only once, and does so for another record.
+// Returns true if a key that must be unique already belongs to another record.
 bool KeyedFile::IsTaken(int key, bool exists) const {
   if (!Key(key).Has(kUnique)) return false;
   KeyValue value, old;
@@ -92,7 +92,8 @@ bool KeyedFile::IsTaken(int key, bool exists) const {
   return Search(key, value, path) && !(exists && Tree(key).Record(path) == next_->address);
 }
 
-// Tries the separators with which a record's keys can have been built until one is right, and leaves that in the record.
+// Tries the separators with which a record's keys may have been built until one is right, and leaves that one in the
+// record.
 template <typename Test>
 bool KeyedFile::FindSeparator(Record& record, Test isRight) const {
   if (isRight()) return true;
@@ -106,7 +107,7 @@ bool KeyedFile::FindSeparator(Record& record, Test isRight) const {
   return false;
 }
 
-// The entry that has led to a record shows how its keys were built.
+// Detects the separator by the entry that has led to the record.
 void KeyedFile::LearnSeparator(int key, const KeyPath& entry, Record& record) const {
   if (!MayHaveOtherSeparator(record) || EndsInSequence(key)) return;
   FindSeparator(record, [&] {
@@ -116,7 +117,7 @@ void KeyedFile::LearnSeparator(int key, const KeyPath& entry, Record& record) co
   });
 }
 
-// The same for a record that no entry has led to. Where a key is damaged, the others may show it.
+// The same for a record that no entry has led to. If one key is damaged, another one may show the separator.
 void KeyedFile::LearnSeparator(Record& record) const {
   if (!MayHaveOtherSeparator(record)) return;
   for (int key = 0; key < Keys() && record.separator == rules_.separator; ++key) {
@@ -128,10 +129,10 @@ void KeyedFile::LearnSeparator(Record& record) const {
   }
 }
 
-// The entry of a record that is in the file. The keys of large numbers once were built without them.
+// Finds the entry of a record that is in the file. Earlier versions built keys without large numbers.
 bool KeyedFile::FindEntry(int key, Record& record, KeyPath& path) const {
   KeyValue value;
-  // Built with a wrong separator, a key without a suffix may be another record's.
+  // With a wrong separator, a key without a suffix may be that of another record.
   const bool isOwn = HasSuffix(key) || !MayHaveOtherSeparator(record);
   const bool isThere = FindSeparator(record, [&] {
     MakeKey(key, record, value);
@@ -145,7 +146,7 @@ bool KeyedFile::FindEntry(int key, Record& record, KeyPath& path) const {
   return Tree(key).Find(value, path);
 }
 
-// An old key that isn't in its place was lost by an earlier fault.
+// Throws MissingKey if an old key isn't in its place: an earlier fault has lost it.
 void KeyedFile::CheckOldKeys(bool isRemoved) {
   if (mayCorrectKeys_) return;
   for (int key = 1; key < Keys(); ++key) {
@@ -167,7 +168,7 @@ void KeyedFile::RemoveEntry(int key, Record& record) {
   if (FindEntry(key, record, path)) Tree(key).Remove(path);
 }
 
-// The path is the one to the place of a new record in key 0.
+// path: the place of a new record in key 0.
 void KeyedFile::UpdateKeys(bool exists, KeyPath& path) {
   const bool isOldKnown = exists && !MayHaveOtherSeparator(*next_);
   for (int key = 0; key < Keys(); ++key) {
@@ -278,7 +279,7 @@ KeyedAnswer KeyedFile::RemoveRecord(const RecordChoice& choice) {
     if (found != KeyedAnswer::kDone) return found;
   } else if (standing_.isCurrent) {
     KeyValue first;
-    MakeKey(0, *last_, first);  // somebody may have written it since, and moved it
+    MakeKey(0, *last_, first);  // others may have written the record since, and moved it
     if (!Tree(0).Find(first, at.path) && !FindEntry(0, *last_, at.path))
       return KeyedAnswer::kMissing;
     at.address = Tree(0).Record(at.path);

@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-constexpr int kTimeBits = 28;  // milliseconds: after three days they begin anew
+constexpr int kTimeBits = 28;  // milliseconds: they begin again after three days
 constexpr uint64_t kRound = uint64_t{1} << kTimeBits;
 constexpr uint64_t kHalf = kRound / 2;
 constexpr int kPatience = 100, kMoment = 50;  // milliseconds
@@ -18,7 +18,7 @@ uint64_t FrontOf(uint32_t address) {
   return (uint64_t{1} << 60) + (uint64_t{address} << kTimeBits);
 }
 
-// When somebody came who waits, between these moments of the round.
+// Finds a waiting channel that came between these moments of the round, and returns when it came.
 std::optional<uint64_t> FindBetween(const File& file, uint32_t address, uint64_t from,
                                     uint64_t to) {
   if (from > to) {
@@ -31,7 +31,7 @@ std::optional<uint64_t> FindBetween(const File& file, uint32_t address, uint64_t
   return found ? std::optional(*found - FrontOf(address)) : std::nullopt;
 }
 
-// Somebody who waits and came before this moment: in the half of the round that lies behind.
+// Finds a waiting channel that came before this moment: in the half of the round that has passed.
 std::optional<uint64_t> FindEarlier(const File& file, uint32_t address, uint64_t moment) {
   return FindBetween(file, address, (moment + kHalf) % kRound, moment);
 }
@@ -76,7 +76,7 @@ int RecordQueue::Patience() const {
   return first_ ? static_cast<int>(freeSince_ + kMoment - Ticks()) : INT_MAX;
 }
 
-// One bit is left to those who wait for the whole file.
+// One bit is reserved for processes that wait for the whole file.
 uint32_t RecordQueue::SignOf(uint64_t place) {
   constexpr uint32_t kSigns = 31;
   static_assert(LivePages::kFileIsFree == 1u << kSigns);
@@ -84,7 +84,7 @@ uint32_t RecordQueue::SignOf(uint64_t place) {
 }
 
 uint32_t RecordQueue::Next(const File& file, uint32_t address) {
-  constexpr int kAhead = 1000;  // of the clock, where many came at once
+  constexpr int kAhead = 1000;  // of the clock, if many came at once
   const uint64_t now = static_cast<uint64_t>(Ticks() + kAhead) % kRound;
   if (const auto first = FindFirst(file, address, now)) return SignOf(FrontOf(address) + *first);
   const uint64_t begin = FrontOf(0);
@@ -93,8 +93,8 @@ uint32_t RecordQueue::Next(const File& file, uint32_t address) {
              : LivePages::kEverybody;
 }
 
-// Handing a record over takes longer than most that is done with it: whoever has it goes on as long as nobody has waited
-// for long.
+// Handing over a record takes longer than most work with it. So the program that has it continues until another one has
+// waited for long.
 bool RecordQueue::IsLongAwaited(const File& file, uint32_t address) {
   return FindEarlier(file, address, static_cast<uint64_t>(Ticks() - kPatience) % kRound + 1)
       .has_value();

@@ -1,5 +1,5 @@
-// vltcheck [-r] FILE...: finds the faults of keyed files, and makes damaged ones anew with -r. The exit status is 1
-// when a file is not sound. For files with a password that stands in the environment variable VLT_PASSWORD.
+// vltcheck [-r] FILE...: finds the faults of keyed files, and repairs damaged ones with -r. The exit status is 1 if a
+// file is not sound. The environment variable VLT_PASSWORD has the password of files that need one.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -85,7 +85,7 @@ int main(int count, char** arguments) {
         Repair(name, password);
         isGood = IsSound(name, password);
       }
-      // The command that is offered is copied: a name in it does no more than to name the file.
+      // Users copy the command that is offered: a name in it must do nothing but name the file.
       if (!isGood) damaged.append(" ").append(QuoteForShell(name));
       isSound &= isGood;
       continue;
@@ -94,7 +94,7 @@ int main(int count, char** arguments) {
                : e.number == kOsExists
                    ? "an earlier .damaged or .repaired lies beside it: move that away first"
                    : OsErrorText(e.number);
-      if (!e.advice.empty()) {  // names the file itself
+      if (!e.advice.empty()) {  // the advice names the file itself
         std::printf("%s\n", Shown(NameToNative(e.advice)).c_str());
         isSound = false;
         continue;

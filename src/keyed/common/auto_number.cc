@@ -7,7 +7,7 @@ namespace {
 
 constexpr size_t kLongestShortField = 127;
 
-// Where the segment stands in the text after its field has been made long enough.
+// Returns where the segment stands in the string, after its field has been made long enough.
 char* MakeRoom(const KeySegment& segment, const KeyRules& rules, std::string& externalKey,
                std::string& data) {
   std::string& text = segment.field == KeySegment::kExternalKey ? externalKey : data;
@@ -19,7 +19,7 @@ char* MakeRoom(const KeySegment& segment, const KeyRules& rules, std::string& ex
     bool isTagged =
         segment.field != 0 && segment.field != KeySegment::kExternalKey && rules.separator < 0;
     if (isTagged) {
-      // Only a short text has a length that can simply be raised.
+      // Only a short string has a length that can simply be raised.
       char& tag = text[begin - 1];
       if (static_cast<uint8_t>(tag) != length || needed > kLongestShortField) Fail(Error::Refused);
       tag = static_cast<char>(needed);

@@ -5,8 +5,8 @@
 namespace vlt {
 namespace {
 
-// How many places are looked at to find one that was not used for long. The oldest of a few is
-// nearly as good a choice as the oldest of all, and needs no list kept in order at every use.
+// How many places are examined to find one that was not used for long. The least recently used of a few is nearly as
+// good a choice as that of all, and needs no list that is kept in order at every use.
 constexpr size_t kCandidates = 12;
 constexpr size_t kFarthest = 64;
 
@@ -50,7 +50,7 @@ void BlockCache::Release(Block& block) {
 
 Block& BlockCache::Add(uint64_t id, uint32_t size) {
   if (bytes_ + size > limit_ && !places_.empty()) {
-    // Two leave for one that comes, while there are more than there should be.
+    // As long as the cache exceeds its limit, two blocks leave for each one that comes.
     for (int i = 0; i < 2; ++i)
       if (Block* oldest = LeastUsed()) Drop(*oldest);
     if (free_.size() > 1) Release(*free_.front());

@@ -11,7 +11,7 @@ constexpr size_t kAddress = 4;
 constexpr size_t kCacheLine = 64;
 constexpr size_t kNumber = 4;
 
-// A record in more pieces than this runs in a circle.
+// A record with more pieces than this has a cycle.
 constexpr int kMostPieces = 1 << 20;
 
 }  // namespace
@@ -91,7 +91,7 @@ uint32_t BlockRecords::Put(std::string_view image) {
   return store_.AddressOf(block.Number(), slot);
 }
 
-// All but the first piece, the last one first, so that each knows where the next one is.
+// Writes all pieces but the first, beginning with the last one, so that each knows where the next one is.
 uint32_t BlockRecords::PutPieces(const RecordView& record, uint32_t number) {
   uint32_t rest = 0;
   for (size_t end = record.data.size(); end > shape_.recordSize;) {
@@ -131,7 +131,7 @@ uint32_t BlockRecords::Replace(uint32_t address, const RecordView& record) {
     }
     const std::string_view head = Build({record.externalKey, {}}, number, piece, false);
     if (At(address).all == head || Rewrite(address, head)) return address;
-    RemoveOne(piece);  // a very short record in a full block: not even the address has room
+    RemoveOne(piece);  // a very short record in a full block: not even the address fits
   }
   RemoveOne(address);
   return Put(Build(first, number, rest, false));
@@ -189,7 +189,7 @@ bool BlockRecords::Read(uint32_t address, StoredRecord& record) {
   if (record.view.data.size() > shape_.recordSize) Fail(kRecordTooLong);
   if (!image.rest) return true;
 
-  joined_.clear();  // the data of all parts but the last, which usually has all of it
+  joined_.clear();  // data of all pieces but the last, which usually has all of it
   for (int passed = 0; image.rest != 0; ++passed) {
     joined_ += record.view.data;
     image = At(image.rest);

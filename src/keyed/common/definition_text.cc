@@ -16,7 +16,7 @@ constexpr uint32_t kLastOffset = 3839;
 struct OptionLetter {
   char letter;
   uint16_t bits;
-  uint16_t clears;  // what it takes the place of
+  uint16_t clears;  // options that it replaces
   uint16_t incompatible;
 };
 
@@ -47,7 +47,7 @@ bool HasAutoNumber(const FileKeys& keys) {
                      [](const FileKey& key) { return key.Has(kAutoNumber); });
 }
 
-// Takes the text apart from the front.
+// Parses the text from left to right.
 class Scanner {
  public:
   explicit Scanner(std::string_view text) : text_(text) {}
@@ -91,7 +91,8 @@ class Scanner {
     return part;
   }
 
-  // Behind a quote; two of them stand for one.
+  // Two quotes stand for one.
+  // Requires: the opening quote was read.
   std::string Quoted() {
     std::string part(Until('"'));
     while (Accept('"')) part.append(1, '"').append(Until('"'));

@@ -13,27 +13,29 @@ constexpr uint64_t kOffset = LivePages::kOffset;
 
 constexpr size_t kLeastHeader = 512;
 
-// Held, shared, by whoever has the file open from another computer.
+// Locked, shared, by every process that has the file open from another computer.
 constexpr Region kAfar = {2, 1, true};
-constexpr Region kLookingAnew = {3, 1, true};  // keeps nobody out
+constexpr Region kLookingAnew = {3, 1, true};  // excludes nobody
 
-// Disk space is claimed in pieces of this size, where there is so much.
+// Disk space is claimed in pieces of this size, if there is that much.
 constexpr uint64_t kClaimed = uint64_t{256} << 10;
 
-// To make live pages takes as long as some reads that lock the file.
+// Making shadow pages takes as long as some reads that lock the file.
 constexpr int kReadsWithoutLive = 8;
 
-// So many changed blocks have their room on the disk before there are any. Each may be new, and take another place.
+// At least this many changed blocks have their disk space before there are any. Each may be new, and take another
+// place.
 constexpr uint64_t kLeastAhead = 32;
 constexpr uint64_t kPlaces = 3;
 
 }  // namespace
 
-// What may be true together. Each of them belongs to the place that changes it; all of them are told only here.
+// What must hold between two operations. Each condition belongs to the code that changes it; only here they stand
+// together.
 void DiskStore::CheckState() const {
   assert(!IsHeld() || holder_);
   assert(IsInTransaction() || !isEmptied_);
-  assert(use_ == Use::kAlone || roomAhead_ == 0);  // others would take it
+  assert(use_ == Use::kAlone || roomAhead_ == 0);  // others would take that room
   assert(room_ != kLacksIt);                       // the statement has tried again
   assert(use_ != Use::kNobody || !live_ || canShareMemory_ == kYes);
   assert(!live_ || dataSize_);
@@ -43,8 +45,8 @@ void DiskStore::CheckState() const {
 
 // --- The lock
 
-// While the host has its turn an event may run program code that uses this very file. It may close its channel again,
-// or change something in the open transaction: then that has the lock.
+// While the host waits, an event may run program code that uses this very file. That code may open and close a channel
+// of its own, or change something in the open transaction, which has the lock then.
 void DiskStore::Lock(LockKind kind, Turn turn) {
   constexpr int kLook = 20;  // milliseconds
   assert(use_ == Use::kNobody);
@@ -71,7 +73,8 @@ bool DiskStore::AwaitNews(uint32_t known, int milliseconds, uint32_t who) {
   return false;
 }
 
-// Whoever has waited for the end of a transaction has the file once before the same program goes on to its next record.
+// Programs that have waited for the end of a transaction get the file once before this program continues with its next
+// record.
 void DiskStore::LetOthersPass() {
   if (lock_.LockSoon(*file_, LockKind::kExclusive, Turn::kLetOthersPass)) lock_.Unlock(*file_);
 }
@@ -79,17 +82,17 @@ void DiskStore::LetOthersPass() {
 void DiskStore::Unlock() noexcept {
   if (use_ != Use::kStatement) return;
   use_ = Use::kNobody;
-  if (canShareMemory_ == kNo) live_.reset();  // they were for this operation
+  if (canShareMemory_ == kNo) live_.reset();  // they were made for this operation
   lock_.Unlock(*file_);
 }
 
-// What a killed program has left is settled before anything else.
+// Takes the lock and reads the newest state. What a killed program has left is settled before anything else.
 void DiskStore::LockAndRefresh(LockKind kind, Turn turn, Live live) {
   const bool comes = !CanShareMemory() && ComeFromAfar();
   try {
     LockSettled(kind, turn, live);
   } catch (...) {
-    if (comes) afar_.Close();  // he has not been here: others may still have pages
+    if (comes) afar_.Close();  // this process hasn't settled anything: others may still have pages
     throw;
   }
 }
@@ -132,10 +135,11 @@ bool DiskStore::IsUsedFromAfar() {
   return !CanShareMemory() || file_->IsLocked(kAfar, LockKind::kExclusive);
 }
 
-// False: he was here already.
+// Returns false if this process has that lock already, or if nobody else can see the file.
 bool DiskStore::ComeFromAfar() {
   if (afar_ || !file_->HasName()) return false;
-  // A lock of the store's own, whichever of its channels is closed first. Renamed meanwhile, the file is tried again.
+  // The lock belongs to the store, whichever of its channels is closed first. If the file was renamed meanwhile, the
+  // statement is retried.
   File lock = File::Open(file_->Path(), Access::kRead, Sharing::kUnseen);
   if (lock.Id() != file_->Id()) throw OsError(kOsBusy);
   lock.TryLock(kAfar, LockKind::kShared);
@@ -143,8 +147,8 @@ bool DiskStore::ComeFromAfar() {
   return true;
 }
 
-// A lock makes the system forget what it knows of a file on another computer. That takes a journey: who reads one
-// record after the other may be some moments behind.
+// Taking a lock makes the system forget what it has cached of a file on another computer. That costs a round trip, so a
+// program that reads one record after the other may be some moments behind.
 void DiskStore::LookFromAfar(bool readsOn) {
   constexpr int64_t kBehind = 50;
   if (!afar_ || (readsOn && Ticks() - lookedFromAfar_ < kBehind)) return;
@@ -156,7 +160,7 @@ bool DiskStore::IsDiskFull() {
   return needsFreeSpace_ && !file_->HasRoomFor(kMostLive);
 }
 
-// Looks for live pages behind the data.
+// Looks for shadow pages after the data, and makes new ones if `live` allows it.
 void DiskStore::Join(Live live) {
   if (live_) isUnsafe_ = false;  // somebody has saved them
   roomAhead_ = 0;
@@ -171,7 +175,7 @@ void DiskStore::Join(Live live) {
   if (auto place = LivePages::FindPlace(*file_, EndIn(header))) {
     dataSize_ = place->dataSize;
     live_ = LivePages::Join(*this, layout_, *place, kind, openSince_);
-    // Somebody was killed at the end of a save: the data have everything.
+    // A process was killed at the end of a save: the data have everything.
     if (live_ && use_ != Use::kNobody && !live_->IsCurrent()) live_.reset();
   }
   if (!live_ && live != Live::kFind && CanShareMemory() && !file_->ReadOnly() &&
@@ -181,36 +185,37 @@ void DiskStore::Join(Live live) {
     else if (live == Live::kMake)
       CutHole(header);
     dataSize_ = file_->Size();
-    // Who has a file alone mostly fills it.
+    // A program that has a file alone usually fills it.
     const uint64_t end = EndAfterWrite(), more = use_ == Use::kAlone ? 2 * kMostChanged : 0;
     live_ = LivePages::Make(*this, layout_, end + more, kind);
   }
   if (live_) claimed_.clear();
 }
 
-// The disk had no room for a change of the pages: this process has a copy of some, and sees no more of what others do.
+// The disk had no room for a change of the pages. Then this process has a copy of some, and no longer sees what others
+// change there.
 void DiskStore::JoinWhenLost() {
   if (!live_ || !live_->IsLost()) return;
   live_.reset();
   if (IsHeld()) Join(Live::kFind);
 }
 
-// A transaction may have the lock for long, and changes nothing here before it is saved. So who comes meanwhile
-// can read without it, as those do who are here already.
+// A transaction may have the lock for long, and changes nothing here before it is saved. So a process that comes
+// meanwhile can read without the lock, like those that are here already.
 void DiskStore::JoinBesideTransaction() {
   if (!lock_.OthersWrite(*file_)) return;
   if (live_) Discard();
   try {
     Join(Live::kFind);
   } catch (const ValueError&) {
-    live_.reset();  // somebody is just cutting them off
+    live_.reset();  // they are being cut off right now
   }
   if (live_ && live_->IsSaving() && IsUsedFromAfar())
-    live_.reset();  // they are there for one statement
+    live_.reset();  // they exist for one statement only
 }
 
-// What others had in memory, or a process has left that was killed in the middle of a statement. Who may not write,
-// or is not alone in reading, sees it over the data.
+// Saves what others had in memory, or what a process has left that was killed in the middle of a statement. A process
+// that may not write, or is not the only reader, sees these pages over the data instead.
 void DiskStore::FinishForOthers() {
   hasPagesAfar_ = live_ != nullptr;
   if (IsStaged() || file_->ReadOnly() || !lock_.TryLock(*file_)) return;
@@ -222,8 +227,8 @@ void DiskStore::FinishForOthers() {
   hasPagesAfar_ = false;
 }
 
-// There is one in the count for all that this process holds. It is taken away when the process has the lock
-// anyway; until then others look for locks that aren't there.
+// The count contains one for all records that this process has locked. It is removed when the process has the header
+// lock anyway; until then, others look for locks that don't exist.
 void DiskStore::CountHeldRecords() {
   if (!live_) return;
   const bool holds = heldRecords_ > 0, isCounted = countedBy_ == live_->Maker();
@@ -259,7 +264,7 @@ uint64_t DiskStore::DataSize() {
   return live_ ? live_->DataSize() : dataSize_ ? *dataSize_ : file_->Size();
 }
 
-// The last block or record may not have been written to its end.
+// Tolerates one block: the last block or record may not have been written to its end.
 void DiskStore::CheckEnd() {
   std::string header(headerSize_, '\0');
   ReadBytes(0, header.data(), header.size());
@@ -283,7 +288,7 @@ void DiskStore::EndDataAt(uint64_t size) {
   file_->Resize(size);
 }
 
-// What lies behind the data of the first file is nothing, whatever may stand there.
+// What follows the data of the first file is never read, whatever it is.
 size_t DiskStore::ReadData(uint64_t address, char* to, size_t size) {
   const uint64_t offset = address & kOffset;
   const uint32_t segment = static_cast<uint32_t>(address >> kFileShift);
@@ -301,7 +306,7 @@ void DiskStore::ClaimData(uint64_t address, size_t size) {
       file.Claim(piece * kClaimed & kOffset, kClaimed);
     } catch (const OsError&) {
       claimed_.erase(piece);
-      file.Claim(address & kOffset, size);  // there may be room for as much
+      file.Claim(address & kOffset, size);  // there may be room for this much
     }
   }
 }
@@ -324,7 +329,7 @@ uint8_t DiskStore::HeaderByte(uint32_t offset) {
 
 void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
   CheckState();
-  // Who only reads does not wait for the end of a transaction: a moment later he can read beside it.
+  // A read doesn't wait for the end of a transaction: a moment later, it can read beside it.
   const Turn turn = keepOthersOut ? Turn::kLetOthersPass : Turn::kOnce;
   keepOthersOut |= isLate;
   cache_.BeginOperation();
@@ -334,7 +339,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
   if (use_ != Use::kNobody) return;  // kStatement: the step begins again after a StaleRead
   if (CanShareMemory()) {
     if (!live_ || !live_->IsKnown()) JoinBesideTransaction();
-    // A record that will be held must be noted there, so that others see it.
+    // A record that will be locked must be counted there, so that others see it.
     if (!live_ && !file.ReadOnly() && (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
       readsWithoutLive_ = 0;
       try {
@@ -346,7 +351,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
       }
       if (IsHeld()) return;
     }
-    // Who writes may make them at any time. And of a transaction no part may be seen before the others.
+    // Writers may make pages at any time. And no part of a transaction may be seen before the others.
     keepOthersOut |= !live_ || !live_->IsKnown() || !SeesTransaction();
   } else if (!afar_ && file.HasName()) {
     LockAndRefresh(LockKind::kExclusive, Live::kFind);
@@ -362,7 +367,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
       Unlock();
       throw;
     }
-    // Should they have been saved meanwhile, and filled anew, this process has an index of the old ones.
+    // If they have been saved meanwhile, and filled again, this process has an index of the old ones.
     keepOthersOut = use_ == Use::kNobody && live_ && !live_->IsKnown();
   }
   if (keepOthersOut) {
@@ -436,8 +441,8 @@ void DiskStore::EndUpdate() {
   Unlock();
 }
 
-// Whether all that waits in memory has its place on the disk, where others may take what is left. For a file that
-// is not shared by memory nobody can tell.
+// Returns true if everything that waits in memory has its place on the disk, even if others take the rest. For a file
+// without shared memory nobody can tell, and the answer is true.
 bool DiskStore::HasRoomAhead() {
   if (!file_->HasName() || !CanShareMemory()) return true;
   if (roomAhead_ > 0 ? Dirty().size() <= roomAhead_ : Dirty().empty() && !HeaderChanged())
@@ -460,8 +465,9 @@ bool DiskStore::HasRoomAhead() {
   return true;
 }
 
-// On a full disk a statement gets a second chance in which it takes no more than it must. What waits from before it
-// has its room, and is written first. The data get back what live pages have taken beyond those of a shared file.
+// On a full disk, a statement gets a second chance in which it takes no more than it must. Changes that wait from
+// before have their room, and are written first. The data get back what the shadow pages have taken beyond those of a
+// shared file.
 bool DiskStore::MayDoWithLessRoom() {
   const bool lacksIt = room_ == kLacksIt;
   room_ = lacksIt ? kSavesIt : kEnough;

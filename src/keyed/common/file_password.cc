@@ -44,7 +44,7 @@ std::string Random(size_t size) {
   return bytes;
 }
 
-// Wraps a key by another one, or takes it out again. Empty when it isn't by that one.
+// Wraps a key with another one, or unwraps it. Returns an empty string if it was wrapped with a different one.
 std::string Wrap(std::string_view key, std::string_view by, bool wrap) {
   std::unique_ptr<EVP_CIPHER_CTX, FreeOpenSsl> context(EVP_CIPHER_CTX_new());
   EVP_CIPHER_CTX_set_flags(context.get(), EVP_CIPHER_CTX_FLAG_WRAP_ALLOW);

@@ -12,7 +12,7 @@ constexpr Region kSomebodyWaits = {1, 1, true};
 
 constexpr int kPatience = 20, kGlance = 1;  // milliseconds
 
-// Whoever looked less often the longer he waits would wait for ever.
+// Tries at a constant rate: a process that tried less often the longer it waits would wait forever.
 bool QueueUp(File& file, LockKind kind, int patience) {
   for (const int64_t since = Ticks(); !file.TryLock(kSomebodyWaits, kind);) {
     if (Ticks() - since >= patience) return false;
@@ -47,8 +47,8 @@ bool HeaderLock::LockSoon(File& file, LockKind kind, Turn turn, bool isLong) {
   return false;
 }
 
-// Many who read could keep the file from one who writes for ever. So he says that he waits, and no new reader
-// passes him. Nothing of that stays when this gives up.
+// Many readers could keep a writer out forever. So the writer locks a byte that says that it waits, and no new reader
+// passes it. If this function gives up, that lock is gone.
 bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn, int patience) {
   isNext_ = false;
   if (turn != Turn::kAtOnce && file.IsLocked(kSomebodyWaits, kind)) {
@@ -63,7 +63,8 @@ bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn, int patience) {
   return isMine;
 }
 
-// A stop between the lock and its note here would keep all others out until the process continues.
+// If the process were stopped after it got the lock and before that is noted here, all others would be kept out until
+// it continues.
 bool HeaderLock::TryLock(File& file) {
   if (isMine_) return true;
   const StopsHeldBack meanwhile;

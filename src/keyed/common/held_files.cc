@@ -1,5 +1,6 @@
-// Files that one channel holds: it has them alone, or in a transaction. Its statements need no lock then, and their
-// changes wait in memory. And how a channel leaves a file, which it holds for that moment.
+// Files that a channel holds for longer than one statement, because it has them alone or in a transaction. Its
+// statements need no lock then, and their changes wait in memory. Also how a channel leaves a file, which it holds for
+// that moment.
 #include <utility>
 
 #include "keyed/common/disk_store.h"
@@ -8,8 +9,8 @@
 namespace vlt {
 namespace {
 
-// For the one who closes a file, and may have to clean up behind the last who did. A save may take longer, and a program
-// that was stopped in the midst of one doesn't end it.
+// How long a channel that is closed waits for the lock, in milliseconds. It may be the last one and have to clean up. A
+// save may take longer, and a program that was stopped in the middle of one doesn't end it.
 constexpr int64_t kPatienceToLeave = 200, kLongestToLeave = 5000;
 
 }  // namespace
@@ -24,12 +25,12 @@ void DiskStore::TakeAlone(File& file) {
   lastCommit_ = Ticks();
 }
 
-// Who comes in the middle of a transaction can read when there are live pages, and else has to wait.
+// A process that comes in the middle of a transaction can read if there are shadow pages; otherwise it has to wait.
 void DiskStore::Share() {
   Commit();
   if (use_ == Use::kAlone) {
     use_ = Use::kNobody;
-    SaveIfTime();  // of more than a shared file may have: nobody waits for it yet
+    SaveIfTime();  // a shared file may have fewer pages; nobody waits for it yet
   }
   if (use_ != Use::kTransactionAlone) return;
   if (!live_) Join(Live::kMake);
@@ -46,7 +47,7 @@ void DiskStore::Commit() {
 void DiskStore::WriteHeld() {
   file_ = holder_;
   if (Dirty().empty() && !HeaderChanged()) return;
-  BeginStatement();  // so that a full disk leaves the changes as they are, to be tried again
+  BeginStatement();  // so that a full disk leaves the changes as they are, to be retried
   try {
     Write();
   } catch (...) {
@@ -55,7 +56,7 @@ void DiskStore::WriteHeld() {
   }
 }
 
-// Whoever books one after the other would keep everybody else out if he never let them pass.
+// A program that runs one transaction after the other would keep all others out if it never let them pass.
 void DiskStore::BeginTransaction(File& file) {
   if (IsInTransaction()) return;
   Commit();
@@ -76,7 +77,7 @@ void DiskStore::BeginTransaction(File& file) {
   use_ = isAlone ? Use::kTransactionAlone : Use::kTransaction;
 }
 
-// Changes that can't be written wait on. Whatever else fails, others may have the file again.
+// Changes that can't be written continue to wait. After any other failure, others may have the file again.
 void DiskStore::EndTransaction(bool isValid) {
   if (!IsInTransaction()) return;
   file_ = holder_;
@@ -91,7 +92,7 @@ void DiskStore::EndTransaction(bool isValid) {
     } else {
       LoadHeader();
       Discard();
-      isUnsafe_ |= live_ && !live_->IsEmpty();  // who has left meanwhile relies on it
+      isUnsafe_ |= live_ && !live_->IsEmpty();  // a process that has closed the file relies on it
     }
   } catch (...) {
     FreeFile(isAlone);
@@ -107,7 +108,7 @@ void DiskStore::EndUnchangedTransaction() {
   FreeFile(isAlone);
 }
 
-// After a transaction. A channel that had the file alone before keeps it.
+// Ends the hold of a transaction. A channel that had the file alone before keeps it.
 void DiskStore::FreeFile(bool staysAlone) {
   Unlock();
   TellNews(LivePages::kFileIsFree);
@@ -125,7 +126,7 @@ void DiskStore::Empty(File& file) {
     try {
       WriteHeld();
     } catch (...) {
-      LoadHeader();  // nobody may close the file with what was refused
+      LoadHeader();  // nobody may close the file with the refused changes
       Discard();
       throw;
     }
@@ -133,7 +134,7 @@ void DiskStore::Empty(File& file) {
   if (IsInTransaction())
     isEmptied_ = true;
   else
-    MakeDoneSafe(true);  // no power cut may bring back a header whose blocks are gone
+    MakeDoneSafe(true);  // a power cut must not bring back a header whose blocks are gone
 }
 
 void DiskStore::GiveBackRoom() {
@@ -141,8 +142,8 @@ void DiskStore::GiveBackRoom() {
   Trim();
 }
 
-// Somebody who saves the file may leave it right afterwards, and then has seen this channel. Who keeps it for longer
-// saves what there is when he is done.
+// Returns false if the lock isn't free for long. Another process that saves the file may leave it right afterwards, and
+// has seen this channel then. A process that keeps the file for longer saves everything when it is done.
 bool DiskStore::LockToLeave() {
   const int64_t begin = Ticks();
   for (int64_t since = begin; !lock_.LockSoon(*file_, LockKind::kExclusive, Turn::kAtOnce);) {
@@ -153,21 +154,21 @@ bool DiskStore::LockToLeave() {
   return true;
 }
 
-// The last one to leave takes the pages away. It keeps the lock, which ends in one moment with its use of the
-// file: so the next one to have it knows whether it is the last, and no newcomer, who looks for the pages under
-// the lock, comes upon some that are just being cut off.
+// The last process to leave removes the pages. It keeps the lock, which ends at the same moment as its use of the file.
+// So the next process to get the lock knows whether it is the last one, and a new process, which looks for the pages
+// under the lock, never finds pages that are just being cut off.
 void DiskStore::Close(File& file, Remaining remaining) {
   if (holder_ == &file) {
     EndTransaction(true);
     Share();
   }
-  // They save what this one has changed: within a second, or with their transaction.
+  // The others save what this one has changed: within a second, or with their transaction.
   if (IsHeld() || remaining == Remaining::kWriters) return;
   const bool isLast = remaining == Remaining::kNone;
   file_ = &file;
   if (file.ReadOnly() || !(IsUnsafe() || (isLast && (live_ || dataSize_)))) return;
   if (!live_ && isUnsafe_) MakeSafe();  // needs no lock
-  if (!LockToLeave()) return;           // somebody goes on with the file, for long
+  if (!LockToLeave()) return;           // others keep the file, for long
   use_ = Use::kStatement;
   try {
     JoinWhenLost();

@@ -14,7 +14,7 @@ constexpr uint32_t kPrevious = 4;
 constexpr uint32_t kLength = 8;
 constexpr uint32_t kHead = 10;
 
-// A chain with more items than this runs in a circle.
+// A chain with more items than this has a cycle.
 constexpr int kMostItems = 100000;
 
 uint32_t Link(std::string_view item, uint32_t offset) {

@@ -1,22 +1,25 @@
-// Transactions over several files: in all of them or in none, for everybody at the same moment, whatever ends the
-// program.
+// Two-phase commit: a transaction over several files takes effect in all of them or in none, for everybody at the same
+// moment, whatever ends the program.
 //
-//   staged     Each file has the changes in its live pages, as a commit that doesn't count yet, with the names of all
+//   staged     Each file has the changes in its shadow pages, as a commit that doesn't count yet, with the names of all
 //              files and the transaction's number. All that has reached the disk.
 //   decided    The first file leads: it says that the transaction counts, by one store, which then reaches the disk.
 //   committed  Each file counts the commit for itself, is saved and forgets the number, the leader last.
 //
-// Databases that take part commit before it is decided. A kill between the two leaves their half alone, for two commits
-// can't be one. The leader notes that there are some: whoever drops such a rest writes it into the log.
+// Databases that take part commit before the transaction is decided. A kill between the two leaves only their half
+// committed, since two commits can't be one. The leader notes that there are databases: the process that drops what is
+// left of such a transaction writes that to the log.
 //
-// As long as any file has the number, the leader tells what became of it, and everybody who finds one asks:
+// As long as any file has the number, the leader says what became of the transaction, and every process that finds a
+// number asks:
 //
-// - Readers take no lock. They look at the leader's live pages, and see what is staged in their own file as committed,
-//   or not at all. Only while the number is there the answer holds.
-// - Who gets the lock of a file and finds a number there knows that its program is gone. He commits what is staged and
-//   saves it, or drops it, before anything else; in the leader he has the others finished first. Where others read at
-//   the same moment, or without the right to write, he remains a reader.
-// - Who closes a file, or wants its changes on the disk, leaves the number and all live pages to the next one.
+// - Readers take no lock. They look at the leader's shadow pages, and treat what is staged in their own file as
+//   committed, or as absent. The answer holds only while the number is there.
+// - A process that gets the lock of a file and finds a number there knows that the program is gone. Before anything
+//   else, it commits what is staged and saves it, or drops it; in the leader, it has the other files finished first. If
+//   others read at the same moment, or if it may not write, it remains a reader.
+// - A process that closes a file, or wants its changes on the disk, leaves the number and all shadow pages to the next
+//   one.
 #include <algorithm>
 #include <chrono>
 #include <thread>
@@ -70,7 +73,7 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
       leader.live_->LetOthersCommit();
       commitOthers();
     }
-    leader.live_->Decide();  // from now on anybody may have seen it
+    leader.live_->Decide();  // from now on, others may have seen the commit
   } catch (...) {
     while (begun-- > 0) {
       if (changed[begun]->live_) changed[begun]->live_->Abandon();
@@ -91,13 +94,13 @@ void DiskStore::CommitTogether(const std::vector<DiskStore*>& stores,
     SaveTogether(changed);
     for (size_t i = changed.size(); i-- > 0;) changed[i]->live_->ForgetStaged();
   } catch (const ValueError&) {
-    // EndTransaction tells why the disk refuses it. Who has the files next tries again.
+    // EndTransaction reports why the disk refuses it. The next process that has the files tries again.
   }
 }
 
-// --- Who reads
+// --- Readers
 
-// False: the answer takes the lock.
+// Returns false if the answer requires the lock.
 bool DiskStore::SeesTransaction() {
   for (;;) {
     const LivePages::Staged staged = live_->StagedHere();
@@ -114,7 +117,7 @@ std::optional<bool> DiskStore::AskLeader(uint64_t transaction) {
     if (!leader_) return std::nullopt;
     const LivePages::Staged there = leader_->Now();
     const bool leads = there.transaction == transaction && there.leads;
-    // What it says belongs to this transaction when the number is there still.
+    // The answer belongs to this transaction only if the number is still there.
     if (!leads || leader_->Now().transaction != transaction) return std::nullopt;
     return there.isDecided;
   };
@@ -129,19 +132,20 @@ std::optional<bool> DiskStore::AskLeader(uint64_t transaction) {
       if (counts) break;
     }
   } catch (const ValueError&) {
-    // It belongs to others.
+    // The file belongs to others.
   }
   return counts;
 }
 
 // --- After a kill
 
-// Under the lock. False: the others have to be settled first, without it.
+// Returns false if the other files have to be settled first, without this lock.
+// Requires: the header lock.
 bool DiskStore::Settle() {
   const LivePages::Staged staged = live_->StagedHere();
   const std::vector<std::string> names = live_->StagedNames();
   if (!CanShareMemory()) RequireParts(staged.transaction, names);
-  // Without names a power cut came before the transaction could count.
+  // If there are no names, a power cut came before the transaction could count.
   const bool counts = staged.leads
                           ? staged.isDecided
                           : !names.empty() && CountsWith(names.front(), staged.transaction);
@@ -157,7 +161,7 @@ bool DiskStore::Settle() {
         unsettled_.names.push_back(std::move(name));
     if (!unsettled_.names.empty()) return false;
   }
-  // What is dropped leaves its marks, and others may rely on what was there before.
+  // Dropped changes leave marks, and others may rely on what was there before.
   if (!counts) live_->ForgetStaged();
   if (!counts && staged.mayBeElsewhere && host_.report) {
     std::string all;
@@ -170,8 +174,8 @@ bool DiskStore::Settle() {
   return true;
 }
 
-// The names are those on the server. From another computer the files are looked for beside this one, and those of other
-// folders may be out of reach: then nothing may be committed, dropped or cut off.
+// The names are those on the server. From another computer, the files are looked for beside this one, and those in
+// other folders may be out of reach. Then nothing may be committed, dropped or cut off.
 void DiskStore::RequireParts(uint64_t transaction, const std::vector<std::string>& names) {
   for (const std::string& name : names) {
     const std::string beside = std::string(FolderPart(file_->Path())).append(FileNamePart(name));
@@ -183,8 +187,8 @@ void DiskStore::RequireParts(uint64_t transaction, const std::vector<std::string
   }
 }
 
-// It is the number there that is waited for, not the lock: whoever has that one settles the transaction first,
-// and may wait for this file afterwards.
+// Waits until the number has gone from the other file, not for the lock of that file. The process that has that lock
+// settles the transaction first, and may wait for this file afterwards: a deadlock.
 void DiskStore::SettleElsewhere() {
   struct IsSettled {};
   File* const file = file_;
@@ -204,7 +208,7 @@ void DiskStore::SettleElsewhere() {
           }
           if (host_.visit) host_.visit(visited, whileWaiting);
         } catch (const OsError& e) {
-          // Somebody has it alone, and settles it.
+          // Another process has it alone, and settles it.
           if (e.number != kOsBusy || e.missesRight) throw;
           std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
@@ -226,14 +230,14 @@ LivePages::Staged StagedIn(const std::string& name) {
 
 }  // namespace
 
-// The files of one transaction may have been copied, restored or renamed since. The one beside this file comes
-// first, then the one that there was: a file without the number has told before. Where neither is there, it may be any in
-// their folders. A folder that can't be listed is one without it.
+// The files of a transaction may have been copied, restored or renamed since. The one beside this file is tried first,
+// then the one at the noted path: if either exists without the number, it has been settled. If neither exists, it may
+// be any file in their folders. A folder that can't be listed counts as one without it.
 std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::string& name,
                                             Search search) {
   const FileId own = file_->Id();
   std::vector<std::string> parts;
-  // Whether there is such a file.
+  // Returns true if there is such a file.
   const auto look = [&](const std::string& place, const std::vector<FileId>& untouched = {}) {
     const std::optional<FileInfo> info = FindFile(place);
     if (!info || info->kind != FileKind::kFile || info->id == own ||
@@ -257,15 +261,15 @@ std::vector<std::string> DiskStore::PartsOf(uint64_t transaction, const std::str
       for (const FolderEntry& entry : ListFolder(folder)) try {
           look(folder + entry.name, untouched);
         } catch (const ValueError&) {
-          // It belongs to others.
+          // The file belongs to others.
         }
     } catch (const OsError&) {
-      // Nobody may see what is in it.
+      // This process may not list the folder.
     }
   return parts;
 }
 
-// What it says has to be on the disk before anybody acts on it.
+// The leader's answer has to be on the disk before anybody acts on it.
 bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
   for (const std::string& name : PartsOf(transaction, leader)) {
     File file = File::Open(name, Access::kRead, Sharing::kUnseen);

@@ -12,11 +12,11 @@ namespace {
 
 constexpr char kSignBit = '\x80';
 
-// Segments without any of these are stored as they are.
+// Segments without any of these options are stored as they are.
 constexpr uint16_t kBytewise = kUpper | kLower | kPlainLetters | kReversed | kNoneIfPad |
                                kDescending | kEmptyIfPad | kStopAtZero | kSigned;
 
-// The field of that number, cut out of a record whose fields a character separates.
+// Returns the field of that number in a record whose fields are separated by a character.
 std::string_view SeparatedField(std::string_view data, char separator, unsigned number) {
   for (; number > 1; --number) {
     size_t end = data.find(separator);
@@ -26,8 +26,8 @@ std::string_view SeparatedField(std::string_view data, char separator, unsigned 
   return data.substr(0, data.find(separator));
 }
 
-// The same for fields that begin with their own kind and length (base/tagged_field.h). Of a number
-// the scale counts as part of the field. Whatever is cut off is empty.
+// The same for fields that begin with their own kind and length (base/tagged_field.h). The scale of a number counts as
+// part of the field. What is cut off is empty.
 std::string_view TaggedFieldBytes(std::string_view data, const KeyRules& rules, unsigned number) {
   for (;; --number) {
     if (data.empty()) return {};
@@ -55,7 +55,7 @@ char Fold(char c, uint16_t options) {
   return c;
 }
 
-// True when every byte is the pad character.
+// Returns true if every byte is the pad character.
 bool StoreSegment(const KeySegment& segment, std::string_view source, char* to) {
   char complement = segment.options & kDescending ? '\xFF' : '\0';
   bool onlyPad = true;
@@ -150,7 +150,7 @@ void ConvertKey(const FileKey& definition, KeyValue& key, uint32_t length, KeyUs
   }
 }
 
-// The way back, but for letters that lost their case or accents: what was stored stands for them.
+// The reverse of ConvertKey, except for letters that lost their case or accents: they stay as they were stored.
 static void RestoreKey(const FileKey& definition, char* key, uint32_t length) {
   for (const KeySegment& segment : definition.segments) {
     const uint32_t n = std::min<uint32_t>(segment.length, length);

@@ -8,8 +8,8 @@ namespace {
 constexpr uint32_t kPointer = 4;
 constexpr uint32_t kMostEntries = 255;
 
-// A search that skips more blocks, one after the other, takes the tree for damaged. In files that earlier versions
-// have written, many blocks can follow an entry that is too high (see LowerAbove).
+// A search that skips more blocks than this, one after the other, regards the tree as damaged. In files that earlier
+// versions have written, many blocks can follow an entry that is too high (see LowerAbove).
 constexpr int kMostSkipped = 1'000'000;
 
 int32_t Pointer(const char* entry) {
@@ -49,7 +49,7 @@ bool KeyTree::IsBelow(const char* entry, const KeyValue& key) const {
   return order < 0;
 }
 
-// The first entry that is not below the key.
+// Returns the first entry that is not below the key.
 uint32_t KeyTree::LowerBound(Block& node, const KeyValue& key) const {
   uint32_t low = 0, high = node.Count();
   while (low < high) {
@@ -94,8 +94,7 @@ bool KeyTree::Find(const KeyValue& key, KeyPath& path) const {
   return false;
 }
 
-// Climbs to the nearest block with a further entry. False at the end of the tree; the path is then
-// unchanged.
+// Climbs to the nearest block with a further entry. Returns false at the end of the tree; the path is unchanged then.
 bool KeyTree::ToNextBranch(KeyPath& path) const {
   for (uint32_t depth = path.depth - 1; depth > 0; --depth) {
     KeyPath::Step& step = path.steps[depth - 1];
@@ -204,7 +203,7 @@ void KeyTree::SetRecord(const KeyPath& path, uint32_t address) {
   WriteBig<uint32_t>(Entry(node, path.Leaf().index), -address);
 }
 
-// A block above all others, with the high key for what was the root.
+// Adds a block above all others, with the high key for the former root.
 void KeyTree::AddRoot(KeyPath& path) {
   if (path.depth == KeyPath::kDeepest) Fail(kWrongBlockKind);
   Block& root = store_.Allocate(BlockKind::kKeys);
@@ -224,8 +223,8 @@ void KeyTree::Insert(KeyPath& path, const KeyValue& key, uint32_t address) {
   store_.TreeChanged();
 }
 
-// A new last key of a leaf may be above the entries that lead there: files made elsewhere have
-// blocks whose last entry is lower than the one above it.
+// A new last key of a leaf may exceed the entries that lead there: files made elsewhere have blocks whose last entry is
+// lower than the one above it.
 void KeyTree::RaiseAbove(const KeyPath& path, const KeyValue& key) {
   if (path.Leaf().index < Node(path.Leaf().block).Count()) return;
   for (uint32_t level = path.depth - 1; level > 0; --level) {
@@ -237,9 +236,9 @@ void KeyTree::RaiseAbove(const KeyPath& path, const KeyValue& key) {
   }
 }
 
-// Writes a block's last key into the entry above. If that stayed higher, the keys in between would go to the front of
-// the next block, and each search for one of them would begin here and skip all blocks that have come between the two.
-// In a tree that keeps such keys to the leaf, they belong here.
+// Writes a block's last key into the entry above. If that entry stayed higher, the keys in between would go to the
+// front of the next block, and each search for one of them would begin here and skip all blocks that have come between
+// the two. In a tree with keepsToLeaf, these keys belong here.
 void KeyTree::LowerAbove(const KeyPath& path, uint32_t level) {
   if (keepsToLeaf_) return;
   Block& node = Node(path.steps[level].block);
@@ -260,8 +259,8 @@ void KeyTree::InsertAt(KeyPath& path, uint32_t level, const char* key, int32_t p
   Block* node = &Node(path.steps[level].block);
   store_.Change(*node);
   if (node->Count() == capacity_) {
-    // The lower part moves out: a quarter, or all that lies before the new entry. Keys that come in
-    // ascending order so leave full blocks behind them.
+    // The lower part moves to a new block: a quarter, or everything before the new entry. So keys that come in
+    // ascending order leave full blocks.
     uint32_t moved = (capacity_ + 3) / 4;
     if (index >= moved) moved = std::min(capacity_ - moved, index);
     uint32_t kept = capacity_ - moved;
@@ -314,8 +313,8 @@ void KeyTree::RemoveAt(KeyPath& path, uint32_t level) {
   if (index == count && count > 0) LowerAbove(path, level);
   if (count >= capacity_ / 4) return;
 
-  // Two neighbours that fit into one block become one. It stands where the upper one stood, whose
-  // entry in the parent covers both.
+  // Two neighbours that fit into one block are merged. The result stands where the upper one stood, whose entry in the
+  // parent covers both.
   KeyPath::Step& above = path.steps[level - 1];
   Block& parent = Node(above.block);
   if (above.index + 1 < parent.Count()) {
@@ -342,7 +341,7 @@ void KeyTree::RemoveAt(KeyPath& path, uint32_t level) {
   }
 }
 
-// A root with nothing but the high key gives way to the block below it, or to none.
+// Replaces a root that has only the high key by the block below it, or by none.
 void KeyTree::DropEmptyRoots(Block& root) {
   for (Block* node = &root; node->Count() <= 1;) {
     if (node->Count() == 0 || static_cast<uint8_t>(node->Body()[kPointer]) != kHighKey)
@@ -408,7 +407,7 @@ void KeyTree::FreeBelow(uint32_t number, uint32_t depth) {
     }
     store_.Free(node);
   } catch (const ValueError&) {
-    // Damaged, or freed already by another way that led here: the rest of the tree goes on.
+    // The block is damaged, or was freed already by another path: continue with the rest of the tree.
   }
 }
 
