@@ -1,4 +1,4 @@
-// KEYED and SORT: new keyed files. The key definitions that ADD KEY shares.
+// KEYED and SORT, which create keyed files, and the key definitions that ADD KEY uses as well.
 #include <algorithm>
 
 #include "base/text.h"
@@ -17,9 +17,9 @@ constexpr int kMostRecordSize = 65535;
 constexpr int kMostBlockKilobytes = 255;
 constexpr int kLongestExternalKey = 127;
 constexpr uint32_t kUsualRecordSize = 256;
-constexpr int kMostNumber = 255;  // of a field, an offset or a length beyond any that can be right
+constexpr int kMostNumber = 255;  // higher than any field number
 
-// [name:field:offset:length:options], the cursor on its [.
+// Reads [name:field:offset:length:options]. The cursor is on the [.
 void ReadSegment(Interpreter& in, Cursor& c, KeyedDefinition& d) {
   FileKey& key = d.keys.back();
   c.Expect(Token::OpenSubscript, Error::Syntax);
@@ -99,7 +99,7 @@ void TakeOptions(Interpreter& in, const CreateOptions& options, KeyedDefinition&
   if (options.blockKilobytes < 0 || options.blockKilobytes > kMostBlockKilobytes)
     RaiseError(in, Error::Range);
   d.blockSizeKb = static_cast<uint32_t>(options.blockKilobytes);
-  // The older format leaves it to the program when none is given.
+  // In the older format, the program decides if none is given.
   bool isOlder = d.format == KeyedFormat::kKey1;
   d.separator =
       options.separator.value_or(isOlder ? kUsualSeparator : in.parameters[param::kFieldSeparator]);

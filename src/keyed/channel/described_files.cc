@@ -1,5 +1,5 @@
-// FILE, which makes the file that a text of FID( describes, and KEY_OF(, which takes a key out of a
-// record by a table of keys. Both read what FIB(, FID( and FIN( write (file_information.cc).
+// FILE, which creates the file that a string of FID( describes, and KEY_OF(, which takes a key out of a record by a
+// table of keys. Both read what FIB(, FID( and FIN( write (file_information.cc).
 #include <algorithm>
 
 #include "base/bytes.h"
@@ -39,7 +39,7 @@ FileKeys UnpackWideKeyTable(std::string_view table, size_t entrySize) {
 struct Description {
   int code = 0;
   std::string name;
-  KeyedDefinition definition;  // of other files only the sizes and the separator
+  KeyedDefinition definition;  // for other files only the sizes and the separator
 };
 
 enum Code { kIndexed, kSerial, kKeyed, kSerialToo, kProgram, kDirectory, kKeyedToo, kFolder = 13 };
@@ -53,7 +53,7 @@ uint32_t ExternalKeyLength(const FileKeys& keys) {
   return length;
 }
 
-// The block of FIB( keeps most of what stands in the header of a keyed file.
+// A block of FIB( has most of what stands in the header of a keyed file.
 Description DescribedByBlock(std::string_view text) {
   constexpr size_t kName = 24, kNameSize = 60, kTable = 84;
   auto number = [text](size_t at, size_t width) {
@@ -165,7 +165,7 @@ void FileStatement(Interpreter& in, Cursor& c) {
 
 Value KeyOfFunction(Interpreter& in, Cursor& c) {
   constexpr uint16_t kOptionsThatCount = kUpper | kLower | kPlainLetters | kReversed | kDescending;
-  constexpr int kAscending = 256;  // added to a key's number: nothing descends
+  constexpr int kAscending = 256;  // added to a key's number: no segment descends
   std::string_view first = c.Text();
   c.Expect(Token::Comma, Error::Syntax);
   std::string_view second = c.Text();

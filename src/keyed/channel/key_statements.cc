@@ -1,5 +1,4 @@
-// ADD KEY, DROP KEY, RENAME KEY, KEYED LOAD, KEY_MASK, and DICTIONARY for what a file keeps beside its
-// records.
+// ADD KEY, DROP KEY, RENAME KEY, KEYED LOAD, KEY_MASK, and DICTIONARY for the items that a file has beside its records.
 #include "builtins/program/program_files.h"
 #include "channels/channels.h"
 #include "channels/field_format.h"
@@ -12,7 +11,7 @@
 namespace vlt {
 namespace {
 
-// Opens a file that nobody else has open, for one change of its keys.
+// Opens a file exclusively, for one change of its keys.
 void WithFileAlone(Interpreter& in, std::string_view name,
                    const std::function<void(KeyedChannel&)>& work) {
   Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true, .anyJournal = true});
@@ -26,7 +25,7 @@ void WithFileAlone(Interpreter& in, std::string_view name,
   if (refused) RaiseError(in, *refused);
 }
 
-// The operands come first: a function among them may open and close what it likes.
+// The operands are evaluated first: a function among them may open and close any channel.
 void AddKeyStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordKey);
   std::string name(c.Text());
@@ -82,7 +81,7 @@ void RenameKeyStatement(Interpreter& in, Cursor& c) {
 
 // --- KEYED LOAD
 
-// One line of the terminal, which the next one overwrites or follows.
+// Shows a line on the terminal. The next one overwrites it, unless isLast is set.
 void ShowLine(Interpreter& in, const std::string& text, bool isLast) {
   Channel& terminal = NeedChannel(in, 0);
   terminal.Mnemonic(MnemonicCode("CR"));
@@ -150,7 +149,7 @@ void KeyMaskStatement(Interpreter& in, Cursor& c) {
 
 // --- DICTIONARY
 
-// An item holds texts, each behind its length: one byte up to 127, else two with the top bit set.
+// An item has strings, each after its length: one byte up to 127, otherwise two with the top bit set.
 constexpr size_t kShortText = 127;
 constexpr size_t kLongestText = 0x7FFF;
 constexpr uint16_t kLongMark = 0x8000;
@@ -165,7 +164,7 @@ void AppendItemText(Interpreter& in, std::string& item, std::string_view text) {
   item += text;
 }
 
-// Empty when nothing more is there, or not all of it.
+// Returns an empty string if nothing more is there, or not all of it.
 std::string_view TakeItemText(std::string_view& item) {
   size_t head = 1, length = item.empty() ? 0 : static_cast<uint8_t>(item[0]);
   if (length > kShortText) {

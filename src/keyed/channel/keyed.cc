@@ -19,21 +19,21 @@ namespace vlt {
 
 namespace {
 
-// What a statement does while others keep a file for themselves. They do so for microseconds; longer
-// only when they rebuild keys or hold a transaction. A plain statement waits as long as it takes. One
-// that says how long it tries, and any inside a transaction, gives up: two transactions that wait for
-// each other's files would do so for ever.
+// What a statement does while others keep a file for themselves. They do so for microseconds; longer only while they
+// rebuild keys or have a transaction open. A plain statement waits as long as it takes. A statement that says how long
+// it tries, and any statement inside a transaction, gives up: otherwise two transactions that wait for each other's
+// files would be in a deadlock.
 class FileWait {
  public:
   explicit FileWait(Interpreter& in) : in_(in) {}
 
-  // Called every few milliseconds while the file is not free.
+  // Called every few milliseconds while the file is locked.
   void operator()() {
     in_.channels->Flush();
     const int64_t now = Ticks();
-    if (now - asked_ > kPause) since_ = now;  // for something else
+    if (now - asked_ > kPause) since_ = now;  // the last wait was for something else
     const int64_t waited = now - since_;
-    // It is served before the statement tries again, or when this one has failed.
+    // The signal is handled before the statement is retried, or after it has failed.
     if (SignalWaits() || (waited > kSecond && IsInterrupted(in_))) Fail(Error::Busy);
     const BusyWait& busy = CurrentRequest(in_).busy;
     const bool isLimited = busy.isGiven || in_.keyedState->transaction.IsOpen();
@@ -42,7 +42,7 @@ class FileWait {
       DontTryAgain(in_, Error::Busy);
       Fail(Error::Busy);
     }
-    // Who waits for long need not look so often.
+    // After a while, it is enough to look less often.
     in_.host->Wait(
         waited < kSecond ? 0 : (kSecond * in_.parameters[param::kMoreWaiting] + kPause) / 10);
     asked_ = Ticks();
@@ -55,8 +55,8 @@ class FileWait {
   int64_t since_ = 0, asked_ = 0;
 };
 
-// BF says how much memory the blocks of all files may take, in buffers; without any, each file has those
-// of FB to itself. The usual ten of them stand for what this engine usually takes.
+// BF is the memory for the blocks of all files, in buffers. If it is 0, FB counts, which is the number for each file.
+// Ten buffers, the usual value, stand for the usual size of this cache.
 void TakeParameters(Interpreter& in) {
   constexpr int kLeastBuffers = 3;
   constexpr size_t kBufferShare = BlockCache::kDefaultLimit / 10;

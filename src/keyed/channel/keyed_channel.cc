@@ -30,8 +30,8 @@ class KeyedChannel::Observer : public KeyedObserver {
   void AfterWrite(const RecordView& record) override { Append(JournalKind::kAfter, record); }
 
  private:
-  // The external key with its length in front and filled up, the length of the data, the data; all of it
-  // enciphered where the file is.
+  // An entry: the length of the external key, the key padded to its full length, the length of the data, the data. All
+  // of it is encrypted if the file is.
   void Append(JournalKind kind, const RecordView& record) {
     std::string entry(1, static_cast<char>(record.externalKey.size()));
     entry += record.externalKey;
@@ -79,14 +79,14 @@ void KeyedChannel::OpenOnDisk(Opening& opening) {
     return std::string(password->text);
   };
   keyed_ = state_->files.Open(std::move(opening.file), ask, opening.path);
-  // The parts have names of their own: whoever renames a file in the shell leaves them behind.
+  // The further files have names of their own: renaming a file in the shell leaves them behind.
   if (const uint32_t part = keyed_->MissingPart())
     RaiseErrorSaying(in, kSegmentFile,
                      "File not found: " + opening.path.substr(FolderPart(opening.path).size()) +
                          PartSuffix(part));
 }
 
-// *memory*;10,[1:1:5]: the keys stand in the name.
+// *memory*;10,[1:1:5]: the name defines the keys.
 void KeyedChannel::OpenInMemory(const Opening& opening) {
   KeyedDefinition d;
   d.separator = opening.separator;
@@ -105,7 +105,7 @@ bool KeyedChannel::WaitForTurn(int milliseconds) {
     keyed_->StopWaiting();
     return true;
   }
-  // A record that is given back wakes him. He looks by himself only because its holder may have been killed.
+  // A process that unlocks a record wakes this one. It looks by itself only because that process may have been killed.
   constexpr int kLeast = 100;
   const int64_t end = Ticks() + std::max(milliseconds, kLeast);
   for (int64_t left; (left = end - Ticks()) > 0 && !SignalWaits();)
@@ -162,8 +162,8 @@ void KeyedChannel::PrepareChange() {
   if (Is(kKeyed2Kind)) state_->transaction.Join(*this);
 }
 
-// A file in sole use is written some times a second. Who sets WD below its usual value wants that to
-// happen after so many changes at the latest.
+// A file in sole use is written about once a second. If WD is below its usual value, it is written after that many
+// changes at the latest.
 Answer KeyedChannel::Changed(KeyedAnswer answer) {
   constexpr int kUsual = kParameterTable[ParameterName("WD").index].initial;
   const int most = in.parameters[param::kUnwrittenChanges];
@@ -248,7 +248,7 @@ Answer KeyedChannel::RecordNumber(const Request& request, vlt::Number& number) {
 FileFacts KeyedChannel::Facts() {
   KeyedDefinition d = keyed_->Definition();
   for (size_t key = 0; key < std::min(d.keys.size(), keyNames.size()); ++key)
-    d.keys[key].name = keyNames[key];  // the program may have given others
+    d.keys[key].name = keyNames[key];  // the program may have given the keys other names
   bool isOlder = d.format == KeyedFormat::kKey1;
   FileFacts facts;
   facts.length = static_cast<int64_t>(keyed_->MemoryTaken());
@@ -259,10 +259,10 @@ FileFacts KeyedChannel::Facts() {
   facts.keyTable = PackKeyTable(d.keys);
   if (isOlder && SystemFile()) facts.keyTableRoom = kKeyTableSize;
   if (SystemFile()) {
-    // The header's own bytes: what this engine doesn't know of may stand there too.
+    // The header's own bytes, which may have flags that this engine doesn't know.
     facts.flags = keyed_->HeaderByte(isOlder ? 241 : 49);
     if (isOlder) facts.options = keyed_->HeaderByte(Key1Header::kOptions);
-    // Programs see the option X, not how the file keeps records that have grown.
+    // Programs see the option X, not how the file stores records that have grown.
     if (isOlder && !d.longRecords)
       facts.options &= ~(Key1Header::kContinued | Key1Header::kLimited);
   } else {
@@ -309,7 +309,7 @@ void KeyedChannel::TakeKeyNames() {
   for (const FileKey& key : keyed_->Definition().keys) keyNames.push_back(key.name);
 }
 
-// What cannot be made safe at once is a second later, also while the program waits.
+// What can't be made safe at once is a second later, even while the program waits.
 void KeyedChannel::Flush() {
   if (keyed_->Flush() || state_->flushTimer) return;
   state_->flushTimer = in.host->StartTimer(1000, [&in = in] {

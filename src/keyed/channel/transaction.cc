@@ -29,7 +29,7 @@ bool KeyedTransaction::Has(const KeyedChannel& channel) const {
   return std::find(channels_.begin(), channels_.end(), &channel) != channels_.end();
 }
 
-// When the changes can't be saved nothing has happened: the program may try again, or take them back.
+// If the changes can't be saved, nothing has happened: the program may try again, or roll them back.
 void KeyedTransaction::Commit(const std::function<void()>& commitOthers) {
   std::vector<KeyedFile*> files;
   for (KeyedChannel* channel : channels_) files.push_back(&channel->Keyed());

@@ -49,7 +49,7 @@ std::vector<uint32_t> Survey::Blocks(BlockKind kind) const {
 
 namespace {
 
-// One key tree: its shape, its order, and how many entries it has.
+// Checks one key tree: its shape, its order, and how many entries it has.
 class TreeCheck {
  public:
   TreeCheck(OpenKeyedFile& file, int key, Survey& survey)
@@ -69,14 +69,14 @@ class TreeCheck {
  private:
   static constexpr char kHighKey = '\xFF';
 
-  // All bytes of the key count before its length, which stands in front.
+  // All bytes of the key count before its length, which precedes them.
   static bool IsAbove(std::string_view a, std::string_view b) {
     int order = a.substr(1).compare(b.substr(1));
     return order ? order > 0 : a > b;
   }
 
-  // Every entry that leads to a leaf has a key that none in there exceeds. In files that earlier versions have written,
-  // an inner entry may exceed the next one (KeyTree::LowerAbove).
+  // No key in a leaf may exceed the entries that lead there. In files that earlier versions have written, an inner
+  // entry may exceed the next one (KeyTree::LowerAbove).
   void Walk(uint32_t number, uint32_t depth, std::string_view above) {
     if (depth >= KeyPath::kDeepest) return survey_.Fault(name_ + " is too deep");
     if (!survey_.Reach(number, BlockKind::kKeys, name_)) return;
@@ -113,7 +113,7 @@ class TreeCheck {
       survey_.Fault(block + " has a key that is not found");
   }
 
-  // For keys that have no records: all others are looked for with these (RecordCheck).
+  // For keys without records. All others are looked for together with their records (RecordCheck).
   bool IsFound(std::string_view key) const {
     KeyValue value;
     key.copy(value.bytes, key.size());
@@ -126,26 +126,27 @@ class TreeCheck {
   bool hasRecords_;
   Survey& survey_;
   std::string name_;
-  uint32_t keySize_;  // with its length byte
+  uint32_t keySize_;  // including the length byte
   std::string last_;
   uint32_t leafDepth_ = 0;
   uint64_t entries_ = 0;
   bool endsInHighKey_ = false;
 };
 
-// The records of all data blocks lie side by side, and every piece of a long one is led to once.
+// Checks that the records in each data block lie side by side, and that every piece of a long record is referred to
+// once.
 void CheckDataBlocks(OpenKeyedFile& file, Survey& survey) {
   auto* records = dynamic_cast<BlockRecords*>(file.records.get());
   if (!records) return;
   KeyedStore& store = *file.store;
-  std::map<uint32_t, int> pieces;  // how often each is led to; one that exists counts as -1
+  std::map<uint32_t, int> pieces;  // how often each one is referred to; its existence counts as -1
   for (uint32_t number : survey.Blocks(BlockKind::kData)) {
     std::string name = "data block " + std::to_string(number);
     survey.Reach(number, BlockKind::kData, "the map");
     store.ReleaseBlocks();
     try {
       SlotPage page(store.Get(number, BlockKind::kData));
-      // Where each begins, counted from the end, and its size.
+      // Where each content begins, counted from the end, and its size.
       std::map<uint32_t, uint32_t> contents;
       for (uint32_t slot = 1; slot <= page.Slots(); ++slot) {
         uint32_t address = store.AddressOf(number, slot);
@@ -247,7 +248,7 @@ class RecordCheck {
   uint64_t records_ = 0;
 };
 
-// Every block of items holds one at least that belongs to the chain.
+// Every block of items must have at least one that belongs to the chain.
 void CheckItems(KeyedStore& store, BlockKind kind, Survey& survey) {
   std::set<uint32_t> blocks;
   try {

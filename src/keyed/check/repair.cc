@@ -10,19 +10,19 @@
 namespace vlt {
 namespace {
 
-// The names of keys and the password have come along already.
+// Copies the file's other items. The names of keys and the password have been copied already.
 void CopyItems(KeyedFile& from, KeyedFile& to) {
   try {
     int end = 1;
     while (to.ReadItem(end)) ++end;
-    constexpr int kMostItems = 1000;  // a damaged chain may lead in a circle
+    constexpr int kMostItems = 1000;  // a damaged chain may have a cycle
     for (int n = 1; n <= kMostItems; ++n) {
       const std::optional<std::string> item = from.ReadItem(n);
       if (!item) break;
       if (!NamedItems::NamedKey(*item) && !item->starts_with(kPasswordTag))
         to.WriteItem(end++, *item);
     }
-  } catch (const ValueError&) {  // those behind a damaged one cannot be found
+  } catch (const ValueError&) {  // items after a damaged one can't be found
   }
 }
 
@@ -47,7 +47,8 @@ RepairReport Copy(KeyedFile& from, KeyedFile& to) {
   return report;
 }
 
-// A link goes on leading to the file, which has its new one where it lies itself.
+// Returns the real path if the name is a link. The link still leads to the file after the repair, since the new file is
+// put where the old one is.
 std::string WithoutLink(std::string_view name) {
   const std::string folder(FolderPart(name)), real = RealPath(name);
   const std::string here = RealPath(folder.empty() ? "." : folder);
@@ -61,7 +62,7 @@ RepairReport RepairKeyedFile(std::string_view named, std::string_view password) 
   const std::string name = WithoutLink(named);
   const std::string old = name + std::string(kDamagedSuffix), repaired = name + ".repaired";
   if (FindFile(old)) throw OsError(kOsExists);
-  // Each file has its own memory: blocks of one are let go while the other one is read.
+  // Each file has its own cache: blocks of one are released while the other one is read.
   KeyedFiles damagedFiles, soundFiles;
   auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kAlone),
                                 KeyedFiles::OnlyThis(password));

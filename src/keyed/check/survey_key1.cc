@@ -31,7 +31,7 @@ void SurveyMaps(Key1MappedStore& store, Survey& survey) {
   }
 }
 
-// Blocks and records share the room. What is neither free nor removed is reached by the keys.
+// Blocks and records share the space. What is neither free nor removed must be reached by the keys.
 void SurveySlots(Key1SlotStore& store, Survey& survey) {
   uint32_t size = store.BlockSize(), last = 0;
   for (uint32_t number : store.FindBlocks()) {

@@ -23,14 +23,14 @@ constexpr size_t kPage = 4096;
 constexpr size_t kNamesAt = kPage;
 constexpr size_t kFront = 3 * kPage;
 
-// The first bank is small, since most files that are open change little. The others have the size of the
-// system's large pages, and lie in them: work in smaller ones would take up to twice as long. So the page
-// behind each of them begins another large one, of which the rest stays a hole.
+// The first bank is small, since most open files change little. The others have the size of the system's large pages,
+// and lie in such pages: work in smaller ones would take up to twice as long. So the page after each bank begins
+// another large one, of which the rest remains a hole.
 constexpr size_t kSmallBank = (size_t{128} << 10) - kPage;
-constexpr uint32_t kLeastPages = 6;  // in it
+constexpr uint32_t kLeastPages = 6;  // in the first bank
 constexpr size_t kLargeBank = size_t{2} << 20;
 
-// Held records that are not counted one by one.
+// Stands for locked records that are not counted one by one.
 constexpr uint32_t kAnyNumber = 1 << 20;
 
 uint64_t RoundUp(uint64_t n, uint64_t unit) {
@@ -41,7 +41,7 @@ uint64_t Sum(std::string_view bytes, uint64_t seed = 0) {
   return XXH3_64bits_withSeed(bytes.data(), bytes.size(), seed);
 }
 
-// A change of the shared memory is as good a place to be killed at as a write to the file.
+// Tests end a process at its writes to a file. A change of the shared memory is as good a place for that.
 void MayDie() {
   if (ChangeIsTorn()) DieNow();
   MemoryChanged();
@@ -54,7 +54,7 @@ void Copy(char* to, const char* from, size_t size) {
   MemoryChanged();
 }
 
-// The system lets processes wait for numbers of this size.
+// The system lets processes wait only for numbers of this size.
 const std::atomic<uint32_t>& NewsNumber(const std::atomic<uint64_t>& news) {
   static_assert(std::endian::native == std::endian::little);
   return reinterpret_cast<const std::atomic<uint32_t>&>(news);
@@ -62,21 +62,21 @@ const std::atomic<uint32_t>& NewsNumber(const std::atomic<uint64_t>& news) {
 
 }  // namespace
 
-// Behind each bank. The one at the end of the file counts.
+// Stands after each bank. The one at the end of the file counts.
 struct LivePages::Tail {
   char magic[8];
   uint32_t version;
   uint32_t unused;
   uint64_t begin;
   uint64_t dataSize;
-  uint64_t sum;  // over all before
+  uint64_t sum;  // over everything before it
 
   uint64_t RightSum() const {
     return Sum({reinterpret_cast<const char*>(this), offsetof(Tail, sum)});
   }
 };
 
-// --- Where they are
+// --- Where the pages are
 
 std::optional<LivePages::Place> LivePages::FindPlace(const File& file, uint64_t dataEnd) {
   const uint64_t size = file.Size();
@@ -116,7 +116,7 @@ std::unique_ptr<LivePages> LivePages::Join(Data& data, Layout layout, Place plac
   std::unique_ptr<LivePages> pages(new LivePages(data, layout, place, kind));
   if (place.begin + pages->BankSize(0) > place.end) return nullptr;
   pages->MapBanks();
-  // Whoever comes without the lock may see them saved meanwhile: then his index is that of the old ones.
+  // Without the header lock, the pages may be saved meanwhile: then this process has an index of the old ones.
   pages->epoch_ = pages->head_->epoch;
   pages->newsOf_ = pages->head_->news >> 32;
   Looks();
@@ -131,7 +131,7 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
                                            FileMemory::Kind kind) {
   File& file = data.FirstFile();
   Place place = {.dataSize = file.Size()};
-  // The file may be longer than its data need, after a power cut even by pages of before.
+  // The file may be longer than its data need: after a power cut, earlier pages may be left there.
   uint64_t begin = dataEnd;
   if (kind == FileMemory::kShared)
     begin = std::min(begin + std::max(begin, kLeastGap), std::max(begin, layout.mostData));
@@ -159,7 +159,7 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
   head.banks = 1;
   head.commits = 1;
   head.savedAt = Ticks();
-  // Others may have counted theirs in pages that are gone, or have had none.
+  // Others may have counted their locked records in pages that are gone, or have had no pages.
   head.heldRecords = file.IsLocked({0, UINT64_MAX}, LockKind::kShared) ? kAnyNumber : 0;
   pages->NoteHeader();
   kMagic.copy(head.magic, sizeof head.magic);
@@ -168,9 +168,9 @@ std::unique_ptr<LivePages> LivePages::Make(Data& data, Layout layout, uint64_t d
   return pages;
 }
 
-// --- Whether they count
+// --- Whether the pages are valid
 
-// A program that knows only the format may have written the data since.
+// Returns false if the data have changed without these pages, as by a program that knows only the format.
 bool LivePages::BeginsAsNoted() {
   std::string now(layout_.headerSize, '\0'), next = now;
   data_.ReadData(0, now.data(), now.size());
@@ -200,7 +200,7 @@ bool LivePages::IsIntact(bool isWhole) {
   uint64_t sum = 0;
   try {
     for (uint32_t i = 1; i <= head.pages; ++i) {
-      // An old entry may have come back that says nothing itself, and hides one that does.
+      // An old entry may have come back that has no valid frame, and hides one that does.
       const uint64_t page = At(i).entry->page;
       if (FindEntry(page) != i || (page <= UINT32_MAX && AddressOf(page) >= place_.begin))
         return false;
@@ -214,7 +214,7 @@ bool LivePages::IsIntact(bool isWhole) {
     }
     return sum == head.sums[head.commits & 1] && BeginsAsNoted();
   } catch (const ValueError&) {
-    return false;  // there are fewer than it says
+    return false;  // there are fewer pages than the head says
   }
 }
 
@@ -253,8 +253,8 @@ uint64_t LivePages::Room() const {
   return firstBank_ + (uint64_t{head_->banks} - 1) * kLargeBank;
 }
 
-// A process may have been killed while it added one, and whoever may write the file may have put any number there:
-// room is never claimed behind the last page.
+// A process may have been killed while it added a bank, and every process that may write the file may have put any
+// number there: room is never claimed after the last page.
 uint32_t LivePages::Banks() {
   uint32_t banks = std::max(head_->banks.load(), 1u);
   if (kind_ == FileMemory::kOwn) return banks;
@@ -265,7 +265,7 @@ uint32_t LivePages::Banks() {
   return banks;
 }
 
-// The next one, and behind the first all others that there are: to let go of them costs as much as it does for one.
+// Maps the next bank; after the first one, all others that exist: unmapping them costs as much as unmapping one.
 void LivePages::MapBanks() {
   const size_t first = banks_.size();
   const bool isShared = kind_ == FileMemory::kShared;
@@ -281,8 +281,8 @@ void LivePages::MapBanks() {
   memory_.push_back(std::move(memory));
 }
 
-// Its last page comes first, and with it the new size: at no time does a record stand at the end. Then all its
-// room is claimed.
+// Writes the last page first, and with it the new size: at no time does a record stand at the end of the file. Then
+// claims all room of the bank.
 void LivePages::MakeBank(size_t bank) {
   const uint64_t begin = place_.begin + BankBegin(bank);
   if (!data_.FirstFile().HasRoomFor(BankSize(bank))) throw OsError(kOsDiskFull);
@@ -310,7 +310,7 @@ void LivePages::ForgetIndex() {
 }
 
 void LivePages::IndexUpTo(uint32_t number) {
-  At(number);  // or there are fewer than it says
+  At(number);  // throws if there are fewer than the head says
   if (number > buckets_.size()) {
     next_.clear();
     buckets_.assign(std::max(buckets_.size() * 4, std::bit_ceil(size_t{number})), 0);
@@ -331,8 +331,8 @@ bool LivePages::HasRoomFor(uint32_t pages) const {
   return head_->pages + uint64_t{pages} <= CapacityOf(head_->banks);
 }
 
-// Pages that are here already take no further room, but which ones change is not known yet. There are never more of
-// them than the data have.
+// Pages that are here already need no further room, but it isn't known yet which ones will change. There are never more
+// of them than the data have.
 void LivePages::ClaimRoomFor(uint32_t pages, uint64_t dataEnd) {
   const uint64_t all = 2 + dataEnd / layout_.pageSize, present = head_->pages;
   if (present < all) pages = static_cast<uint32_t>(std::min<uint64_t>(pages, all - present));
@@ -398,8 +398,7 @@ size_t LivePages::Read(uint64_t address, char* to, size_t size) {
 
 // --- Statements
 
-// Mends first what a process that was killed has left, here or before the file was copied. A copy has
-// holes, too.
+// First repairs what a killed process has left, here or before the file was copied. A copy also has holes.
 void LivePages::BeginWriting() {
   if (mayHaveOldMarks_ || head_->writing != 0) {
     head_->banks = Banks();
@@ -416,11 +415,12 @@ void LivePages::BeginWriting() {
     mayHaveOldMarks_ = false;
   }
   head_->writing = head_->commits + 1;
-  CheckMemory();  // marks that others see must not be without it
+  CheckMemory();  // others must never see marks without this number
   std::atomic_thread_fence(std::memory_order_release);  // readers see this before the frames change
 }
 
-// Gives how much there is. The system reads into no memory that the disk has no room for, and calls that a bad address.
+// Returns how much there is. Reads through a buffer: the system doesn't read into memory for which the disk has no
+// room, and calls that a bad address.
 uint32_t LivePages::FillFromData(uint64_t page, char* frame) {
   std::string bytes(SizeOf(page), '\0');
   const size_t used = data_.ReadData(AddressOf(page), bytes.data(), bytes.size());
@@ -428,7 +428,7 @@ uint32_t LivePages::FillFromData(uint64_t page, char* frame) {
   return static_cast<uint32_t>(used);
 }
 
-// The frame gets all of the page but what will be written.
+// Returns a frame that has everything of the page except what will be written.
 char* LivePages::FrameToWrite(uint64_t page, uint32_t begin, uint32_t end) {
   uint32_t number = FindEntry(page);
   if (!number) number = AddEntry(page);
@@ -500,24 +500,24 @@ bool LivePages::IsLost() const {
          std::any_of(memory_.begin(), memory_.end(), [](auto& part) { return part->IsLost(); });
 }
 
-// Somebody has cut off the file, or the disk can't hold what was claimed there.
+// Throws if memory is lost: somebody has cut off the file, or the disk can't hold what was claimed there.
 void LivePages::CheckMemory() const {
   if (!IsLost()) return;
   if (data_.FirstFile().Size() <= place_.begin) Fail(kBlockCutOff);
   throw OsError(kOsDiskFull);
 }
 
-// Nobody may take for staged what is just being taken back.
+// Nobody may regard changes as staged while they are being rolled back.
 void LivePages::Abandon() noexcept {
   if (head_->transaction != 0) ForgetStaged();
   if (marks_.empty()) return;
   for (const Mark& mark : marks_) At(mark.number).entry->frames[mark.frame].commit = 0;
   marks_.clear();
   if (!IsLost())
-    head_->writing = 0;  // else some marks may have stayed, and the next one looks for them
+    head_->writing = 0;  // otherwise some marks may have stayed, and the next writer looks for them
 }
 
-// The other frame has what was there before, or the data do.
+// What was there before is in the other frame, or else in the data.
 void LivePages::TakeBack() {
   const uint64_t last = head_->commits;
   BeginWriting();
@@ -536,12 +536,12 @@ void LivePages::TakeBack() {
 bool LivePages::CountHeldRecords(int change) {
   if (data_.FirstFile().ReadOnly()) return false;
   head_->heldRecords += static_cast<uint32_t>(change);
-  if (change > 0) CheckMemory();  // others would not look for the lock
+  if (change > 0) CheckMemory();  // otherwise others would not look for the lock
   return true;
 }
 
-// Without the lock the pages may be gone by now, and a record may stand in their place. So this is one step that happens
-// only where the number of these pages is.
+// Without the lock, the pages may be gone by now, and a record may stand in their place. So the number changes in one
+// atomic step, which succeeds only if the number of these pages is there.
 bool LivePages::StepNews(uint64_t& now, uint32_t by) {
   if (newsOf_ == 0 || now >> 32 != newsOf_ || data_.FirstFile().ReadOnly()) return false;
   const uint64_t next = uint64_t{newsOf_} << 32 | static_cast<uint32_t>(now + by);
@@ -550,30 +550,32 @@ bool LivePages::StepNews(uint64_t& now, uint32_t by) {
   return true;
 }
 
-// The first one who waits looks once more: somebody may have given it back before he could see that one does.
+// The first process that waits looks once more: the lock may have been released before its holder could see that a
+// process waits.
 bool LivePages::AwaitNews(uint32_t known, int milliseconds, uint32_t who) {
   uint64_t now = head_->news;
   if (now % 2 == 0 && StepNews(now)) return false;
-  constexpr int kLook = 20;  // nobody calls one who may not write here, and cannot say that he waits
+  // A process that may not write can't say that it waits, so nobody wakes it.
+  constexpr int kLook = 20;
   if (now % 2 == 0) milliseconds = std::min(milliseconds, kLook);
   const uint32_t number = static_cast<uint32_t>(now);
   if (number / 2 == known) FileMemory::Await(NewsNumber(head_->news), number, milliseconds, who);
   return News() != known;
 }
 
-// When those who are called have something else to do, all others look.
+// If none of the called processes is asleep, all others look.
 void LivePages::TellNews(uint32_t whom) {
   uint64_t now = head_->news;
   if (now % 2 == 0 || whom == 0) return;
   if (whom != kEverybody) {
-    StepNews(now, 2);  // or somebody else has done it since
+    StepNews(now, 2);  // if this fails, somebody else has done it since
     if (FileMemory::Wake(NewsNumber(head_->news), whom) || whom == kFileIsFree) return;
     now = head_->news;
   }
   if (now % 2 != 0 && StepNews(now)) FileMemory::Wake(NewsNumber(head_->news), kEverybody);
 }
 
-// --- Transactions over several files
+// --- Two-phase commit over several files
 
 uint64_t LivePages::NewNumber() {
   std::random_device random;
@@ -604,7 +606,8 @@ void LivePages::Decide() {
   MayDie();
 }
 
-// What is written now is looked at once the number is known to be there: afterwards somebody else may write.
+// The number of the staged commit is read while the transaction is known to be there: afterwards somebody else may
+// write.
 bool LivePages::SeeStaged(uint64_t transaction, bool counts) {
   Looks();
   seen_ = {};
@@ -618,7 +621,7 @@ std::unique_ptr<LivePages::Elsewhere> LivePages::Elsewhere::In(const File& file)
   return place ? std::unique_ptr<Elsewhere>(new Elsewhere(file, place->begin)) : nullptr;
 }
 
-// A kill leaves the role that it had. Behind a power cut that may be the one before.
+// After a kill, the leader has the role that it had. After a power cut, it may have an earlier one.
 LivePages::Staged LivePages::StagedIn(const Head& head) {
   const bool mayHaveBegun = head.role == kLeadsWithOthers && head.run != FileMemory::Run();
   return {head.transaction, head.role != kFollows, head.isDecided != 0,
@@ -691,7 +694,7 @@ void LivePages::BeginSaving() {
   MayDie();
 }
 
-// Readers that find no page any more go to the data, which have the same bytes.
+// Readers that no longer find a page read the data, which have the same bytes.
 void LivePages::Saved() {
   CheckMemory();
   MayDie();

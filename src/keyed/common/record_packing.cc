@@ -22,7 +22,7 @@ char Code(size_t value) {
 }
 
 void PackRuns(std::string_view data, std::string& out) {
-  size_t literals = 0;  // that wait in front of the position
+  size_t literals = 0;  // bytes before the position that aren't written yet
   auto flush = [&](size_t position) {
     for (size_t from = position - literals; from < position;) {
       size_t n = std::min(kMostLiterals, position - from);

@@ -1,5 +1,5 @@
-// The way of changes to the disk: at the end of a statement into the live pages, about once a second from there into the
-// data. disk_store.h tells why.
+// How changes reach the disk: at the end of a statement they go into the shadow pages, and about once a second from
+// there into the data. disk_store.h says why.
 #include <algorithm>
 #include <utility>
 
@@ -10,12 +10,12 @@
 namespace vlt {
 namespace {
 
-// The disk is busy with a file for a tenth of the time at most.
+// Saves of a file keep the disk busy for a tenth of the time at most.
 constexpr int kSavingShare = 10;
 constexpr int64_t kLeastPause = 100;
 
-// Records that come in another order than their keys change the same pages again and again. Where nobody waits for a
-// save, those may gather for longer.
+// Records that don't come in the order of their keys change the same pages again and again. If nobody waits for a save,
+// these pages may gather for longer.
 constexpr int64_t kLongestPauseAlone = 10000;
 
 uint64_t MostLiveAlone() {
@@ -44,8 +44,9 @@ void DiskStore::Write() {
   isUnsafe_ = true;
 }
 
-// What the change writes has reached the disk when this returns, or it has not happened: whoever is told so does it
-// again. Behind the first half of the save no error is the change's any more. The next save tries the second one again.
+// When this returns, what the change writes has reached the disk. If it throws, the change hasn't happened, and callers
+// retry it. After the first half of the save, no error belongs to the change any more. The next save tries the second
+// half again.
 void DiskStore::ForGood(const std::function<void()>& change) {
   const int64_t start = Ticks();
   confirms_ = true;
@@ -55,7 +56,7 @@ void DiskStore::ForGood(const std::function<void()>& change) {
     confirms_ = false;
     throw;
   }
-  if (std::exchange(confirms_, false)) return;  // it has written nothing
+  if (std::exchange(confirms_, false)) return;  // the change has written nothing
   try {
     FinishSaving({this}, start);
   } catch (const ValueError&) {
@@ -80,7 +81,8 @@ bool DiskStore::HasLive() {
 
 void DiskStore::WriteLive(const std::function<void()>& finish) {
   if (!live_->IsCurrent()) Fail(kBlockCutOff);
-  while (IsStaged() && !Settle()) SettleElsewhere();  // this channel's own: the disk has failed
+  // The transaction is this channel's own: the disk has failed.
+  while (IsStaged() && !Settle()) SettleElsewhere();
   if (live_->IsSaving()) SaveLive();
   if (EndAfterWrite() > live_->Begin()) {
     SaveLive();
@@ -95,7 +97,7 @@ void DiskStore::WriteLive(const std::function<void()>& finish) {
     } catch (const OsError& e) {
       live_->Abandon();
       JoinWhenLost();
-      // A save makes room among the pages, and none in the data.
+      // A save makes room among the shadow pages, but none in the data.
       if (e.number != kOsDiskFull || isFull || !live_ || live_->IsEmpty() || live_->HasRoomFor(1)) {
         if (e.number == kOsDiskFull && !IsHeld() && room_ == kEnough) room_ = kLacksIt;
         throw;
@@ -128,7 +130,7 @@ void DiskStore::WriteApart() {
 
 // --- Into the data
 
-// The answer is the files that have changed.
+// Writes the shadow pages to the data. Returns the files that have changed.
 std::vector<File*> DiskStore::BringIn() {
   std::vector<File*> files;
   live_->ForEach([&](uint64_t address, std::string_view bytes) {
@@ -139,7 +141,8 @@ std::vector<File*> DiskStore::BringIn() {
   return files;
 }
 
-// Others are kept out. Each step waits for the disk once, however many files there are.
+// Each step waits for the disk once, however many files there are.
+// Requires: others are kept out.
 void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
   const int64_t start = Ticks();
   std::vector<DiskStore*> filled;
@@ -154,7 +157,7 @@ void DiskStore::SaveTogether(const std::vector<DiskStore*>& stores) {
   FinishSaving(filled, start);
 }
 
-// Their live pages have reached the disk.
+// Requires: the shadow pages of these stores have reached the disk.
 void DiskStore::FinishSaving(const std::vector<DiskStore*>& stores, int64_t start) {
   std::vector<File*> changed;
   for (DiskStore* store : stores)
@@ -169,22 +172,23 @@ void DiskStore::FinishSaving(const std::vector<DiskStore*>& stores, int64_t star
   }
 }
 
-// The live pages know the header of their data. If it changed without them, the next process to join them would take
-// them for those of other content, and discard what waits there.
+// The shadow pages know the header of their data. If it changed without them, the next process to join them would
+// regard them as those of other content, and discard what waits there.
 void DiskStore::WriteHeaderBytes(uint32_t offset, std::string_view bytes) {
   if (live_ && !live_->IsEmpty()) SaveLive();
   file_->Write(offset, bytes);
   if (live_) live_->NoteHeader();
 }
 
-// The file ends with its data again. Blocks that a transaction has both filled and emptied were never written, and the
-// header counts them.
+// Makes the file end with its data again. Blocks that a transaction has both filled and emptied were never written, but
+// the header counts them.
 void DiskStore::CutLive() {
   EndDataAt(std::max(DataSize(), EndIn(FirstBytes())));
 }
 
-// A power cut may leave a file as long as it was with live pages, but not its last page, which tells of them. Then there
-// is still the gap in front of them, a hole right behind the data, and nothing but KEYED makes such a one.
+// After a power cut, a file may be as long as it was with shadow pages, but lack its last page, which tells where they
+// are. Then the gap before them is still there: a hole directly after the data. Apart from that, only KEYED makes such
+// a hole.
 void DiskStore::CutHole(std::string_view header) {
   constexpr size_t kLeast = LivePages::kLeastGap;
   const uint64_t dataEnd = EndIn(header), end = std::max(dataEnd, RoomIn(header));
@@ -200,10 +204,10 @@ bool DiskStore::IsTimeToSave() const {
   if (live_->Bytes() >= (IsAlone() ? std::max(MostLiveAlone(), kMostLive) : kMostLive))
     pause = kLeastPause;
   const int64_t since = Ticks() - live_->SavedAt();
-  return since >= pause || since < 0;  // another run of the system has saved them
+  return since >= pause || since < 0;  // the pages were saved in another run of the system
 }
 
-// The statement is done already. Should this fail, the next one tries again.
+// The statement has succeeded already. If the save fails, the next statement tries it again.
 void DiskStore::SaveIfTime() noexcept {
   if (!live_ || !IsTimeToSave()) return;
   try {
@@ -219,13 +223,14 @@ bool DiskStore::IsUnsafe() const {
   return isUnsafe_ && (!live_ || live_->IsCurrent());
 }
 
-// A transaction that somebody has left here is settled by the next one who needs the file. On a full disk the data may
-// find no room, also where they had some: a copy may share it with them. The pages are as safe, and he saves them, too.
+// Returns false if some changes stay in the shadow pages, on the disk. A transaction that somebody has left here is
+// settled by the next process that needs the file. On a full disk, the data may find no room, even where they had some:
+// a copy may share it with them. The shadow pages are as safe, and the next process saves them, too.
 bool DiskStore::MakeSafe() {
   bool isSaved = true;
   if (live_) {
     if (!live_->IsCurrent()) {
-      // Somebody else has saved them.
+      // Another process has saved them.
     } else if (IsStaged()) {
       live_->ChangeAgain();
       file_->Sync();
@@ -247,8 +252,8 @@ bool DiskStore::MakeSafe() {
   return isSaved;
 }
 
-// The same for what counts already. The log tells what the disk refuses, and the next save or Close reports it. What a
-// server has kept nobody can tell: that is an error at once.
+// The same for changes that count already. What the disk refuses is logged, and the next save or Close reports it.
+// Nobody can tell what a server has kept, so there an error is thrown at once.
 void DiskStore::MakeDoneSafe(bool isEmptied) {
   try {
     if (MakeSafe() && isEmptied) GiveBackRoom();

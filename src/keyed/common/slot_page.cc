@@ -44,7 +44,7 @@ uint32_t SlotPage::CheckedOffset(uint32_t slot, uint32_t size) const {
   return Offset(slot);
 }
 
-// Moves what is packed in front of the given offset, and the slots with it.
+// Moves everything that is packed before the given offset, and updates the slot table.
 void SlotPage::MoveLower(uint32_t before, int32_t distance) {
   uint32_t start = Start();
   char* body = block_.Body();

@@ -11,10 +11,10 @@ namespace vlt {
 namespace {
 
 constexpr uint32_t kPageHead = 10;  // of a data block with one record
-// A longer external key leaves no bit in its length byte that marks a piece.
+// A longer external key leaves no bit in its length byte to mark a piece.
 constexpr uint32_t kLongestKeyOfPiece = 127;
 constexpr uint32_t kUsualBlock = 4096;
-constexpr uint32_t kLargestBlock = 32768;  // of records, whose places count in 15 bits
+constexpr uint32_t kLargestBlock = 32768;  // for records, whose offsets have 15 bits
 constexpr uint32_t kBlockUnit = 1024;
 constexpr uint32_t kMostEntries = 255;
 constexpr uint64_t kLargestFile = 0x7FFF0000;
@@ -27,21 +27,21 @@ RecordShape ShapeOf(const KeyedDefinition& d) {
   return {d.recordSize, d.externalKeyLength, d.packing, d.longRecords};
 }
 
-// Slots are never packed, but have the room that it might take.
+// Slots are never packed, but have the room that packing might take.
 uint32_t SlotSizeOf(const KeyedDefinition& d) {
   uint32_t spare = d.packing == Packing::kZlib ? 32 : d.packing == Packing::kRuns ? 1 : 0;
   return d.externalKeyLength + 3 + d.recordSize + spare;
 }
 
-// The least size of a block with room for a full record; isContinued: and for the address of a piece.
+// Returns the smallest size of a block with room for a full record. isContinued: and for the address of a piece.
 uint32_t LeastBlock(const KeyedDefinition& d, bool isContinued) {
   RecordShape shape = ShapeOf(d);
   shape.isLong |= isContinued;
   return BlockRecords::LargestSize(shape) + kPageHead;
 }
 
-// A full record must fit into a block. Beyond that the blocks are no larger than their 255 entries
-// take in the key that needs the least.
+// A full record must fit into a block. Apart from that, blocks are no larger than 255 entries take in the key that
+// needs the least.
 uint32_t BlockSizeFor(const KeyedDefinition& d) {
   uint32_t needed = 0;
   if (d.anyLength && d.recordSize > 0)
@@ -72,7 +72,7 @@ std::shared_ptr<OpenKeyedFile> WithStore(const Key1Header& header, const KeyedHo
   if (d.anyLength) {
     auto store = std::make_unique<Key1MappedStore>(host, cache, header);
     RecordShape shape = ShapeOf(d);
-    // Another program may begin to continue records while this one has the file open.
+    // Another program may begin to continue records in pieces while this one has the file open.
     shape.isLong |= CanKeepPlaces(d, header.BlockSize());
     open->records = std::make_unique<BlockRecords>(*store, shape);
     open->store = std::move(store);
@@ -91,7 +91,7 @@ bool CanKeepPlaces(const KeyedDefinition& d, uint32_t blockSize) {
          LeastBlock(d, true) <= blockSize;
 }
 
-// One for each key, and those that the expected records will fill.
+// One block for each key, and those that the expected records will fill.
 uint64_t ExpectedSize(const KeyedDefinition& d, uint32_t blockSize) {
   uint64_t records = static_cast<uint64_t>(std::abs(int64_t{d.records}));
   uint64_t blocks = d.keys.size();
@@ -158,7 +158,7 @@ std::shared_ptr<OpenKeyedFile> OpenKey1(File& file, const KeyedHost& host, Block
                       (d.recordSize > 0 && LeastBlock(d, false) > header.BlockSize())))
     Fail(Error::FileType);
   open->store->Read(file, false, [&] {
-    // What the file itself says may be a moment old.
+    // The header in the data themselves may be some moments old.
     Key1Header& now = static_cast<Key1Store&>(*open->store).Header();
     now.Check();
     d = now.Definition();

@@ -24,7 +24,7 @@ void Key1Header::CountUpdate() {
   auto guard = [this](int i) {
     return static_cast<char>(bytes[kCounter + i] ^ bytes[kCounter + 2 + i]);
   };
-  // Some writers know nothing of the guard. What they leave is not to be taken for a guarded count.
+  // Some writers don't know the guard. Their counter must not be regarded as guarded.
   if (bytes[kGuard] != guard(0) || bytes[kGuard + 1] != guard(1)) SetFlag(kGuarded, false);
   for (char* byte = bytes + kCounter; ++*byte == 0 && byte < bytes + kCounter + 3;) ++byte;
   for (int i = 0; i < 2; ++i) bytes[kGuard + i] = Has(kGuarded) ? guard(i) : 0;

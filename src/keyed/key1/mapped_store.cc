@@ -15,7 +15,7 @@ bool IsData(uint8_t type) {
   return type == Key1MappedStore::kRoom || type == Key1MappedStore::kFull;
 }
 
-// Blocks that turn out too full before a new one is made.
+// So many blocks may turn out to be too full before a new one is made.
 constexpr int kMostMisses = 8;
 
 constexpr uint64_t kLargestFile = 0x7FFF0000;
@@ -46,13 +46,13 @@ uint32_t Key1MappedStore::MapOf(uint32_t number) const {
   return first + (number - first) / group * group;
 }
 
-// Where the blocks of a segment end: the last one still grows.
+// Returns where the blocks of a segment end. The last segment still grows.
 uint64_t Key1MappedStore::EndOf(uint32_t segment) {
   if (segment == header_.Segments()) return OffsetOf(header_.Get(Key1Header::kEnd));
   return segment == 0 ? DataSize() : FileOf(segment).Size();
 }
 
-// In the order of the file; 0 behind the last.
+// In the order of the file; 0 after the last.
 uint32_t Key1MappedStore::BlockAfter(uint32_t number) {
   uint32_t segment = SegmentOf(number);
   if (OffsetOf(number) + 2 * uint64_t{BlockSize()} <= EndOf(segment)) return number + BlockSize();
@@ -87,13 +87,13 @@ void Key1MappedStore::SetEntry(uint32_t number, uint8_t type) {
   if (type == kFree || type == kRoom) Lower(Key1Header::kRoom, number);
 }
 
-// Searches begin at the group that a hint names.
+// Searches begin at the group that the hint names.
 void Key1MappedStore::Lower(Key1Header::Field hint, uint32_t number) {
   uint32_t lowest = header_.Get(hint), map = MapOf(number);
   if (lowest != 0 && IsBefore(map, MapOf(lowest))) header_.Set(hint, map);
 }
 
-// Of a group whose map is damaged every block has to speak for itself.
+// If the map of a group is damaged, each block's own kind is used.
 uint8_t Key1MappedStore::TypeOf(uint32_t number) {
   try {
     return static_cast<uint8_t>(*Entry(number));
@@ -297,7 +297,7 @@ uint32_t Key1MappedStore::MissingPart(File& file) {
 
 void Key1MappedStore::AddSegment(uint32_t number) {
   if (number * 256 >= BlockSize() || number > kMostSegments) Fail(Error::CannotExtend);
-  // One that an interrupted update has left makes way for the new one; anything else of that name may not.
+  // A segment that an interrupted update has left is replaced; any other file of that name is not.
   if (const File left = CurrentFile().OpenBeside(PartSuffix(number), false)) {
     if (left.Size() > 0 && left.Read(0, kSegmentMagic.size()) != kSegmentMagic) Fail(kSegmentFile);
     CurrentFile().EraseBeside(PartSuffix(number));
@@ -307,8 +307,8 @@ void Key1MappedStore::AddSegment(uint32_t number) {
   std::string head(header_.bytes, Key1Header::kSize);
   kSegmentMagic.copy(head.data(), kSegmentMagic.size());
   file.Write(0, head);
-  file.Sync();  // before anything that lies in it can be wanted
-  // From now on its size tells where the last one ends, though some blocks are still on their way.
+  file.Sync();  // before anything in it can be needed
+  // From now on, the size of the previous segment says where it ends, though some of its blocks aren't written yet.
   const uint64_t end = OffsetOf(header_.Get(Key1Header::kEnd));
   if (number == 1)
     GrowData(end);

@@ -14,7 +14,7 @@ uint32_t SlotRecords::Add(const RecordView& record, uint32_t) {
 }
 
 uint32_t SlotRecords::Replace(uint32_t address, const RecordView& record) {
-  // The file's options may allow longer ones, but a slot has no place elsewhere.
+  // The file's options may allow longer records, but a slot can't continue elsewhere.
   if (record.data.size() > shape_.recordSize) Fail(Error::Refused);
   image_.assign(1, static_cast<char>(record.externalKey.size()));
   image_ += record.externalKey;

@@ -28,13 +28,13 @@ Key1SlotStore::Key1SlotStore(const KeyedHost& host, BlockCache& cache, const Key
 Block& Key1SlotStore::Allocate(BlockKind kind) {
   uint32_t number = header_.Get(Key1Header::kFree);
   if (number != 0) {
-    // Other writers may mark free blocks in their own way, but none leaves entries in them.
+    // Other writers may mark free blocks differently, but none leaves entries in them.
     Block& free = GetAny(number);
     if (free.Count() != 0) Fail(kWrongBlockKind);
     header_.Set(Key1Header::kFree, ReadBig<uint32_t>(free.bytes + kNextFree));
     return AddNew(number, kind);
   }
-  // Slots that fit in front of the new block are kept for later records.
+  // Slots that fit before the new block are kept for later records.
   uint32_t end = header_.Get(Key1Header::kEnd);
   number = (end + kBlockStep - 1) / kBlockStep * kBlockStep;
   if (number > kLastBlock) Fail(Error::CannotExtend);
@@ -69,7 +69,7 @@ uint32_t Key1SlotStore::AddressAt(uint32_t index) {
              : 0;
 }
 
-// visit(page, begin in it, size) for every page that holds some of these bytes.
+// Calls visit(page, begin in it, size) for every page that has some of these bytes.
 template <typename Visit>
 void Key1SlotStore::ForEachPart(uint32_t address, uint32_t size, Visit visit) {
   while (size > 0) {
@@ -120,7 +120,7 @@ uint32_t Key1SlotStore::TakeSlot() {
     header_.Set(Key1Header::kRemovedRecord, -static_cast<uint32_t>(next));
     return address;
   }
-  // The place of the first block belongs to the keys.
+  // The place of the first block is reserved for the keys.
   if (Records() == 0) Free(Allocate(BlockKind::kKeys));
   uint32_t used = std::max(header_.Get(Key1Header::kEnd), first_) - first_;
   uint64_t next = first_ + (uint64_t{used} + slotSize_ - 1) / slotSize_ * slotSize_;
@@ -138,7 +138,7 @@ void Key1SlotStore::GiveSlot(uint32_t address) {
 
 // --- All slots
 
-// Blocks say at their beginning what and where they are. Those not written yet are in memory.
+// Blocks say at their beginning what and where they are. Blocks that aren't written yet are in memory.
 const std::vector<uint32_t>& Key1SlotStore::FindBlocks() {
   end_ = header_.Get(Key1Header::kEnd);
   blocks_.clear();
@@ -175,7 +175,7 @@ uint32_t Key1SlotStore::NextSlot(uint32_t address) {
 
 // --- Updates
 
-// Slots side by side are written in one piece.
+// Adjacent slots are written in one piece.
 void Key1SlotStore::WriteBlocks() {
   for (const Block* block : Dirty())
     if (!IsPage(static_cast<uint32_t>(block->id))) WriteBlock(*block);

@@ -8,8 +8,8 @@
 namespace vlt {
 namespace {
 
-// The system's pages are no smaller, and live pages must not be either: a bank of them holds more
-// entries then than fit into it.
+// The system's pages are no smaller, and shadow pages must not be either: a bank would then have more entries than fit
+// into it.
 constexpr uint32_t kSmallestPage = 4096;
 
 constexpr uint64_t kMostData = uint64_t{1} << 31 | 0x10000;
@@ -26,8 +26,8 @@ Key1Store::Key1Store(const KeyedHost& host, BlockCache& cache, const Key1Header&
                 firstPage, PageSizeFor(header.BlockSize()), kMostData),
       header_(header) {}
 
-// A file that goes on in others doesn't say how long it is itself. But then it has blocks, which never end with
-// one of the system's pages.
+// A file that continues in others doesn't say how long it is itself. But such a file has blocks, and never ends
+// together with one of the system's pages.
 uint64_t Key1Store::EndIn(std::string_view header) const {
   Key1Header now;
   header.copy(now.bytes, Key1Header::kSize);

@@ -44,7 +44,7 @@ void CheckKeys(FileKeys& keys) {
   }
 }
 
-// Block 0 and the first map, with nothing in the file yet.
+// Writes block 0 and the first map of a file that has nothing else yet.
 void WriteEmptyFile(File& file, const Key2Header& header) {
   std::string first(header.blockSize, '\0');
   header.Pack().copy(first.data(), Key2Header::kFixedSize);
@@ -108,7 +108,7 @@ void CreateKey2(File& file, const KeyedDefinition& definition, uint32_t stamp) {
 std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, BlockCache& cache) {
   std::string front = file.Read(0, Key2Header::kFixedSize);
   auto store = std::make_unique<Key2Store>(host, cache, Key2Header::Unpack(front));
-  // What the file itself says may be a moment old.
+  // The header in the data themselves may be some moments old.
   std::string newest = store->Read(file, false, [&] {
     std::string bytes(Key2Header::kFixedSize, '\0');
     store->ReadBytes(0, bytes.data(), bytes.size());

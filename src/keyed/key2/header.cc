@@ -135,7 +135,7 @@ FileKey UnpackKey2Definition(std::string_view item) {
   for (const char* at = item.data() + kDefinitionHead; count > 0; --count, at += kSegmentSize) {
     KeySegment segment;
     segment.options = ReadBig<uint16_t>(at + 8);
-    // Other writers leave the descending mark in the length as well.
+    // Other writers leave the mark for descending in the length, too.
     segment.length = static_cast<uint8_t>(at[0]);
     if (segment.options & kDescending) segment.length &= 0x7F;
     segment.pad = at[1];

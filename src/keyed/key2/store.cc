@@ -9,15 +9,15 @@
 namespace vlt {
 namespace {
 
-// Block 0 up to its counters.
+// The part of block 0 that has its counters.
 constexpr uint32_t kHeaderSize = 4096;
 
 constexpr uint32_t kEntrySize = 4;
 constexpr uint32_t kMapCopies = 2;  // the first two blocks of every group
 constexpr uint32_t kMostDataSlots = 253;
 
-// So many blocks at the end of each group are never given to anything new. A changed block of the
-// group then finds a free place there, and one map tells of both.
+// This many blocks at the end of each group are never given to anything new. So a changed block of the group finds a
+// free place there, and one map describes both.
 constexpr uint32_t kSpareBlocks = 16;
 
 constexpr uint8_t kDataType = 0x80;
@@ -74,7 +74,7 @@ uint64_t Key2Store::EndAfterWrite() {
   return OffsetOf(area_.HighestBlock() + 2 * static_cast<uint32_t>(Dirty().size()) + kSpare);
 }
 
-// Back to what the file holds.
+// Returns to what the file has.
 void Key2Store::Discard() {
   DiskStore::Discard();
   area_.Bytes() = committed_;
@@ -146,7 +146,7 @@ uint32_t& Key2Store::Touched(uint32_t number) {
   return touched[PlaceInMap(number)];
 }
 
-// The first free block of the group before the given index, 0 when there is none.
+// Returns the first free block of the group before the given index, 0 if there is none.
 uint32_t Key2Store::FindFree(uint32_t groupNumber, uint32_t end) {
   if (!(area_.Group(groupNumber) & kHasFree)) return 0;
   Group& group = groups_[groupNumber];
@@ -191,7 +191,7 @@ void Key2Store::ReadBlock(uint32_t number, Block& block) {
                          : PlaceOf(Entry(number), number);
   if (ReadBytes(OffsetOf(place), block.bytes, BlockSize()) < BlockSize()) Fail(kBlockCutOff);
   if (block.Number() != (isMap ? place : number)) Fail(kForeignBlock);
-  // In memory a map goes by the number of its first copy.
+  // In memory, a map has the number of its first copy.
   if (isMap) block.SetHead(BlockKind::kMap, number);
   Decipher(block);
 }
@@ -241,7 +241,7 @@ bool Key2Store::HasRoom(uint32_t number, uint32_t size) {
   return page.HasRoomFor(size) && page.Slots() <= kMostDataSlots;
 }
 
-// A block with more room than needed, so that the next record finds some too. 0: none.
+// Returns a block with more room than needed, so that the next record finds some, too. 0: there is none.
 uint32_t Key2Store::FindRoom(uint32_t size) {
   uint32_t level = (size + 2) * kLevels / BodySize() + 2;
   for (uint32_t group = 0; group < area_.Groups(); ++group) {
@@ -316,7 +316,7 @@ void Key2Store::WriteMap(Block& map) {
   try {
     WriteBytes(OffsetOf(place), map.bytes, BlockSize());
   } catch (...) {
-    map.SetHead(BlockKind::kMap, number);  // on a full disk all is written once more
+    map.SetHead(BlockKind::kMap, number);  // on a full disk, everything is written once more
     throw;
   }
   map.SetHead(BlockKind::kMap, number);
@@ -329,7 +329,7 @@ void Key2Store::WriteMap(Block& map) {
 }
 
 void Key2Store::WriteChanges() {
-  // Writing a block changes maps, which join the list.
+  // Writing a block changes maps, which are added to the list.
   std::vector<Block*>& dirty = Dirty();
   for (size_t i = 0; i < dirty.size(); ++i)
     if (dirty[i]->Kind() != BlockKind::kMap && dirty[i]->Kind() != BlockKind::kFree)
@@ -392,8 +392,8 @@ void Key2Store::SetKeys(const FileKeys& keys) {
   SetFirstItem(BlockKind::kDefinitions, first);
 }
 
-// Items may stand anywhere among the records. Once these are gone, they move to the beginning, and the
-// file ends behind them. In a transaction they stay where they are.
+// Items may stand anywhere among the records. Once the records are gone, the items move to the beginning, and the file
+// ends after them. In a transaction they stay where they are.
 void Key2Store::Empty(File& file) {
   DiskStore::Empty(file);
   if (IsInTransaction()) return;
@@ -414,8 +414,8 @@ void Key2Store::Empty(File& file) {
   DiskStore::Empty(file);
 }
 
-// Only the maps of the groups that hold items remain. There the items keep their places, and all other
-// places are free, each for the block of its own number where that is possible.
+// Only the maps of groups that have items remain. The items keep their places there, and all other places are free,
+// each for the block of its own number if possible.
 void Key2Store::Clear() {
   std::map<uint32_t, std::pair<uint8_t, uint32_t>> items;  // by number: type and place
   uint32_t highest = kMapCopies;
@@ -428,7 +428,7 @@ void Key2Store::Clear() {
   }
   uint32_t groups = GroupOf(highest) + 1, end = MapNumber(groups);
 
-  std::vector<uint32_t> places(end);  // whose place each one is
+  std::vector<uint32_t> places(end);  // the block whose place each one is
   for (auto& [number, item] : items) places[item.second] = number;
   std::vector<uint32_t> spare;
   for (uint32_t number = 1; number < end; ++number)
