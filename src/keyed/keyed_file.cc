@@ -412,7 +412,7 @@ void KeyedFile::Skip(int keyNumber, int entries) {
     return found;
   });
   SetPosition(keyNumber, path, isThere, &value);
-  // One step before the first record is a place after which that record comes next.
+  // After a move to one step before the first record, that record comes next.
   standing_.isBeyondEnd = !isThere && left != -1;
 }
 

@@ -278,7 +278,7 @@ class KeyedFile {
   void SetPassword(std::string_view password, bool byInstallation, bool encipher);
   void CopyPassword(KeyedFile& from);  // Error::Password if `from` has none
 
-  // Returns the text as the journal may show it: encrypted if the file is.
+  // Returns the string as the journal may show it: encrypted if the file is.
   std::string Enciphered(std::string text) const;
 
   // Named items (common/named_items.h). They return nothing or false in the same cases as ItemChain.
@@ -344,7 +344,7 @@ class KeyedFile {
   const FileKey& Key(int key) const { return Definition().keys[static_cast<size_t>(key)]; }
   int Keys() const { return static_cast<int>(shared_->trees.size()); }
   bool HasSuffix(int key) const { return Tree(key).KeyLength() > Key(key).Width(); }
-  // Such a key ends in a number that no record contains, so it can't be rebuilt from a record.
+  // A key of this kind ends in a number that no record contains, so it can't be rebuilt from a record.
   bool EndsInSequence(int key) const {
     return key == 0 && HasSuffix(0) && !shared_->numbersRecords;
   }

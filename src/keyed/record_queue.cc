@@ -76,7 +76,7 @@ int RecordQueue::Patience() const {
   return first_ ? static_cast<int>(freeSince_ + kMoment - Ticks()) : INT_MAX;
 }
 
-// One bit is reserved for processes that wait for the whole file.
+// The last bit is reserved for processes that wait for the whole file.
 uint32_t RecordQueue::SignOf(uint64_t place) {
   constexpr uint32_t kSigns = 31;
   static_assert(LivePages::kFileIsFree == 1u << kSigns);

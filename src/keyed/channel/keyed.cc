@@ -19,10 +19,10 @@ namespace vlt {
 
 namespace {
 
-// What a statement does while others keep a file for themselves. They do so for microseconds; longer only while they
-// rebuild keys or have a transaction open. A plain statement waits as long as it takes. A statement that says how long
-// it tries, and any statement inside a transaction, gives up: otherwise two transactions that wait for each other's
-// files would be in a deadlock.
+// Waits while others keep a file for themselves. They do so for microseconds; longer only while they rebuild keys or
+// have a transaction open. A plain statement waits as long as it takes. A statement that says how long it tries, and
+// any statement inside a transaction, gives up: otherwise two transactions that wait for each other's files would be in
+// a deadlock.
 class FileWait {
  public:
   explicit FileWait(Interpreter& in) : in_(in) {}

@@ -309,7 +309,7 @@ void KeyedChannel::TakeKeyNames() {
   for (const FileKey& key : keyed_->Definition().keys) keyNames.push_back(key.name);
 }
 
-// What can't be made safe at once is a second later, even while the program waits.
+// Changes that can't be made safe at once are safe a second later, even while the program waits.
 void KeyedChannel::Flush() {
   if (keyed_->Flush() || state_->flushTimer) return;
   state_->flushTimer = in.host->StartTimer(1000, [&in = in] {

@@ -1,4 +1,4 @@
-// What the parts of the check share.
+// Shared by the parts of the check.
 #pragma once
 
 #include <map>

@@ -8,7 +8,7 @@
 
 namespace vlt {
 
-// One automatic segment of a record that is about to be written.
+// An automatic segment of a record that is about to be written.
 class AutoField {
  public:
   // Widens the field if it is too short for the segment. Throws Error::Refused if that is impossible.

@@ -30,8 +30,7 @@ constexpr uint64_t kPlaces = 3;
 
 }  // namespace
 
-// What must hold between two operations. Each condition belongs to the code that changes it; only here they stand
-// together.
+// Conditions that hold between two operations. Each belongs to the code that changes it; only here they stand together.
 void DiskStore::CheckState() const {
   assert(!IsHeld() || holder_);
   assert(IsInTransaction() || !isEmptied_);
@@ -288,7 +287,7 @@ void DiskStore::EndDataAt(uint64_t size) {
   file_->Resize(size);
 }
 
-// What follows the data of the first file is never read, whatever it is.
+// Bytes after the data of the first file are never read, whatever they are.
 size_t DiskStore::ReadData(uint64_t address, char* to, size_t size) {
   const uint64_t offset = address & kOffset;
   const uint32_t segment = static_cast<uint32_t>(address >> kFileShift);

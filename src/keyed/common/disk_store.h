@@ -38,7 +38,7 @@
 
 namespace vlt {
 
-// What the engine needs from the program around it.
+// Services and settings that the engine needs from the program around it.
 struct KeyedHost {
   // Called again and again while another process keeps a file locked. Throws to give up.
   std::function<void()> whileWaiting;
@@ -162,7 +162,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   // saves the new ones as well.
   enum class Live { kFind, kMake, kMakeAgain };
 
-  // Who has the file for itself. A transaction keeps the header lock to its end, even if its channel has the file
+  // The present holder of the file. A transaction keeps the header lock to its end, even if its channel has the file
   // alone, since that channel may share the file before.
   enum class Use {
     kNobody,

@@ -40,8 +40,8 @@ std::string_view SegmentField(const KeySegment& segment, const KeyRules& rules,
 void BuildKey(const FileKey& definition, const KeyRules& rules, const RecordView& record,
               std::optional<uint32_t> suffix, KeyValue& key);
 
-// What a program means by a key: that of a record, or a place in the order. At the end of a place, $FF$ comes after all
-// letters; in a record's key it is the letter y with diaeresis, whose capital comes before others.
+// The meaning of a key that a program gives: that of a record, or a place in the order. At the end of a place, $FF$
+// comes after all letters; in a record's key it is the letter y with diaeresis, whose capital comes before others.
 enum class KeyUse { kMatch, kPlace };
 
 // Converts the first `length` bytes of a program's key to the stored form.

@@ -1,4 +1,4 @@
-// One key of a keyed file: a B-tree of key blocks, the same in all formats.
+// A key of a keyed file: a B-tree of key blocks, the same in all formats.
 //
 // Key block (kind 0xFE), from byte 6 on: entries of key length + 5 bytes, in order:
 //

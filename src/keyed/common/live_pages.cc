@@ -517,7 +517,7 @@ void LivePages::Abandon() noexcept {
     head_->writing = 0;  // otherwise some marks may have stayed, and the next writer looks for them
 }
 
-// What was there before is in the other frame, or else in the data.
+// The former content is in the other frame, or else in the data.
 void LivePages::TakeBack() {
   const uint64_t last = head_->commits;
   BeginWriting();

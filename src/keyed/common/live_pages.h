@@ -147,7 +147,7 @@ class LivePages {
   bool SeeStaged(uint64_t transaction, bool counts);
   bool Sees(uint64_t transaction) const { return seen_.transaction == transaction; }
 
-  // What is staged in another file; can be read at any time.
+  // The state of what is staged in another file; can be read at any time.
   class Elsewhere;
 
   uint64_t Begin() const { return place_.begin; }

@@ -16,7 +16,7 @@ namespace vlt {
 
 enum class Packing { kNone, kRuns, kZlib };
 
-// What compression may add to data that don't shrink.
+// Bytes that compression may add to data that don't shrink.
 constexpr size_t kPackingOverhead = 32;
 
 // Return a view of `buffer`, or of the data themselves if nothing is packed. Unpack throws kRecordTooLong if there is

@@ -25,7 +25,7 @@ uint64_t MostLiveAlone() {
 
 }  // namespace
 
-// --- Into the live pages
+// --- Into the shadow pages
 
 void DiskStore::Write() {
   if (file_->ReadOnly()) throw OsError(kOsBusy);

@@ -91,7 +91,7 @@ bool CanKeepPlaces(const KeyedDefinition& d, uint32_t blockSize) {
          LeastBlock(d, true) <= blockSize;
 }
 
-// One block for each key, and those that the expected records will fill.
+// A block for each key, and those that the expected records will fill.
 uint64_t ExpectedSize(const KeyedDefinition& d, uint32_t blockSize) {
   uint64_t records = static_cast<uint64_t>(std::abs(int64_t{d.records}));
   uint64_t blocks = d.keys.size();

@@ -15,17 +15,17 @@
 //   232-235 creation stamp: seconds, different for each file that a process makes
 //   236-239 number of records it was sized for
 //   240    block size in KB, less 1
-//   241    0x01 records lie in blocks, with maps of them; 0x02 the key table goes on at 256;
+//   241    0x01 records lie in blocks, with maps of them; 0x02 the key table continues at 256;
 //          0x04 keys are padded; 0x08 fields are separated by the character in byte 247,
 //          0x10 they describe themselves, else the process decides; 0x20 a key is being rebuilt;
 //          0x40 bytes 253 and 254 guard the update counter; 0x80 takes part in the journal
 //   242    percentage of a data block that stays free, so that its records can grow
 //   243-246 first named entry (kItems items)
 //   247    separator
-//   248    number of further files in which this one goes on (segments.h)
+//   248    number of further files in which this one continues (mapped_store.h)
 //   249-252 highest number given to a record
 //   253    update counter: byte 0 xor byte 2; 254 byte 1 xor byte 3
-//   255    0x01 records packed in short runs; 0x04 blocks enciphered; 0x08 records may continue in
+//   255    0x01 records packed in short runs; 0x04 blocks encrypted; 0x08 records may continue in
 //          pieces (common/block_records.h), those that have grown and longer ones than the record
 //          size; 0x20 beside it: longer ones are refused; 0x40 records packed by zlib
 //   256-   the other 256 bytes of the key table

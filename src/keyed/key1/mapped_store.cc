@@ -15,7 +15,7 @@ bool IsData(uint8_t type) {
   return type == Key1MappedStore::kRoom || type == Key1MappedStore::kFull;
 }
 
-// So many blocks may turn out to be too full before a new one is made.
+// This many blocks may turn out to be too full before a new one is made.
 constexpr int kMostMisses = 8;
 
 constexpr uint64_t kLargestFile = 0x7FFF0000;

@@ -1,4 +1,4 @@
-// What all "key]" files share: the header, and blocks that lie where their numbers say.
+// The common part of all "key]" files: the header, and blocks that lie where their numbers say.
 //
 // The number of a block is its place in the file. Files of records in equal slots (slot_store.h) and files of records
 // in blocks (mapped_store.h) use the rest of their space differently.

@@ -11,7 +11,7 @@
 //   48     block size in KB, less 1
 //   49     0x80 takes part in the journal; 0x04 keys are padded; 0x08 fields are separated by the
 //          character in byte 52, 0x10 they describe themselves; 0x20 a key is being rebuilt
-//   50     0x01 records packed in short runs; 0x04 blocks enciphered; 0x08 long records;
+//   50     0x01 records packed in short runs; 0x04 blocks encrypted; 0x08 long records;
 //          0x40 records packed by zlib
 //   51     0x08 file offsets of 64 bits
 //   53     longest key, with the 4 bytes that make it unique

@@ -446,7 +446,7 @@ void Key2Store::Clear() {
   }
 
   for (uint32_t key = 0; key < area_.Keys(); ++key) SetRoot(static_cast<int>(key), 0);
-  // Of what a transaction has changed before, only items are still to be written.
+  // Among the blocks that a transaction has changed before, only items are still to be written.
   for (Block* block : Dirty()) {
     const BlockKind kind = block->Kind();
     const bool stays = kind == BlockKind::kMap
