@@ -1,5 +1,5 @@
-// Databases by way of vltado, the library for programs in C. It takes no values beside the text of a
-// statement, and doesn't tell a missing text from an empty one.
+// Databases through vltado, the library for programs in C. It takes values only within the text of a statement, and
+// doesn't distinguish NULL from an empty string.
 #pragma once
 
 #include <memory>

@@ -1,6 +1,6 @@
-// What the engine needs of a database: to run a statement with its values and get the rows of its answer.
+// Interface to a database: runs a statement with its values, and returns the rows of its answer.
 //
-// Texts are Windows-1252 on this side of the interface, whatever the database keeps.
+// Strings are Windows-1252 on this side of the interface, whatever encoding the database uses.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ struct Database;
 
 enum class ValueKind : uint8_t { kText, kNumber, kDate, kBytes };
 
-// A statement with its values beside it, so that none of them can become a part of it.
+// A statement with its values as parameters, so that none of them can become part of the SQL text (SQL injection).
 class Statement {
  public:
   Statement() = default;
@@ -41,8 +41,8 @@ class Statement {
   const std::string& Text() const { return text_; }
   const std::vector<Placed>& Values() const { return values_; }
 
-  std::string Shown() const;  // for people, the values in their places
-  // For a way to the database that takes no values beside the text.
+  std::string Shown() const;  // for users, with the values in their places
+  // For connections that take no values beside the text.
   std::string WithValues(const Database& database) const;
 
   bool takesLiterals = false;  // for columns that have no type in the answer: see ColumnFacts
@@ -55,50 +55,52 @@ class Statement {
   std::vector<Placed> values_;
 };
 
-// What a database puts into the column of a new row by itself. Database::filled has these numbers.
+// How a database fills a column of a new row by itself. Database::filled returns these numbers.
 enum class Filling : uint8_t {
   kNone = 0,
-  kMissing = 1,     // a number, where the row has none: 0 is one
-  kZero = 2,        // the same where it has 0
-  kAnyNumber = 3,   // the same, and it takes none from outside
-  kCalculated = 4,  // whatever the row has
-  kDefault = 5,     // its default where the field is empty, which the column couldn't store
+  kMissing = 1,     // a number, if the row has none; 0 is one
+  kZero = 2,        // the same, also if the row has 0
+  kAnyNumber = 3,   // the same, and the row can't bring a number of its own
+  kCalculated = 4,  // a calculated value, whatever the row has
+  kDefault = 5,     // its default, if the field is empty and the column can't store that
   kKeyDefault = 6,  // the same, also for 0: in the primary key, if the default calls a function
 };
 
-// In all collations of Unicode. The letter of the byte $FF$ stands next to y there.
+// A character after all letters, in all collations of Unicode. The letter of the byte $FF$ stands next to y there.
 inline constexpr std::string_view kBehindLetters = "\u9FA5";
 
 struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
-  bool isNameLossy = false;  // it has characters without a byte: no statement can name the column
+  // It has characters without a byte, so no statement can name the column.
+  bool isNameLossy = false;
   Type type = Type::kText;
-  int64_t size = 0;      // 0: without a limit
-  int signAndPoint = 0;  // so much of it
+  int64_t size = 0;      // 0: no limit
+  int signAndPoint = 0;  // characters of the size for these two
   int decimals = 0;
   bool takesNull = true;
-  int16_t exactType = 0;  // by the numbers of ODBC, where that has told it
-  bool isSingle = false;  // a binary fraction of single precision
-  bool isBits = false;    // a number that MariaDB has as its bytes
-  bool isMoment = false;  // a day with its time, where the driver tells
-  bool isListed = false;  // one of some words, which stand in their own order: see Database::types
-  bool isString = false;  // where Database::strings matters: surely so
-  // Of a string, in UTF-8: a character that sorts after all letters. Empty where the one of the byte $FF$ does.
+  int16_t exactType = 0;  // ODBC's number of the type, if known
+  bool isSingle = false;  // a floating-point number of single precision
+  bool isBits = false;    // a number that MariaDB returns as its bytes
+  bool isMoment = false;  // a date with its time, if the driver tells
+  // An enumeration, whose words have an order of their own: see Database::types.
+  bool isListed = false;
+  bool isString = false;  // certainly a string, where Database::strings matters
+  // For a string, in UTF-8: a character that sorts after all letters. Empty if that of the byte $FF$ does.
   std::string_view behindLetters;
   bool countsBlanks = false;  // a string: "A " is another value than "A"
 
-  // Of a file, where each value has a type of its own
-  bool hasNoType = false;     // as it was declared, or since it is calculated
+  // For a database file, where each value has a type of its own
+  bool hasNoType = false;     // declared without a type, or calculated
   bool isCalculated = false;  // by a statement or a view
   bool isLiteral = false;     // its values come as SQL writes them: see literal.h
   bool isFraction = false;    // a number may have more digits than it shows
-  bool mayHaveDays = false;   // in place of numbers: nothing stands there yet
-  int wholeDigits = 0;        // so many stand in front of the point; 0: any number
+  bool mayHaveDays = false;   // in place of numbers: the column has no values yet
+  int wholeDigits = 0;        // digits before the point; 0: any number
 
   bool IsDate() const { return type == Type::kDate || type == Type::kTime; }
-  // Programs write amounts as texts, and a column without a type keeps them so. What a statement calculates is a text
-  // only when it means one, but not every answer tells.
+  // Programs write amounts as strings, and a column without a type keeps them so. A calculated value is a string only
+  // if the statement means one, but not every answer tells.
   bool HasAmountsAsTexts() const { return hasNoType && !(isCalculated && isLiteral); }
 };
 
@@ -116,7 +118,7 @@ class Rows {
   std::string Text(size_t row, size_t column) const {
     return std::string(At(row, column).value_or(""));
   }
-  // Characters that no byte stands for were replaced in it.
+  // Returns true if characters without a byte were replaced in the cell.
   bool IsLossy(size_t row, size_t column) const { return cells_[row * width_ + column].isLossy; }
   Value Whole(size_t row, size_t column) const;
 
@@ -126,10 +128,10 @@ class Rows {
     if (text) bytes_ += *text;
     EndCell(bytes_.size() - (text ? text->size() : 0), !text, isLossy);
   }
-  void AddUtf8(std::string_view text);   // as the database has it
-  void AddBits(std::string_view bytes);  // of a number
+  void AddUtf8(std::string_view text);   // a string as the database has it
+  void AddBits(std::string_view bytes);  // a number as its bytes
   void AddValue(const Value& value);
-  // The same for who writes the value to the end of Bytes(): it begins there.
+  // Adds a value in two steps: the caller appends it to Bytes(), and calls EndCell with the size that this had before.
   std::string& Bytes() { return bytes_; }
   void EndCell(size_t begin, bool isNull, bool isLossy) {
     cells_.push_back({begin, isNull ? -1 : static_cast<int64_t>(bytes_.size() - begin), isLossy});
@@ -169,8 +171,8 @@ class Rows {
   }
   size_t Size() const { return bytes_.size() + cells_.size() * sizeof(Cell); }
 
-  int64_t changed = -1;  // rows; -1: the database doesn't tell
-  std::string notice;    // what the database remarks on a statement that it has run
+  int64_t changed = -1;  // rows; -1: unknown
+  std::string notice;    // warning of the database about a statement that it has run
 
  private:
   struct Cell {
@@ -178,7 +180,7 @@ class Rows {
     int64_t size : 63;  // -1: NULL
     bool isLossy : 1;
   };
-  // Up to the next cell stands what a lossy one was made of, where that is known.
+  // A cell whose characters were replaced is followed by its original, up to the next cell, if that is known.
   std::string_view Utf8Behind(size_t cell) const {
     if (!cells_[cell].isLossy) return {};
     const size_t begin = cells_[cell].begin + static_cast<size_t>(cells_[cell].size);
@@ -186,76 +188,76 @@ class Rows {
     return std::string_view(bytes_).substr(begin, end - begin);
   }
   std::shared_ptr<const ColumnList> columns_;
-  size_t width_ = 0;  // so many of them
+  size_t width_ = 0;  // number of columns
   std::string bytes_;
   std::vector<Cell> cells_;
 };
 
-// What a failure means for the program.
+// The meaning of a failure for the program.
 enum class Trouble : uint8_t {
   kOther,
-  kDuplicate,    // a row with that key, or another value that may stand only once
-  kBusy,         // somebody else holds what is needed, or the time for it is over
-  kUndone,       // the database has taken back the whole transaction
+  kDuplicate,    // a row with that key exists, or another value that must be unique
+  kBusy,         // somebody else has locked what is needed, or a timeout has passed
+  kUndone,       // the database has rolled back the whole transaction
   kLost,         // the connection is gone
-  kNoValue,      // a new row lacks one that must be there
-  kOutdated,     // somebody has changed the table since the statement was prepared
-  kNoSuchValue,  // no row can have that
+  kNoValue,      // a new row lacks a required value
+  kOutdated,     // the table has changed since the statement was prepared
+  kNoSuchValue,  // no row can have that value
   kNoFile,       // the file that holds the database doesn't exist
 };
 
 struct Failure {
   Trouble trouble = Trouble::kOther;
-  std::string text;   // the database's own words
-  std::string state;  // their five characters, where there are any
+  std::string text;   // the database's own message
+  std::string state;  // SQLSTATE, if there is one
 };
 
-// The rest of an answer that is read as it is wanted.
+// The rest of an answer, which is read as needed.
 class MoreRows {
  public:
   virtual ~MoreRows() = default;
-  // Adds so many rows. False when these were the last ones.
+  // Adds that many rows. Returns false if these were the last ones.
   virtual bool Read(Rows& rows, size_t most) = 0;
 };
 
-// A database that keeps locks by name for its users, as SQL Server does.
+// A database that has named locks for its users, like SQL Server.
 class NamedLocks {
  public:
   virtual ~NamedLocks() = default;
   virtual bool Take(const std::string& name, bool isShared, int milliseconds) = 0;
   virtual void Release(const std::string& name, bool isShared) = 0;
-  virtual int CountHolders(const std::string& name) = 0;  // of shared ones, this one included
+  virtual int CountHolders(const std::string& name) = 0;  // of a shared lock, this one included
   virtual bool IsFree(const std::string& name) = 0;
 };
 
 struct TableName {
-  std::string schema, name;  // without a schema it is the usual one
+  std::string schema, name;  // an empty schema is the default one
 };
 
 class Client {
  public:
   virtual ~Client() = default;
 
-  // All of these throw a Failure. All rows are read: an answer left open would keep others from writing.
+  // All of these throw a Failure. Run reads all rows: an answer left open would keep others from writing.
   virtual void Run(const Statement& statement, Rows& rows) = 0;
-  // Reads so many rows. Null when there are none behind them.
+  // Reads that many rows. Returns null if there are no more.
   virtual std::unique_ptr<MoreRows> Begin(const Statement& statement, Rows& rows, size_t /*most*/) {
     Run(statement, rows);
     return nullptr;
   }
 
   enum class List : uint8_t { kTables, kColumns, kIndexes, kPrimaryKey };
-  // What the database has: of one table, or of all when there is no name. Gives the column that the
-  // names stand in.
+  // Lists what the database has: of one table, or of all if `table` has no name. Returns the column that contains the
+  // names.
   virtual size_t Catalog(List what, const TableName& table, Rows& rows) = 0;
 
   enum class Turn : uint8_t { kBegin, kCommit, kRollBack };
   virtual void Transact(Turn turn);
 
   virtual const Database& Kind() const = 0;
-  virtual std::string Place() const = 0;  // of the database, the same for all who use it
+  virtual std::string Place() const = 0;  // identifies the database, equally for all its users
   virtual NamedLocks* Locks() { return nullptr; }
-  // Of the environment, the connection and the last statement, for who wants to tell them apart.
+  // The environment, the connection and the last statement, to tell them apart.
   virtual std::vector<const void*> Handles() const { return {this, this, this}; }
 };
 

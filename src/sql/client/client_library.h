@@ -1,4 +1,4 @@
-// A library that speaks with databases. It is loaded when the first connection by it is wanted.
+// A client library of databases. It is loaded for the first connection that needs it.
 #pragma once
 
 #include <string>
@@ -9,11 +9,11 @@
 
 namespace vlt::sql {
 
-// Who derives from it has the functions that are called, each in a line with VLT_CALL. Where one is missing a Failure
-// is thrown.
+// Derived classes declare the functions that they call, each in a line with VLT_CALL. If one is missing, a Failure is
+// thrown.
 class ClientLibrary {
  protected:
-  // `absent`: what to say where there is no such library.
+  // `absent`: the message if there is no such library.
   ClientLibrary(std::string_view name, const char* absent) : library_(libraries_.Load(name)) {
     if (!library_) throw Failure{Trouble::kOther, absent, ""};
   }
@@ -30,7 +30,7 @@ class ClientLibrary {
   const int64_t library_;
 };
 
-// Under the name that the library's own header declares.
+// Declares a function by the name that it has in the library's own header.
 #define VLT_CALL(name) decltype(::name)* const name = Find<decltype(::name)>(#name)
 
 }  // namespace vlt::sql

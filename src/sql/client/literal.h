@@ -1,8 +1,8 @@
 // Values as SQL writes them: 12.5, 'text', X'0A'.
 //
-// In a column without a type, as CREATE TABLE AS and views of sums have them, a file of SQLite keeps numbers and texts
-// side by side, and 7 is another value than '7'. A number that was calculated may have more digits than it shows, and
-// is only found by all of them. Such columns are read in this form, and their values stay in it.
+// In a column without a type, as CREATE TABLE AS and views of sums have them, SQLite stores numbers and strings side by
+// side, and 7 is another value than '7'. A calculated number may have more digits than it shows, and is only found by
+// all of them. Such columns are read in this form, and their values keep it.
 #pragma once
 
 #include <cstdint>
@@ -18,9 +18,9 @@ struct Literal {
 Literal ReadLiteral(std::string_view written);
 std::string InQuotes(std::string_view text);
 
-// With the 15 digits that are sure.
+// Returns the number with the 15 digits that are certain.
 std::string ShortDouble(const std::string& number);
-// The least and the greatest that show so.
+// The least and the greatest number that are shown alike.
 struct DoubleRange {
   std::string least, most;
 };

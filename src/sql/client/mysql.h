@@ -1,4 +1,4 @@
-// MariaDB and MySQL by their own client library, which is loaded when the first connection is wanted.
+// MariaDB and MySQL through their own client library, which is loaded for the first connection.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@
 namespace vlt::sql {
 
 struct MySqlLogin {
-  std::string host;  // also with a port behind a colon, or the path of a socket
+  std::string host;  // may have a port after a colon, or be the path of a socket
   std::string database, user, password;
 };
 

@@ -1,4 +1,4 @@
-// Databases by way of ODBC. The driver manager is loaded when the first connection is wanted.
+// Databases through ODBC. The driver manager is loaded for the first connection.
 #pragma once
 
 #include <memory>
@@ -9,30 +9,30 @@
 namespace vlt::sql {
 
 struct Login {
-  std::string source;      // the name of a data source
-  std::string connection;  // or the text that says it all
+  std::string source;      // name of a data source
+  std::string connection;  // or a whole connection string
   std::string user, password;
-  std::string catalog;  // another than the one that the source names
-  int isolation = 0;    // of transactions, by the numbers of ODBC; 0: the database's usual one
+  std::string catalog;  // if other than that of the source
+  int isolation = 0;    // ODBC's number of the isolation level; 0: the database's usual one
   bool readsOnly = false;
-  int timeLimit = 0;       // seconds for a statement; 0: none
-  bool mustExist = false;  // the file of the database: SQLite makes an empty one otherwise
+  int timeLimit = 0;       // timeout of a statement, in seconds; 0: none
+  bool mustExist = false;  // the file of the database: otherwise SQLite creates an empty one
 };
 
-// A value with a semicolon or a brace in it could add options of its own.
+// Quotes a value, since a semicolon or a brace in it could add options of its own.
 std::string QuoteForOdbc(const std::string& value);
 
 class OdbcClient : public Client {
  public:
-  // The attributes of a connection, by the numbers of ODBC.
+  // Sets an attribute of the connection, by ODBC's number.
   virtual void Set(int attribute, uintptr_t value) = 0;
   virtual void SetCatalog(const std::string& name) = 0;
   virtual void SetTimeLimit(int seconds) = 0;
-  // A procedure of the database with its values, and the number that it gives.
+  // Calls a stored procedure with these values, and returns the number that it returns.
   virtual int64_t Call(const std::string& procedure, const std::vector<Value>& values) = 0;
-  virtual std::string DatabaseName() const = 0;  // as it calls itself
+  virtual std::string DatabaseName() const = 0;  // as the database calls itself
 
-  std::string listedCatalog;  // that Catalog looks into; empty: the current one
+  std::string listedCatalog;  // catalog in which Catalog looks; empty: the current one
 };
 
 // Throws a Failure.

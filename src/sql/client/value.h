@@ -12,8 +12,9 @@ namespace vlt::sql {
 struct Content {
   enum class Form : uint8_t {
     kBytes,  // as programs see it
-    kUtf8,  // a text with letters that no byte stands for: by them its row is found again, and written without a loss
-    kBehindAll,  // of a key: what is behind all others
+    // A string with characters that have no byte: they are needed to find its row again, and to write it without loss.
+    kUtf8,
+    kBehindAll,  // of a key: after all others
     kBeforeValue,  // of a key: a place between the rows with this value and those with the previous one
     kBehindValue,  // the same, and the next one
   };
@@ -22,7 +23,7 @@ struct Content {
   Content(std::string_view t) : text(t) {}
   Content(const char* t) : text(t) {}
   bool operator==(const Content&) const = default;
-  void SetBytes(std::string_view t) {  // into the room that the old text has
+  void SetBytes(std::string_view t) {  // reuses the memory of the old string
     text = t;
     form = Form::kBytes;
   }
@@ -34,13 +35,13 @@ struct Content {
   Form form = Form::kBytes;
 };
 
-// Nothing stands for NULL.
+// An empty optional stands for NULL.
 using Value = std::optional<Content>;
 
 inline bool IsBehindAll(const Value& value) {
   return value && value->form == Content::Form::kBehindAll;
 }
-// No row has such a value.
+// Returns true for a place between values. No row has such a value.
 inline bool IsBetweenValues(const Value& value) {
   return value &&
          (value->form == Content::Form::kBeforeValue || value->form == Content::Form::kBehindValue);

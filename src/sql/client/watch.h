@@ -1,5 +1,5 @@
-// Ends a statement that runs for long when somebody interrupts the program, or when its time is over: the
-// thread that has sent it is deaf until the database answers.
+// Cancels a long-running statement if the user interrupts the program, or after its timeout: the thread that has sent
+// the statement is blocked until the database answers.
 #pragma once
 
 #include <atomic>
@@ -29,10 +29,10 @@ class Watch {
     if (thread_.joinable()) thread_.join();
   }
 
-  void SetLimit(int seconds) { limit_ = seconds; }        // 0: none
-  bool TakeEnded() { return hasEnded_.exchange(false); }  // the time for the last one was over
+  void SetLimit(int seconds) { limit_ = seconds; }        // 0: no timeout
+  bool TakeEnded() { return hasEnded_.exchange(false); }  // the last timeout has passed
 
-  // While one lives, its statement is watched.
+  // The statement is watched as long as this object exists.
   class Running {
    public:
     Running(Watch& watch, void* statement) : watch_(watch) { watch_.Set(statement); }
@@ -46,7 +46,7 @@ class Watch {
  private:
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::milliseconds kLook{250};
-  static constexpr int kQuietLooks = 8;  // then nobody looks until there is a statement again
+  static constexpr int kQuietLooks = 8;  // then the thread sleeps until there is a statement again
 
   void Set(void* statement) {
     std::lock_guard lock(mutex_);
@@ -58,7 +58,7 @@ class Watch {
     if (thread_.joinable()) return;
     try {
       thread_ = StartThread([this] { Look(); });
-    } catch (const OsError&) {  // a machine without any more of them still runs the statement
+    } catch (const OsError&) {  // a machine that has no more threads still runs the statement
     }
   }
 

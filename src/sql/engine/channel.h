@@ -1,4 +1,4 @@
-// Opening what a name such as "[odb]shop;customers;KEY=id" leads to.
+// Opens what a name such as "[odb]shop;customers;KEY=id" refers to.
 #pragma once
 
 #include <memory>
@@ -15,9 +15,9 @@
 namespace vlt::sql {
 
 std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Driver& driver);
-// ERASE takes a table away.
+// Deletes a table, for ERASE.
 void DropTable(Interpreter& in, std::string_view name, const Driver& driver);
-// FIN(: the rows are only counted when somebody asks.
+// Returns facts for FIN(. Rows are only counted when a program asks.
 std::optional<std::string> TableFact(Channel& channel, std::string_view name);
 
 // The two kinds of channels: a table that works like a keyed file, and one that takes statements.

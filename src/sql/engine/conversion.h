@@ -1,7 +1,7 @@
-// Where a value of a database becomes a field of a record, and back: for tables and for the answers to statements.
+// Converts values of a database to fields of a record and back: for tables and for the answers to statements.
 //
-// A number has the sign that WRITE would give it in a file at that moment: the country's with parameter '!D', else a
-// point. It may change between any two statements, and so it is asked for each time.
+// A number has the decimal sign that WRITE would give it in a file at that moment: the country's with parameter '!D',
+// otherwise a point. It may change between any two statements, so it is looked up each time.
 #pragma once
 
 #include <string>
@@ -19,23 +19,23 @@ struct Column {
 
   std::string name;       // as the database writes it
   std::string quoted;     // and as statements need it
-  std::string sorted;     // the same where rows are looked for and put in order
-  bool takesNull = true;  // in the table, whatever stands for it where rows are looked for
+  std::string sorted;     // the same, to search and sort rows
+  bool takesNull = true;  // in the table, even if searches replace NULL
   ColumnFacts facts;
   int length = 0;  // in a key, and where columns share a field
-  int most = 0;    // of a value in a field of its own
+  int most = 0;    // characters of a value in a field of its own
   int decimals = 0;
   Form form = Form::kUsual;
 
   bool IsNumber() const { return facts.type == ColumnFacts::Type::kNumber; }
-  // Ends with its length, since its bytes may be anything.
+  // Returns true if the field ends by its length, since its bytes may be anything.
   bool IsBinary() const {
     return form != Form::kUsual || (hasLength && facts.type == ColumnFacts::Type::kBytes);
   }
   bool IsPlainText() const {
     return facts.type == ColumnFacts::Type::kText && form == Form::kUsual;
   }
-  // There bytes are filled up that are fewer.
+  // Returns true if shorter values are padded.
   bool IsFilledUp() const { return IsBinary() && form == Form::kUsual; }
   bool hasLength = false;  // given in the layout
 };
@@ -47,55 +47,56 @@ inline bool BeginsWithDay(std::string_view value) {
 
 class Conversion {
  public:
-  // `usualTextMax`: without TEXTMAX=.
+  // `usualTextMax`: used without TEXTMAX=.
   Conversion(const Options& options, int usualTextMax, const Database& database,
              const Prefix& prefix, const Arithmetic& arithmetic);
 
   int TextMax() const { return options_.textMax; }
-  // Of numbers in records, now.
+  // Returns the present decimal sign of numbers in records.
   char Sign() const { return arithmetic_.localText ? arithmetic_.point : '.'; }
 
-  // What a column has, as a record shows it. `made` has the text when it is no part of the value.
+  // Returns a column's value as a record shows it. `made` holds the string if it is not part of the value.
   std::string_view FieldText(const Column& column, std::optional<std::string_view> value,
                              std::string& made) const {
     return FieldText(column, value, made, Sign());
   }
   std::string_view FieldText(const Column& column, std::optional<std::string_view> value,
                              std::string& made, char sign) const;
-  // The same without separators, which would end the field.
+  // The same, with any separators replaced, since they would end the field.
   std::string FieldText(const Column& column, std::optional<std::string_view> value,
                         char separator) const;
   // The same for the answer to a statement, whose columns have no forms of their own.
   std::string_view AnswerText(const ColumnFacts& column, std::string_view value, char separator,
                               std::string& made) const;
 
-  // And back. Error::ValueKind for what the column can't hold.
-  // A day that is none, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest one
-  // within it.
+  // Converts back. Throws Error::ValueKind for what the column can't hold.
+  // A date that doesn't exist, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the
+  // nearest one within the range.
   enum class Bound : uint8_t { kNone, kFirst, kLast };
   Value ToValue(const Column& column, std::string_view text, Bound bound = Bound::kNone) const;
-  // The same in place of another value: where a column has no type, a number stays one, and so does a text.
+  // The same, in place of another value: in a column without a type, a number remains a number, and a string a string.
   Value Changed(const Column& column, std::string_view text,
                 std::optional<std::string_view> before) const;
-  // The same as what rows are looked for by. The blanks behind a part of a key only fill it up.
+  // The same, for values by which rows are searched. Blanks after a part of a key are only padding.
   Value ToKeyValue(const Column& column, std::string_view text, Bound bound = Bound::kNone) const;
-  // The same for a part of a key that a program has made, or KEY( has given.
+  // The same, for a part of a key that a program has made, or KEY( has returned.
   Value FromKey(const Column& column, std::string_view part, Bound bound) const;
-  // A year, a month, or a day that doesn't exist.
+  // Returns true for a year, a month, or a date that doesn't exist.
   bool IsPartOfDay(const Column& column, std::string_view text) const;
   Value BlankPart(const Column& column) const;
   static Value EmptyString(const Column& column);
-  // The last of the strings that differ from this one only in trailing blanks. Other values stay as they are.
+  // Returns the last of the strings that differ from this one only in trailing blanks. Other values remain as they are.
   Value WithBlanks(const Column& column, const Value& value) const;
-  // Why a column has no room for a text: SQLite would take any. Empty when it has, and where a server says so.
+  // Returns why a string doesn't fit into a column: SQLite would take any. Empty if it fits, and for servers, which say
+  // so themselves.
   std::string Excess(const Column& column, const Value& value) const;
   ValueKind KindOf(const Column& column) const;
 
-  // The field shows what the value shows there, or did before '!D' was switched.
+  // Returns true if the field shows what the value shows there, or did before '!D' was switched.
   bool IsAsGiven(const Column& column, std::string_view field,
                  std::optional<std::string_view> value, char separator) const;
   bool IsZero(const Column& column, std::string_view field) const;
-  // Only the blanks at its end are gone, where records show them.
+  // Returns true if the field only lacks its trailing blanks, if records show them.
   bool HasLostBlanks(const Column& column, std::string_view field, std::string_view value,
                      char separator) const {
     return options_.keepsBlanks && column.facts.type == ColumnFacts::Type::kText &&
@@ -120,12 +121,12 @@ class Conversion {
   const Arithmetic& arithmetic_;
 };
 
-// Records fill bytes up with zeros, and lists of fields with blanks.
+// Records pad bytes with zeros, and lists of fields pad them with blanks.
 inline std::string_view WithoutFilling(std::string_view bytes) {
   return TrimRight(bytes, bytes.ends_with('\0') ? '\0' : ' ');
 }
 
-// They would end the field.
+// Replaces separators in a field, since they would end it.
 void HideSeparators(std::string& record, size_t begin, char separator);
 
 }  // namespace vlt::sql

@@ -1,4 +1,4 @@
-// What a prefix such as [odb] stands for. It lives as long as the program.
+// The meaning of a prefix such as [odb]. It exists as long as the program.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@ namespace vlt::sql {
 struct Driver {
   Prefix prefix;
   std::unique_ptr<Client> (*connect)(const Options& options);
-  std::string_view pagesLike = {};  // another database than the one that is there
+  std::string_view pagesLike = {};  // uses the paging of this database, whatever the real one is
 };
 
 }  // namespace vlt::sql

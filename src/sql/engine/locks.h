@@ -1,8 +1,8 @@
-// LOCK, and EXTRACT where a database has no locks of its own for rows.
+// Locks for LOCK, and for EXTRACT where a database has no row locks of its own.
 //
-// They are regions of a lock file: each table has one, shared by all who have it open, and each record
-// that is held. The file lies beside the prefix file, so that a shared folder serves several machines;
-// without one it is that of the machine.
+// They are regions of a lock file: one for each table, shared by all who have it open, and one for each locked record.
+// The file lies beside the prefix file, so that a shared folder serves several machines; without a prefix file, it is
+// that of the machine.
 #pragma once
 
 #include <optional>
@@ -14,14 +14,14 @@ namespace vlt::sql {
 
 class TableLock {
  public:
-  // `database`, `table`: the same for everybody who means them.
+  // `database`, `table`: the same for all processes that mean them.
   TableLock(const std::string& prefixFile, const std::string& database, const std::string& table);
 
   bool Share() { return file_.TryLock(table_, LockKind::kShared); }
   void Close() { file_.Close(); }
   bool TakeAlone() { return file_.TryLock(table_, LockKind::kExclusive); }
 
-  // Whoever wants to write into a database that takes one at a time stands in line: no fast one is always first.
+  // In a database that takes one writer at a time, writers queue up here, so that a fast one isn't always first.
   bool TakeTurn() { return file_.TryLock(turn_, LockKind::kExclusive); }
   void EndTurn() { file_.Unlock(turn_); }
 

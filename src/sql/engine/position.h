@@ -1,8 +1,9 @@
-// Where a channel stands in its table.
+// The position of a channel in its table.
 //
-// The record in hand, which WRITE and REMOVE change, is one thing, and the place from which a key goes on is another: a
-// READ that finds nothing leaves no record in hand, and the key that it asked by goes on behind the value that isn't
-// there, but all others still go on behind the last record. A record that EXTRACT holds is in hand and the next one too.
+// The current record, which WRITE and REMOVE change, is one thing, and the place from which a key continues is another.
+// After a READ that finds nothing, there is no current record, and the key that was used continues after the value that
+// isn't there, but all other keys still continue after the last record. A record that is locked by EXTRACT is the
+// current one and the next one, too.
 #pragma once
 
 #include <memory>
@@ -20,46 +21,48 @@ class Position {
     now_.asked.resize(table.Rows().Keys().size());
   }
 
-  // A record that was read or written: it is in hand, and all keys stand at it. Its row stays where it is until
-  // LeavePage. `asOf`: how many changes by this program it has seen.
+  // Makes a record that was read or written the current one: all keys stand at it. Its row keeps its place until
+  // LeavePage. `asOf`: how many changes by this program it contains.
   void Take(const Rows& rows, size_t row, uint64_t asOf);
-  void LeavePage();  // the rows make room for others
-  // No record has these values.
+  void LeavePage();  // the rows are about to be replaced
+  // No record has these values: the key continues from there, and there is no current record.
   void Miss(size_t key, Place values) {
     GoTo(key, std::move(values));
     now_.hasRecord = now_.comesAgain = false;
   }
   void GoTo(size_t key, Place place) { now_.asked[key] = std::move(place); }
-  void Forget() { now_.hasRecord = false; }  // it is gone; the keys go on from where it was
-  void StartOver();                          // the table is empty
+  // The record is gone; the keys continue from where it was.
+  void Forget() { now_.hasRecord = false; }
+  void StartOver();  // the table is empty
 
   bool HasRecord() const { return now_.hasRecord; }
-  bool IsNew() const;  // nothing was asked for yet
+  bool IsNew() const;  // nothing was read yet
   const Rows& InHand() const { return *now_.rows; }
   size_t Row() const { return now_.row; }
   uint64_t AsOf() const { return now_.asOf; }
-  // By which values of the first key it was read: a database may take others for the same.
+  // The values of the first key by which the record was read: a database may regard others as equal.
   void SetAskedBy(Place values) { now_.askedBy = std::move(values); }
   bool WasAskedBy(const Place& values) const { return now_.hasRecord && now_.askedBy == values; }
-  // Columns of the record in hand that the database has filled: the program hasn't read their values.
+  // Columns of the current record that the database has filled: the program hasn't read their values.
   void SetUnread(std::vector<size_t> columns) { now_.unread = std::move(columns); }
   const std::vector<size_t>& Unread() const { return now_.unread; }
-  Place Of(size_t key) const { return table_.PlaceOf(key, *now_.rows, now_.row); }  // the record's
-  Place From(size_t key) const;  // where the key goes on
+  // The current record's.
+  Place Of(size_t key) const { return table_.PlaceOf(key, *now_.rows, now_.row); }
+  Place From(size_t key) const;  // where the key continues
 
-  // Goes back when a statement has not come to its end.
+  // Restores the position if a statement doesn't complete.
   class Undo;
 
-  // For one that runs again much later.
+  // A saved position, for a statement that is retried much later.
   struct Stand {
-    std::shared_ptr<const Rows> rows;  // with the last record; a page has no owner here
+    std::shared_ptr<const Rows> rows;  // with the last record; doesn't own a page
     size_t row = 0;
     uint64_t asOf = 0;
     bool hasRecord = false;
-    bool comesAgain = false;  // the record in hand, as if it were held
+    bool comesAgain = false;  // the next record is the current one, as if it were locked
     std::optional<Place> askedBy;
     std::vector<size_t> unread;
-    // By key, where one stands elsewhere than at that record.
+    // By key, for keys that don't stand at that record.
     std::vector<std::optional<Place>> asked;
   };
   void Note() {
@@ -71,24 +74,24 @@ class Position {
 
   // --- EXTRACT
 
-  // By its first key.
+  // Identifies the locked record by its first key.
   void SetHeld(Place key) { held_ = std::move(key); }
   bool IsHeld() const { return held_.has_value(); }
   bool IsHeldAt(const Stand& stand) const;
-  // The next record is the one in hand.
+  // Returns true if the next record is the current one.
   bool ComesAgain() const { return now_.comesAgain || IsHeld(); }
   const Place& HeldKey() const { return *held_; }
-  bool IsAmong(const Rows& rows) const;  // the record in hand, as it was read
-  // Outside of transactions a connection of its own holds the record and writes it, so that what other channels write
-  // is final at once.
+  bool IsAmong(const Rows& rows) const;  // the current record, as it was read
+  // Outside of transactions, a connection of its own locks the record and writes it, so that changes through other
+  // channels are final at once.
   void HoldAside(Session& session, const Statement& select, Rows& row) {
     holder_ = session.HoldAside(select, row);
   }
   bool HasHolder() const { return holder_ != nullptr; }
   Session& Holder() const { return *holder_; }
-  // By that connection.
+  // Runs a change on that connection.
   void RunChange(const Statement& statement, Rows& rows, const Statement* oneRow);
-  void Release(Session& session);  // what was written becomes final
+  void Release(Session& session);  // commits what was written
 
  private:
   static void MakeOwn(Stand& stand);

@@ -1,5 +1,5 @@
-// How the prefixes differ, such as [odb] and [mysql]: one row for each, in sql.cc. What programs see is as the systems
-// had it that they were written for.
+// The differences between prefixes such as [odb] and [mysql]: one row for each, in sql.cc. Programs see what the
+// systems showed them for which they were written.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@
 
 namespace vlt::sql {
 
-// One of them is a bit in the lists of options, and has no other meaning.
+// Each value is a bit in the lists of options, and has no other meaning.
 enum class PrefixName : uint8_t { kOdb = 1, kAdo = 2, kDb2 = 4, kMySql = 8, kOci = 16 };
 
 enum class Caching : uint8_t { kNone, kFirstKey, kAllKeys };
@@ -21,9 +21,9 @@ struct Prefix {
   bool namesDatabase = false;     // source;database;table
   bool namesSchema = false;       // the table is schema.table
   bool takesConnection = true;    // CONNECT=
-  bool sharesAttributes = true;   // those that an OPEN names also count for later ones
-  bool isCounted = false;         // what is done with it, for SYSTEM_INFO
-  bool holdsBehindTable = false;  // EXTROPT= stands behind the table's name, and not at the end
+  bool sharesAttributes = true;   // attributes of an OPEN also apply to later ones
+  bool isCounted = false;         // its use is counted, for SYSTEM_INFO
+  bool holdsBehindTable = false;  // EXTROPT= stands after the table's name, not at the end
 
   // Statements
   bool quotesAll = false;      // every name
@@ -32,8 +32,8 @@ struct Prefix {
   bool tagsVerb = false;       // with the program's statement and channel
 
   // Values
-  bool keepsBlanks = false;  // at the end
-  bool knowsNull = true;     // and not only empty texts
+  bool keepsBlanks = false;  // at the end of values
+  bool knowsNull = true;     // distinguishes it from an empty string
   bool hidesTimes = false;   // of the day, which that database has in every date
   bool hasSlashes = false;   // 2024/01/15, and no time
 
@@ -46,18 +46,18 @@ struct Prefix {
   bool fillsGaps = false;            // a number without a row is an empty record
 
   // Channels without a table
-  bool failsOnNotice = false;  // what the database remarks is an error
-  // Before the first statement there is no record; others refuse to read.
+  bool failsOnNotice = false;  // a warning of the database is an error
+  // READ before the first statement finds no record; other prefixes refuse it.
   bool readsNothing = false;
   bool listsColumns = false;  // READ with an empty KEY= gives those of all tables
   bool listsTables = true;    // and with "?" the tables
-  bool runsSilently = false;  // "!" in front of a statement: its answer isn't read
+  bool runsSilently = false;  // "!" before a statement: its answer isn't read
 
-  // What KEN( and READ tell of columns, by ColumnFacts::Type
+  // How KEN( and READ describe columns, by ColumnFacts::Type
   std::string_view letters = "CCNDT";
   std::array<std::string_view, 5> words = {"CHR", "CHR", "NUM", "DATE", "TIME"};
   bool tellsNull = true;  // whether a column takes it
-  // And of the connection: its environment, itself and its statement.
+  // The names of the connection's handles: its environment, itself and its statement.
   std::array<std::string_view, 3> handles = {"SQLHENV", "SQLHDBC", "SQLHSTMT"};
   bool namesCursors = true;
   std::string_view dates = {};

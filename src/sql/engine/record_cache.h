@@ -1,5 +1,5 @@
-// Rows that programs have read by their keys, for those that ask again and again: OPEN LOAD, and the
-// options for it. What was used last stays longest.
+// Cache for rows that programs have read by their keys, for those that ask again and again: OPEN LOAD, and the options
+// for it. The least recently used row leaves first.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +15,10 @@ namespace vlt::sql {
 
 class RecordCache {
  public:
-  // `time`: how many milliseconds a row is good for; then only the last one is kept. 0: for ever.
+  // `time`: for how many milliseconds a row is valid; then only the last one is kept. 0: forever.
   RecordCache(int64_t room, int time) : room_(room), time_(time) {}
 
-  // `changes` counts those by this interpreter: nothing from before one counts.
+  // `changes` counts the changes by this interpreter: after each, all earlier rows are invalid.
   const Rows* Find(const std::string& key, uint64_t changes) {
     if (std::exchange(changes_, changes) != changes) Clear();
     auto found = byKey_.find(key);
@@ -61,7 +61,7 @@ class RecordCache {
   const int time_;
   int64_t size_ = 0;
   uint64_t changes_ = 0;
-  std::list<Entry> rows_;  // the one used last in front
+  std::list<Entry> rows_;  // the most recently used one first
   std::unordered_map<std::string, std::list<Entry>::iterator> byKey_;
 };
 

@@ -1,4 +1,4 @@
-// LOCK by the server's own locks, which keep out other software too.
+// LOCK through the server's own locks, which keep out other software, too.
 #pragma once
 
 #include <memory>
@@ -11,19 +11,19 @@ namespace vlt::sql {
 class ServerLock {
  public:
   virtual ~ServerLock() = default;
-  // At OPEN: along with others, or alone. False when somebody else has the table alone, or has it at all.
+  // Called by OPEN, which shares the table or locks it exclusively. Returns false if somebody else has locked the table
+  // exclusively, or, if isAlone is set, has it open at all.
   virtual bool Open(bool isAlone) = 0;
   virtual bool TakeAlone() = 0;
-  virtual bool GiveBack() = 0;  // false when it was not had
+  virtual bool GiveBack() = 0;  // false: it was not locked
 };
 
-// LOCKTABLES= of [mysql]: a named lock and a lock of the table. Other channels on the same connection have
-// them too.
+// LOCKTABLES= of [mysql]: a named lock and a lock of the table. Other channels on the same connection share them.
 std::unique_ptr<ServerLock> LockTables(SessionPtr session, const std::string& database,
                                        const std::string& table, int seconds);
 
-// The locks by name of SQL Server: G guards each decision, whoever has the table open holds S, and X who has
-// it alone.
+// The named locks of SQL Server: G guards each decision, S is held by all who have the table open, and X by the one who
+// has locked it exclusively.
 std::unique_ptr<ServerLock> LockByName(std::shared_ptr<State> state, SessionPtr session,
                                        const std::string& table);
 

@@ -1,4 +1,4 @@
-// What all channels to a database share: the connection, and how its failures reach the program.
+// The common part of all channels to a database: the connection, and how its failures reach the program.
 #pragma once
 
 #include <optional>
@@ -9,7 +9,7 @@
 
 namespace vlt::sql {
 
-// Fields that carry their own length are none here: they end as usual.
+// Fields that contain their own length don't exist here: they end with a separator, as usual.
 inline char SeparatorOf(int separator) {
   return separator >= 0 ? static_cast<char>(separator) : '\x8A';
 }
@@ -32,16 +32,16 @@ class SqlChannel : public Channel {
     Guarded(in, [&] { session_->Run(sent, rows); });
   }
   bool InTransaction() const { return state_->inTransaction || session_->HasOwnTransaction(); }
-  void JoinTransaction();  // a change waits for the end of one that is open
+  void JoinTransaction();  // before a change, which an open transaction then contains
   void GiveUpJoining();    // nothing was changed after all
 
-  // Keeps it for KEN( and the log. Gives it as the database gets it.
+  // Keeps the statement for KEN( and the log. Returns it as the database gets it.
   const Statement& Note(const Statement& statement);
   void Count(Counter counter) { state_->Count(driver_.prefix, counter); }
 
-  // KEN(: the last statement, or with IND= what the number asks for.
+  // For KEN(: returns the last statement, or with IND= the information that the number asks for.
   Answer Inform(const Request& request, const Rows::ColumnList& columns, std::string_view& text);
-  // READ with a negative IND=: a column of the answer in fields.
+  // For READ with a negative IND=: returns a column of the answer, described in fields.
   Answer DescribeColumn(const Rows::ColumnList& columns, int64_t number, std::string& record) const;
 
   const Driver& driver_;

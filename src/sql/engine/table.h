@@ -1,7 +1,7 @@
-// The statements on one table: how its rows are asked for by keys, one after the other, and changed.
+// The SQL statements for one table: they find its rows by keys, read them in order, and change them.
 //
-// The order of a key goes on, behind its segments, by those columns of the first key that are not among
-// them: so rows with equal keys have places of their own.
+// After its segments, the order of a key continues with those columns of the first key that are not among them. So rows
+// with equal keys have places of their own.
 #pragma once
 
 #include <algorithm>
@@ -13,13 +13,13 @@
 
 namespace vlt::sql {
 
-// A place in the order of a key: the values of its first columns. With fewer values than the order has
-// columns it lies in front of all rows that begin with them.
+// A place in the order of a key: the values of its first columns. If it has fewer values than the order has columns, it
+// lies before all rows that begin with them.
 using Place = std::vector<Value>;
 
 class Table {
  public:
-  // `paging`: of the prefix or else of the database.
+  // `paging`: that of the prefix, or else of the database.
   Table(const Options& options, const std::vector<ColumnFacts>& facts, const Database& database,
         const Prefix& prefix, const Paging& paging, const Arithmetic& arithmetic);
 
@@ -32,14 +32,15 @@ class Table {
   }
   void SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const;
 
-  // In the order of the key: the database may take them for equal.
+  // Returns true if two rows may be equal in the order of the key: the database decides what is equal.
   bool MayBeAlike(size_t key, const sql::Rows& rows, size_t row, size_t other) const;
 
-  // One step of the way on from a place: rows that share some of its first values and come behind it by the next
-  // one. Databases find these at once, where a condition for all steps together makes them look at every row.
-  // Steps count down to 0. Each column has two, for rows that have a value there and for others. False when there
-  // can be none.
-  // `isBegin`: the step by the last value of the place, with the rows that have this value.
+  // One step of the way from a place to the next rows: it finds rows that share some of the first values of the place,
+  // and come after it by the next one. Databases find these at once, whereas a condition for all steps together makes
+  // them look at every row.
+  // Steps count down to 0. Each column has two, for rows that have a value there and for others. Returns false if there
+  // can't be any rows.
+  // `isBegin`: the step by the last value of the place, including the rows that have this value.
   bool Beyond(Statement& statement, size_t key, const Place& place, int step, bool backwards,
               const Place& last, size_t rows, bool isBegin = false) const;
   int FirstStep(size_t key, const Place& place) const {
@@ -47,45 +48,45 @@ class Table {
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
   // The rows that a program means by a key: those with exactly these values, or also those that look the same in a key.
-  // There NULL looks like an empty string, and trailing blanks don't show.
+  // There, NULL looks like an empty string, and trailing blanks don't show.
   enum class Match : uint8_t { kExact, kLookAlike };
   Statement WithKey(size_t key, const Place& values, Match match) const;
-  bool MayLookAlike(size_t key, const Place& values) const;  // other values
-  Place Complete(size_t key, Place values) const;            // with what is left out at the end
-  bool HasLetters(size_t key) const;                         // upper or lower case only
-  // A row that is known; `isHeld`: and is to be kept from others.
+  bool MayLookAlike(size_t key, const Place& values) const;  // as other values
+  Place Complete(size_t key, Place values) const;            // with what was left out at the end
+  bool HasLetters(size_t key) const;                         // in upper or lower case only
+  // Finds a row that is known; `isHeld`: and locks it.
   Statement WithFirstKey(const Place& values, bool isHeld = false) const;
-  // What a column has that looks like this number; and what comes first in it.
+  // LikeNumber finds the value of a column that looks like this number; First finds the first value of a column.
   Statement LikeNumber(const Column& column, const std::string& number, bool isLast) const;
   Statement First(const Column& column) const;
-  // The value that a new row would get, as SQL writes it where the database has a function for that.
+  // Returns the value that a new row would get, as SQL writes it if the database has a function for that.
   Statement Default(const Column& column, const std::string& expression) const;
   Statement ToHold(const Place& values) const { return WithFirstKey(values, true); }
   Statement WithPlace(size_t key, const Place& place) const;  // all rows that stand there
   Statement Numbered(size_t key, int64_t number) const;
   Statement NumberedByProcedure(size_t key, int64_t number) const;
   Statement All() const;  // without an order
-  // Behind the row of that number, which is the last column.
+  // The rows after the one with that row number, which is the last column.
   Statement ByRow(const Value& last, size_t rows) const;
   Statement CountBefore(size_t key, const Place& place) const;
   Statement Count() const;
 
-  // A column that must have a value, and the one that it gets where the record has none.
+  // A column that must have a value, and the one that it gets if the record has none.
   struct Implied {
     std::string name, quoted, value;
   };
-  // `givesRow`: as it stands in the table then, where the database can do that.
+  // `givesRow`: returns the row as it then stands in the table, if the database can do that.
   Statement Insert(const std::vector<Layout::Part>& parts, const std::vector<Implied>& implied,
                    bool givesRow) const;
-  // The row that has just got a number there.
+  // The row that has just got a number in that column.
   Statement LastNumbered(const Column& column) const;
   Statement Update(const std::vector<Layout::Part>& parts, const Place& firstKey) const;
-  // Changes nothing, and fails where several rows may have the same first key.
+  // Changes nothing, and fails if several rows may have the same first key.
   Statement NeedsUnique() const;
   Statement Remove(const Place& firstKey) const;
   Statement Purge() const;
 
-  // As statements name it.
+  // Returns the table's name as statements need it.
   static std::string NameFor(const Options& options, const Database& database,
                              const Prefix& prefix);
 
@@ -98,9 +99,9 @@ class Table {
   void AddFirstKey(Statement& s, const Place& values) const;
   void AddBegin(Statement& s, size_t key, const Key::Segment& segment, const Value& value) const;
   void AddBounds(Statement& s, size_t key, const Place& last, size_t from = 0) const;
-  // The first `settled` columns are the same in all rows, or not missing.
+  // The first `settled` columns are the same in all rows, or not NULL.
   void AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const;
-  // What a step has by its column.
+  // The condition of a step on its own column.
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
@@ -117,7 +118,7 @@ class Table {
   const Database& database_;
   const Paging paging_;
   const std::string name_, plainName_, indexHint_;
-  // To hold a row: behind the table's name, and at the end.
+  // Locks a row: after the table's name, and at the end.
   std::string extractInside_, extract_;
   std::vector<std::vector<Key::Segment>> orders_;  // by key
   std::string columns_;

@@ -1,8 +1,7 @@
-// A table as a channel: the operations of keyed files as statements.
+// A table as a channel: the operations of keyed files as SQL statements.
 //
-// The way through the table goes in pages: a few rows are asked for and read to their end, so that no open
-// answer keeps others from writing. A program that uses up a page at once gets a larger one, as long as that makes
-// each row cheaper.
+// Tables are read in pages: a few rows are requested and read to their end, so that no open answer keeps others from
+// writing. A program that uses up a page at once gets a larger one, as long as that makes each row cheaper.
 #pragma once
 
 #include <chrono>
@@ -33,7 +32,7 @@ class TableChannel : public SqlChannel {
   }
   void Purge(const Request&) override;
 
-  // The record is looked for by the statement's own work.
+  // Do nothing: the statement's own work finds the record.
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
   void MoveBy(const Request& request, int records) override;
@@ -75,11 +74,11 @@ class TableChannel : public SqlChannel {
   Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
   Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
   Answer GiveKey(const Place& place, std::string_view& key);
-  // For rows that are to come.
+  // Clears the page, for other rows.
   sql::Rows& NewPage();
   void Select(const Statement& statement);  // into a new page
 
-  // The way through the table
+  // Reading in the order of a key
   bool IsFresh() const;
   void GoBefore(Place place);
   bool Advance(std::string_view lastKey, bool isBegin = false);
@@ -124,7 +123,7 @@ class TableChannel : public SqlChannel {
   struct Row {  // in a table, as it was read
     const sql::Rows* rows = nullptr;
     size_t at = 0;
-    uint64_t asOf = 0;   // how many changes by this program it has seen
+    uint64_t asOf = 0;   // how many changes by this program it contains
     bool isNow = false;  // there were none since
     std::optional<std::string_view> At(size_t column) const { return rows->At(at, column); }
     Value Whole(size_t column) const { return rows->Whole(at, column); }
@@ -167,21 +166,21 @@ class TableChannel : public SqlChannel {
 
   size_t key_ = 0;
   Position position_;
-  Place begun_;   // where the way through the table has begun
-  int step_ = 0;  // by which the next page is looked for: see Table::Beyond
+  Place begun_;   // where reading in order has begun
+  int step_ = 0;  // finds the next page: see Table::Beyond
   sql::Rows page_;
   size_t next_ = 0, pageSize_ = kFirstPage;
-  bool isNextTold_ = false;     // by KEY(
+  bool isNextTold_ = false;     // KEY( has returned the next row's
   bool isBeyondFirst_ = false;  // MoveBy went there
-  // On this way. A page that takes many times as long as the quickest has its time from its rows: larger ones
-  // would only want more memory, which takes time as well.
+  // Times while reading in order. If a page takes many times as long as the quickest, the time goes into its rows: a
+  // larger one would only need more memory, which takes time as well.
   Clock::duration pageTook_{}, quickestPage_{};
   int64_t readAt_ = INT64_MIN / 2;
   uint64_t changesThen_ = 0;
   std::string lastKey_;
   std::unique_ptr<MoreRows> rest_;      // of a table without keys
-  std::optional<std::string> lastRow_;  // its number, where such a table is read in pages
-  bool hasBegun_ = false;               // to read one
+  std::optional<std::string> lastRow_;  // its row number, if such a table is read in pages
+  bool hasBegun_ = false;               // to read such a table
   uint64_t pages_ = 0;
   struct {
     bool hasBegun = false;
@@ -193,14 +192,14 @@ class TableChannel : public SqlChannel {
   struct {
     size_t key = 0;
     std::string text;
-    Place place;                         // none: no row has come since that isn't in hand
-  } told_;                               // by a function such as KEY(
-  std::vector<Table::Implied> implied_;  // for new rows, once the server has asked for them
+    Place place;                         // empty if another row has been read since
+  } told_;                               // returned by a function such as KEY(
+  std::vector<Table::Implied> implied_;  // for new rows, after the server was asked for them
   std::vector<Filling> filled_;          // by column, from the first WRITE on
   std::vector<std::string> defaults_;    // the same: expressions for new keys
-  bool isZeroNothing_ = false;           // in the record of this WRITE
+  bool isZeroNothing_ = false;           // in the record of this WRITE, 0 may mean NULL
   bool hasPrimaryKey_ = false;
-  int looks_ = 0;        // for a second row with the key of one that is to be changed
+  int looks_ = 0;        // for a second row with the key of one that is about to be changed
   uint64_t& changedAt_;  // the last change of the table by this program
 };
 

@@ -1,4 +1,4 @@
-// The calls of the driver manager.
+// The functions of the ODBC driver manager.
 #pragma once
 
 #include <sql.h>
@@ -43,7 +43,7 @@ struct Calls : ClientLibrary {
   VLT_CALL(SQLSetPos);
 };
 
-// Throws a Failure where there is no driver manager.
+// Throws a Failure if there is no driver manager.
 const Calls& TheCalls();
 
 }  // namespace vlt::sql::odbc

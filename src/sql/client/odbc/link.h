@@ -1,4 +1,4 @@
-// A connection by ODBC: how it is made, and what it says of failures.
+// A connection through ODBC: how it is made, and how it reports failures.
 #pragma once
 
 #include <string>
@@ -19,7 +19,7 @@ class Link {
   const Calls& odbc = TheCalls();
 
   const Database& Kind() const { return *database_; }
-  bool IsUtf8() const { return isUtf8_; }  // texts of single bytes are, in both directions
+  bool IsUtf8() const { return isUtf8_; }  // strings of single bytes are, in both directions
   std::string Info(SQLUSMALLINT what) const;
   SQLHENV Environment() const { return environment_; }
   SQLHDBC Connection() const { return connection_; }
@@ -27,7 +27,7 @@ class Link {
   void Set(int attribute, uintptr_t value);
   void SetCatalog(const std::string& name);
   void SetTimeLimit(int seconds) { watch_.SetLimit(seconds); }
-  void End(SQLSMALLINT how);  // of a transaction
+  void End(SQLSMALLINT how);  // ends a transaction
 
   // --- Statements
 
@@ -39,7 +39,7 @@ class Link {
   std::string NoticeOf(SQLHSTMT statement) const {
     return DiagnosticOf(SQL_HANDLE_STMT, statement).text;
   }
-  // While it lives, the statement is ended when somebody interrupts the program.
+  // As long as the result exists, the statement is cancelled if the user interrupts the program.
   Watch::Running Watched(SQLHSTMT statement) { return {watch_, statement}; }
 
  private:

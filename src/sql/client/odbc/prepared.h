@@ -1,4 +1,4 @@
-// A statement that the database has prepared, and how the rows of its answer are taken.
+// A prepared statement, and how the rows of its answer are fetched.
 #pragma once
 
 #include <array>
@@ -23,18 +23,18 @@ class Prepared {
   const std::string& Text() const { return text_; }
   SQLHSTMT Handle() const { return handle_; }
 
-  // `bound`: so many places in front have their values already. The first columns of the answer, if any, are
-  // described; its rows are still to be fetched.
+  // `bound`: the number of leading parameters that have their values already. Describes the first columns of the
+  // answer, if there are any; its rows are still to be fetched.
   void Execute(const Statement& statement, Rows& rows, SQLUSMALLINT bound = 0);
   void Describe(Rows& rows);
-  void SetColumns(std::shared_ptr<const Rows::ColumnList> columns);  // that are known
+  void SetColumns(std::shared_ptr<const Rows::ColumnList> columns);  // if they are known
   bool Fetch(Rows& rows, size_t most);  // false when these were the last rows
   void Close();
 
  private:
-  // A value that the driver puts into its place with every row, which takes fewer calls than asking for it.
+  // A value that the driver stores here with every row, which takes fewer calls than requesting it.
   struct BoundCell {
-    static constexpr size_t kMost = 100;  // characters; longer values are asked for
+    static constexpr size_t kMost = 100;  // characters; longer values are requested
     alignas(int64_t) std::array<SQLWCHAR, kMost + 1> text;
     SQLLEN length = 0;
   };
@@ -59,10 +59,10 @@ class Prepared {
   const SQLHSTMT handle_;
   const bool comesInBlocks_ = false;
   std::shared_ptr<const Rows::ColumnList> columns_;
-  std::map<std::string, bool> hasUntyped_;  // of tables
+  std::map<std::string, bool> hasUntyped_;  // by table
   std::vector<BoundColumn> bound_;
   std::vector<BoundCell> cells_;  // of a block of rows, or of one
-  SQLULEN fetched_ = 1;           // rows that stand there
+  SQLULEN fetched_ = 1;           // rows that are there
 };
 
 }  // namespace vlt::sql::odbc

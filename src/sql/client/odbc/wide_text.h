@@ -1,4 +1,4 @@
-// Texts as ODBC has them: UTF-16.
+// Strings as ODBC has them: UTF-16.
 #pragma once
 
 #include <sql.h>
@@ -16,11 +16,11 @@ using WideText = std::basic_string<SQLWCHAR>;
 WideText ToWide(std::string_view text);
 WideText WideOf(const Content& value);
 std::string WideToUtf8(const SQLWCHAR* wide, size_t count);
-// True when a character had no byte.
+// Returns true if a character had no byte.
 bool AppendNarrow(std::string& text, const SQLWCHAR* wide, size_t count);
 
-// For drivers without wide calls the driver manager makes narrow texts, which have more bytes than letters: by a
-// length in letters it would cut off their ends.
+// For drivers without wide calls, the driver manager makes narrow strings, which have more bytes than characters: with
+// a length in characters, it would cut off their ends.
 inline SQLSMALLINT LengthOf(const WideText& text) {
   return text.empty() ? 0 : SQL_NTS;
 }
