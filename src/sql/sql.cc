@@ -23,7 +23,7 @@ std::unique_ptr<Client> ByOdbc(const Options& o) {
                            o.readsOnly, o.timeLimit, isForTable});
 }
 
-// Without a name it is the database that the user's environment names.
+// Without a name, the user's environment names the database.
 std::unique_ptr<Client> ToOracle(const Options& o) {
   Options named = o;
   if (o.source.empty()) named.source = EnvironmentValue("ORACLE_SID").value_or("");
@@ -54,7 +54,7 @@ constexpr Driver kAdo = {{.name = PrefixName::kAdo,
                           .words = {"CHR", "CHR", "NUM", "CHR", "CHR"},
                           .handles = {"", "ADOHDBC", "ADOHSTMT"}},
                          ByAdo};
-// These two always write as the databases that they are named for.
+// These two always write SQL as the databases that they are named for.
 constexpr Driver kDb2 = {{.name = PrefixName::kDb2,
                           .section = "DB2",
                           .namesSchema = true,
@@ -98,7 +98,7 @@ constexpr Driver kMySql = {{.name = PrefixName::kMySql,
                             .handles = {}},
                            ToMySql};
 
-// Programs make work files anew. A table that a name leads to has its columns from the database alone.
+// Programs recreate work files. But a table that a name refers to gets its columns only from the database.
 bool RefuseCreate(Interpreter& in, const std::string&, const ChannelKind&) {
   sql::RaiseFailure(in,
                     {sql::Trouble::kOther,

@@ -72,7 +72,7 @@ Type TypeOf(int16_t type) {
   }
 }
 
-// The numbers of errors, which the library doesn't give.
+// The numbers of errors, which the library doesn't return.
 int NumberIn(std::string_view text) {
   constexpr std::pair<std::string_view, int> kWords[] = {{"Duplicate entry", 1062},
                                                          {"Lock wait timeout", 1205},
@@ -85,7 +85,7 @@ int NumberIn(std::string_view text) {
   return open == text.npos ? 0 : ToInt(text.substr(open + 1));
 }
 
-// Days since the end of 1899, whose fraction is the time.
+// Converts days since the end of 1899, whose fraction is the time.
 std::string MomentText(double days) {
   constexpr double kDay = 86400;
   int day = static_cast<int>(std::floor(days));
@@ -170,7 +170,7 @@ class Connection : public Client, NamedLocks {
       case List::kPrimaryKey:
         break;
     }
-    // It is one of the indexes.
+    // The primary key is one of the indexes.
     constexpr size_t kIsPrimary = 6, kColumn = 17;
     Rows all;
     if (of.schema.empty()) Catalog(List::kIndexes, of, all);  // the library lists no others
@@ -180,7 +180,7 @@ class Connection : public Client, NamedLocks {
     return kColumn;
   }
 
-  // They belong to a connection of their own.
+  // The locks belong to a connection of their own.
   NamedLocks* Locks() override {
     char provider[200] = {};
     ado_.VltAdoGetProvider(connection_, provider, sizeof provider);
@@ -208,7 +208,7 @@ class Connection : public Client, NamedLocks {
   static constexpr size_t kRoom = 1 << 16, kMostRoom = 1 << 30;
 
   void Check(int16_t result) { Check(result, statement_); }
-  // The statement would tell of its own last failure.
+  // The statement would report its own last failure.
   void CheckConnection(int16_t result) { Check(result, 0); }
   void Check(int16_t result, VltAdoHandle failed) {
     if (result == 0 || result == kNoData) return;
@@ -226,7 +226,7 @@ class Connection : public Client, NamedLocks {
                   std::string(code) + ": " + std::string(text), std::string(code)};
   }
 
-  // The calls don't tell what is behind them, but each database knows words of its own.
+  // No call tells which database it is, but each one knows words of its own.
   const Database& FindOut() {
     constexpr std::pair<const char*, std::string_view> kQuestions[] = {
         {"SELECT VERSION()", "MySQL"},
@@ -322,7 +322,7 @@ class Connection : public Client, NamedLocks {
     rows.AddUtf8(std::string_view(utf8).substr(0, static_cast<size_t>(length)));
   }
 
-  // As text it comes without the time.
+  // As a string, it comes without the time.
   std::string DateOf(std::string_view text, uint16_t column, Type type) {
     constexpr size_t kDayLength = 10;
     if (text.size() != kDayLength || text[4] != '/') return std::string(text);
@@ -340,7 +340,7 @@ class Connection : public Client, NamedLocks {
   VltAdoHandle connection_ = nullptr, statement_ = nullptr, locks_ = nullptr;
   const Database* database_ = &DatabaseCalled("");
   std::string row_ = std::string(kRoom, '\0');
-  // The library has no call to end a statement, but one that gives it a second.
+  // The library has no call to cancel a statement, but one that gives it only a second.
   Watch watch_{[this](void*) { ado_.VltAdoSetStatementAttr(statement_, 0, 1, kIsNumber); }};
 };
 

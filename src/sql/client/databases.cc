@@ -10,7 +10,7 @@
 namespace vlt::sql {
 namespace {
 
-// The states that most of them share.
+// The SQLSTATEs that most databases share.
 Trouble UsualTrouble(std::string_view state, int, std::string_view) {
   if (state == "23000" || state == "23505") return Trouble::kDuplicate;
   if (state == "40001" || state == "40P01") return Trouble::kUndone;
@@ -19,7 +19,7 @@ Trouble UsualTrouble(std::string_view state, int, std::string_view) {
   return Trouble::kOther;
 }
 
-// Number 19 also means a missing value. No memory, an interruption, a damaged disk and a full one end the whole
+// Number 19 also means a missing value. Lack of memory, an interruption, a damaged disk and a full one end the whole
 // transaction.
 Trouble SqliteTrouble(std::string_view, int number, std::string_view text) {
   if (number == 5 || number == 6) return Trouble::kBusy;
@@ -47,13 +47,13 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
   }
 }
 
-// Its own limit for waiting now and then shows as if somebody had cancelled the statement.
+// When its own limit for waiting has passed, that sometimes looks as if somebody had cancelled the statement.
 Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
   // An earlier statement has failed: COMMIT would keep nothing.
   if (state == "25P02") return Trouble::kUndone;
-  // Its words are in the server's own language. Whatever else has this state fails once more.
+  // The message is in the server's own language. Any other failure with this state happens again.
   if (state == "0A000") return Trouble::kOutdated;
-  // Too large a number, what is none, and days that don't exist
+  // Numbers that are too large, strings that are none, and dates that don't exist
   constexpr std::string_view kNoSuchValues[] = {"22003", "22P02", "22007", "22008"};
   if (std::ranges::count(kNoSuchValues, state)) return Trouble::kNoSuchValue;
   return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
@@ -85,7 +85,7 @@ std::string WriteForMaria(std::string_view text) {
   return "_utf8mb4 0x" + BytesToHex(text);
 }
 
-// What a function gives would be compared without regard to the column's language.
+// Written as a literal: the result of a function would be compared without regard to the column's collation.
 std::string WriteForPostgres(std::string_view text) {
   std::string written = " E'";
   while (!text.empty()) {
@@ -98,9 +98,9 @@ std::string WriteForPostgres(std::string_view text) {
 
 constexpr int kReadCommitted = 2, kRepeatableRead = 4;
 
-// Nobody waits for a lock; MySQL knows no 0 there. And whatever the server's own defaults are: each change is final by
-// itself, no value is bent until it fits, an answer is whole, "IS NULL" finds what has no value, a transaction may be
-// idle while somebody thinks, and a long report isn't cut off.
+// Nobody waits for a lock; MySQL doesn't accept 0 there. And whatever the server's own defaults are: each change is
+// final by itself, no value is changed until it fits, an answer is complete, "IS NULL" finds what has no value, a
+// transaction may be idle while a user thinks, and a long report isn't cut off.
 constexpr std::string_view kMariaSettings =
     "SET innodb_lock_wait_timeout=@@version NOT LIKE '%MariaDB%',"
     "lock_wait_timeout=@@version NOT LIKE '%MariaDB%',wait_timeout=31536000,autocommit=1,"
@@ -110,7 +110,7 @@ constexpr std::string_view kMariaSettings =
     "idle_write_transaction_timeout=0,max_statement_time=0 */"
     "/*!50708 ,max_execution_time=0 */";  // of MySQL: MariaDB skips this number
 
-// MySQL writes a constant default without its quotes. JSON is a text with a condition to MariaDB.
+// MySQL writes a constant default without its quotes. For MariaDB, JSON is a string with a condition.
 constexpr std::string_view kFilledByMaria =
     "SELECT column_name,CASE WHEN extra LIKE '%auto_increment%' THEN 2 "
     "WHEN generation_expression<>'' THEN 4 WHEN column_key='PRI' THEN 6 ELSE 5 END,"
@@ -151,7 +151,7 @@ constexpr Database kMariaDb = {
     .types = "SHOW FULL COLUMNS FROM ",
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = kMariaSettings,
-    // Its driver keeps SET NAMES to itself.
+    // Its driver doesn't pass on SET NAMES.
     .speakUtf8 =
         "SET character_set_client=utf8mb4,character_set_results=utf8mb4,"
         "character_set_connection=utf8mb4",
@@ -165,7 +165,7 @@ constexpr Database MySql() {
   return mysql;
 }
 
-// A number of its own is that of the row, where its key has no index beside the table.
+// A key that the database numbers is the number of the row, if the key has no index beside the table.
 constexpr std::string_view kFilledBySqlite =
     "SELECT c.name,CASE WHEN c.hidden THEN 4 WHEN c.pk AND t.isNumbered THEN 1+t.isCounted "
     "WHEN c.pk THEN 6 ELSE 5 END,c.dflt_value "
@@ -201,8 +201,8 @@ constexpr std::string_view kFilledByPostgres =
     "AND (isKey OR (attnotnull AND typcategory NOT IN ('S','N'))))";
 
 // Nobody waits for a lock, amounts of money come without the signs of the server's country, names in the expressions of
-// defaults have quotes only where they need them, a transaction may be idle while somebody thinks, and a long report
-// isn't cut off. Older servers lack some of these settings.
+// defaults have quotes only if they need them, a transaction may be idle while a user thinks, and a long report isn't
+// cut off. Older servers lack some of these settings.
 constexpr std::string_view kPostgresSettings =
     "SELECT current_setting('server_encoding'),set_config(name,CASE name "
     "WHEN 'lock_timeout' THEN '1' WHEN 'lc_monetary' THEN 'C' "
@@ -239,10 +239,10 @@ constexpr Database kDatabases[] = {
      .extract = " FOR NO KEY UPDATE",
      .filled = kFilledByPostgres,
      .returning = " RETURNING ",
-     .wholeDay = "::varchar(30) AS \"as text\"",  // else ORDER BY would mean the text
+     .wholeDay = "::varchar(30) AS \"as text\"",  // otherwise ORDER BY would mean the string
      .wholeMoment = "::timestamp::varchar(40) AS \"as text\"",
      .countsBlanks = true,
-     .trimBegin = "RTRIM(CAST(",  // a UUID is no string
+     .trimBegin = "RTRIM(CAST(",  // a UUID is not a string
      .trimEnd = " AS text))",
      .sortsNullLast = true,
      .knowsConflicts = true,
@@ -258,7 +258,7 @@ constexpr Database kDatabases[] = {
      .troubleOf = PostgresTrouble},
     kMariaDb,
     MySql(),
-    // These cannot be had everywhere: what stands here is from their manuals.
+    // These are not available everywhere: the following is from their manuals.
     {.name = "Microsoft SQL Server",
      .paging = {.first = "TOP "},
      .extractInside = " WITH (UPDLOCK, ROWLOCK)",
@@ -295,7 +295,7 @@ constexpr Database kDatabases[] = {
      .troubleOf = UsualTrouble},
 };
 
-// What one or the other of them keeps for itself.
+// Words that at least one of the databases reserves.
 constexpr std::string_view kReserved =
     " "
     "access accessible add all alter analyse analyze and any array as asc asensitive asymmetric "
@@ -328,7 +328,7 @@ constexpr std::string_view kReserved =
     "utc_time utc_timestamp validate values varbinary varchar varchar2 varcharacter variadic "
     "varying verbose view when whenever where while window with write xor year_month zerofill ";
 
-// From the end of a text, with the point in front of it. Empty if no name in quotes stands there.
+// Takes a name from the end of a text, with the point before it. Empty if no name in quotes stands there.
 std::string TakeLastName(std::string_view& text) {
   const size_t begin = text.ends_with('`') ? text.rfind('`', text.size() - 2) : text.npos;
   if (begin == text.npos) return "";
@@ -364,7 +364,7 @@ bool CallsFunction(std::string_view expression) {
   if (BeginsIgnoringCase(expression, "current_")) return true;
   for (size_t i = 0; i < expression.size(); ++i) {
     if (expression[i] == '\'') i = std::min(expression.find('\'', i + 1), expression.size());
-    // A type may have its length behind it.
+    // A type may be followed by its length.
     if (expression.substr(i, 2) == "::")
       i = std::min(expression.find_first_of(")|,+-*/", i), expression.size());
     if (i > 0 && i < expression.size() && expression[i] == '(' &&

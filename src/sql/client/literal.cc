@@ -39,7 +39,7 @@ Literal ReadLiteral(std::string_view written) {
   Literal literal{Kind::kText, ""};
   for (size_t i = 1; i + 1 < written.size(); ++i) {
     literal.text += written[i];
-    i += written[i] == '\'';  // it stands there twice
+    i += written[i] == '\'';  // quotes are doubled there
   }
   return literal;
 }
@@ -54,7 +54,7 @@ std::string ShortDouble(const std::string& number) {
   const bool isLong = number.size() > kSureDigits && number.find('.') != number.npos;
   if (!isLong) return number;
   const std::string shown = DigitsOf(std::strtod(number.c_str(), nullptr), kSureDigits);
-  return shown.find_first_of(".e") == shown.npos ? shown + ".0" : shown;  // as it shows others
+  return shown.find_first_of(".e") == shown.npos ? shown + ".0" : shown;  // as SQLite shows others
 }
 
 DoubleRange AllShownAs(const std::string& number) {

@@ -69,13 +69,14 @@ struct Calls : ClientLibrary {
 };
 
 const Calls& TheCalls() {
-  static const Calls& calls = *new Calls;  // a connection may be left alone at the end
+  // A connection that nobody waits for may still use them at the end.
+  static const Calls& calls = *new Calls;
   return calls;
 }
 
-// The server says how it wants the password. Two ways give it away to whoever listens, or to whoever stands in for a
-// server that has no such wish: as it is, and as an answer to a question. They are open by TLS, and through a socket of this
-// machine.
+// The server says how it wants the password. Two methods reveal it to anybody who listens, or who takes the place of a
+// server that doesn't use them: in clear, and as the answer to a question. They are allowed only over TLS, and through
+// a socket of this machine.
 class OpenAnswers {
  public:
   static void Guard(const Calls& my) {
@@ -88,7 +89,7 @@ class OpenAnswers {
     }();
     static_cast<void>(isDone);
   }
-  // The last connection of this thread has failed for that reason.
+  // Returns true if the last connection of this thread has failed for that reason.
   static bool TakeRefused() { return std::exchange(isRefused, false); }
 
  private:
@@ -98,7 +99,7 @@ class OpenAnswers {
     Answer answer;
   };
 
-  // The library keeps one description of each plugin, by which it calls it.
+  // The library keeps one description of each plugin, through which it calls the plugin.
   template <int kWay>
   static void Wrap(const Calls& my, MYSQL* server, const char* name) {
     constexpr int kAuthentication = 2;
@@ -121,7 +122,7 @@ class OpenAnswers {
 };
 
 using Type = ColumnFacts::Type;
-constexpr unsigned kBinary = 63;  // the character set of what is no text
+constexpr unsigned kBinary = 63;  // the character set of binary data
 constexpr int64_t kBytesOfCharacter = 4;
 
 Type TypeOf(const MYSQL_FIELD& field) {
@@ -183,7 +184,7 @@ void AddCell(Rows& rows, size_t column, std::string_view value) {
                             : rows.AddCell(value);
 }
 
-// A statement that the server has prepared, with room for a row of its answer.
+// A prepared statement, with room for a row of its answer.
 struct Prepared {
   static constexpr size_t kRoom = 256;  // longer values are fetched once more
   struct Cell {
@@ -250,12 +251,12 @@ class Connection : public Client {
   static constexpr size_t kMostPrepared = 24;
   static constexpr const char* kSection = "varlenta";
 
-  // `seconds`: for each answer; 0: the server may take its time.
+  // `seconds`: timeout of each answer; 0: none.
   MYSQL* Open(unsigned seconds = 0) const {
     OpenAnswers::Guard(my_);
     MYSQL* server = my_.mysql_init(nullptr);
     my_.mysql_options(server, MYSQL_SET_CHARSET_NAME, "utf8mb4");
-    // Some servers don't heed that, and have other defaults for transactions.
+    // Some servers ignore that option, and have other defaults for transactions.
     my_.mysql_options(server, MYSQL_INIT_COMMAND, "SET NAMES utf8mb4");
     my_.mysql_options(server, MYSQL_INIT_COMMAND,
                       "SET SESSION TRANSACTION ISOLATION LEVEL REPEATABLE READ");
@@ -269,7 +270,7 @@ class Connection : public Client {
     const std::string name = isSocket ? "localhost" : host.substr(0, colon);
     const int port = colon == host.npos ? 0 : std::atoi(host.c_str() + colon + 1);
     if (!name.empty() && name != "localhost") Secure(server);
-    // Rows that a change finds count, also those that it leaves as they are.
+    // Rows that a change finds count, even if it leaves them as they are.
     if (my_.mysql_real_connect(server, name.empty() ? nullptr : name.c_str(), login_.user.c_str(),
                                login_.password.c_str(), login_.database.c_str(),
                                static_cast<unsigned>(port), isSocket ? host.c_str() : nullptr,
@@ -286,8 +287,8 @@ class Connection : public Client {
     throw failure;
   }
 
-  // By TLS where the server offers that, whoever has signed its certificate, unless the user's settings for this
-  // database want more. What these say besides is meant for other programs: some of it would give files away.
+  // Uses TLS if the server offers it, whoever has signed its certificate, unless the user's settings for this database
+  // require more. Other settings there are meant for other programs: some of them would give files away.
   void Secure(MYSQL* server) const try {
     constexpr struct {
       const char* key;
@@ -303,18 +304,18 @@ class Connection : public Client {
     const std::string authority = own.Text(kSection, "ssl-ca", all.Text(kSection, "ssl-ca"));
     if (!authority.empty())
       my_.mysql_options(server, MYSQL_OPT_SSL_CA, NameToNative(authority).c_str());
-  } catch (const OsError& error) {  // they may want more, and cannot be read
+  } catch (const OsError& error) {  // the settings may require more, but can't be read
     my_.mysql_close(server);
     throw Failure{Trouble::kOther, "my.cnf: " + OsErrorText(error.number), ""};
   }
 
-  // It was not the server who has said so.
+  // Returns true if the client library reports the error, not the server.
   bool IsOfClient(MYSQL* server) const {
     return my_.mysql_errno(server) / 1000 == CR_MIN_ERROR / 1000;
   }
 
-  // Called on another thread, again and again: the server takes such a wish only by another connection. One who takes none,
-  // or doesn't heed it, answers nothing any more.
+  // Called on another thread, again and again: the server accepts the request to cancel a statement only on another
+  // connection. If it accepts none, or ignores the request, it is regarded as dead, and the connection is cut off.
   void Cancel() {
     constexpr unsigned kPatience = 5;  // seconds
     constexpr int kMostWishes = 100;
@@ -324,7 +325,8 @@ class Connection : public Client {
       const std::string kill = "KILL QUERY " + std::to_string(my_.mysql_thread_id(server_));
       isDeaf |= my_.mysql_real_query(other, kill.data(), kill.size()) != 0 && IsOfClient(other);
       my_.mysql_close(other);
-    } catch (const Failure& failure) {  // where he lets nobody else in it runs to its end
+      // If the server lets nobody else in, the statement runs to its end.
+    } catch (const Failure& failure) {
       isDeaf |= failure.trouble == Trouble::kLost;
     }
     if (isDeaf) CutOff(my_.mysql_get_socket(server_));
@@ -344,7 +346,7 @@ class Connection : public Client {
            my_.mysql_stmt_error(prepared.handle));
   }
 
-  // The first answer with columns counts; a procedure gives others behind it.
+  // The first answer with columns counts; a procedure returns others after it.
   void RunText(const std::string& text, Rows& rows) {
     const std::string utf8 = ToUtf8(text);
     if (my_.mysql_real_query(server_, utf8.data(), utf8.size())) FailServer();
@@ -370,7 +372,7 @@ class Connection : public Client {
     } while ((next = my_.mysql_next_result(server_)) >= 0);
   }
 
-  // The library goes through our lists as far as the server says.
+  // The library walks through our lists as far as the server says: a wrong count would overrun them.
   static void CheckCount(size_t told, size_t ours) {
     if (told != ours)
       throw Failure{Trouble::kOther, "The server has changed the statement's values or columns",
@@ -428,7 +430,7 @@ class Connection : public Client {
     }
   }
 
-  // The one used last stands in front.
+  // The most recently used one comes first.
   Prepared& Find(const std::string& text) {
     for (auto at = prepared_.begin(); at != prepared_.end(); ++at) {
       if (at->text != text) continue;
@@ -476,7 +478,7 @@ class Connection : public Client {
   MYSQL* const server_;
   const Database* database_ = nullptr;
   std::list<Prepared> prepared_;
-  std::atomic<int> wishes_ = 0;  // that the statement may end
+  std::atomic<int> wishes_ = 0;  // requests to cancel the statement
   Watch watch_{[this](void*) { Cancel(); }};
 };
 

@@ -17,7 +17,7 @@ using odbc::Prepared;
 using odbc::ToWide;
 using odbc::WideText;
 
-// A table may be another one then than that which statements were prepared for.
+// Returns true if a statement may change tables for which others were prepared.
 bool DefinesTables(std::string_view text) {
   constexpr std::string_view kWords[] = {"CREATE", "ALTER", "DROP"};
   return std::ranges::any_of(kWords, [text = TrimLeft(text)](std::string_view word) {
@@ -44,7 +44,7 @@ class Connection : public OdbcClient {
       RunPrepared(statement, rows);
     } catch (const Failure& failure) {
       if (failure.trouble != Trouble::kOutdated) throw;
-      RunPrepared(statement, rows);  // it is prepared anew
+      RunPrepared(statement, rows);  // it is prepared again
     }
   }
 
@@ -52,7 +52,7 @@ class Connection : public OdbcClient {
     std::unique_ptr<OpenAnswer> answer = Open(statement);
     answer->prepared.Execute(statement, rows);
     if (DefinesTables(statement.Text())) prepared_.clear();
-    // As long as an answer from a file is open, nobody else can write there.
+    // While an answer from a file is open, nobody else can write there.
     if (!answer->Read(rows, Kind().isFile ? SIZE_MAX : most)) return nullptr;
     return answer;
   }
@@ -99,7 +99,7 @@ class Connection : public OdbcClient {
     link_.Check(list.Handle(), done);
     list.Describe(all);
     list.Fetch(all, SIZE_MAX);
-    // The name was a pattern to the database, in which _ stands for any character.
+    // The database took the name as a pattern, in which _ stands for any character.
     rows.Clear();
     rows.SetColumns(all.SharedColumns());
     for (size_t row = 0; row < all.Count(); ++row)
@@ -109,7 +109,7 @@ class Connection : public OdbcClient {
     return rows.Count() == 0 && isOther ? Catalog(what, folded, rows) : names;
   }
 
-  // Those that know no statement for the beginning have it in the way they are connected.
+  // Databases without a statement to begin a transaction have an attribute of the connection for that.
   void Transact(Turn turn) override {
     if (!Kind().begin.empty()) return Client::Transact(turn);
     if (turn == Turn::kBegin) return Set(SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
@@ -149,7 +149,7 @@ class Connection : public OdbcClient {
  private:
   static constexpr size_t kMostPrepared = 24;
 
-  // Has a statement of its own, since others run the same meanwhile.
+  // Has a statement of its own, since others may run the same one meanwhile.
   struct OpenAnswer : MoreRows {
     OpenAnswer(Link& link, const std::string& text) : prepared(link, text, false) {}
     ~OpenAnswer() override { prepared.Close(); }
@@ -157,8 +157,8 @@ class Connection : public OdbcClient {
     Prepared prepared;
   };
 
-  // What a file calculates has a type of its own in each row, of which its driver doesn't tell: it comes as SQL writes
-  // it. Only a SELECT can be asked so.
+  // A calculated column of a file has a type of its own in each row, which the driver doesn't report. So it is
+  // requested as SQL writes it, which is only possible in a SELECT.
   std::unique_ptr<OpenAnswer> Open(const Statement& statement) {
     const std::string& text = statement.Text();
     auto answer = std::make_unique<OpenAnswer>(link_, text);
@@ -184,7 +184,7 @@ class Connection : public OdbcClient {
                                                            values + " FROM \"the answer\"");
       typed->prepared.SetColumns(std::move(columns));
       return typed;
-    } catch (const Failure&) {  // it is a PRAGMA, or has several statements
+    } catch (const Failure&) {  // it is a PRAGMA, or there are several statements
       return answer;
     }
   }
@@ -205,7 +205,7 @@ class Connection : public OdbcClient {
     }
   }
 
-  // The one used last stands in front.
+  // The most recently used one comes first.
   Prepared& Find(const std::string& text) {
     for (auto at = prepared_.begin(); at != prepared_.end(); ++at) {
       if (at->Text() != text) continue;

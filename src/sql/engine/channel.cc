@@ -11,11 +11,11 @@
 namespace vlt::sql {
 namespace {
 
-// Some firms' programs set it: they have a login of their own, and dates in two bytes.
+// Some companies' programs set it: they have a login of their own, and dates in two bytes.
 constexpr ParameterName kSecondLogin{"!9"};
 const std::string kCopied = "NUM";
 
-// CREATE TABLE AS calls numbers and days the same: what stands there tells them apart.
+// CREATE TABLE AS gives numbers and dates the same type: the values there tell them apart.
 std::string TypeInCopy(Session& session, const std::string& table, const std::string& name) {
   const std::string column = QuoteName(name, session.Kind(), true);
   Rows first;
@@ -27,8 +27,8 @@ std::string TypeInCopy(Session& session, const std::string& table, const std::st
   return BeginsWithDay(value) ? "DATE" : kCopied;
 }
 
-// Where the answer to a SELECT doesn't tell the types that a table was declared with. Nor does it tell whole names: the
-// driver drops what stands in front of a point.
+// For databases whose answer to a SELECT doesn't tell the types that a table was declared with. Nor does it tell whole
+// names: the driver drops everything before a point.
 void TakeDeclaredTypes(Session& session, const std::string& table,
                        std::vector<ColumnFacts>& facts) {
   using Type = ColumnFacts::Type;
@@ -59,7 +59,8 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
       column->wholeDigits = static_cast<int>(column->size) - column->decimals;
       column->isFraction = column->decimals > 0;
     }
-    constexpr int kMillionths = 6;  // which others write there, without a word in the type
+    // Which other programs write there, even if the type doesn't say so.
+    constexpr int kMillionths = 6;
     if (column->type == Type::kTime)
       column->decimals = size == type.npos ? kMillionths : static_cast<int>(column->size);
     if (column->type == Type::kTime) column->size = 0;
@@ -67,7 +68,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
   }
 }
 
-// Of MariaDB and MySQL
+// For MariaDB and MySQL.
 std::string_view BehindLetters(std::string_view collation) {
   if (collation.starts_with("utf") || collation.starts_with("ucs")) return kBehindLetters;
   if (collation.starts_with("latin1_general_") || collation.starts_with("latin1_spanish_"))
@@ -75,7 +76,8 @@ std::string_view BehindLetters(std::string_view collation) {
   return collation.starts_with("latin1_german2_") ? "\u00F7" : "";
 }
 
-// Where each column has a collation of its own, and enumerations have their words in an order of their own.
+// For databases where each column has a collation of its own, and enumerations have their words in an order of their
+// own.
 void TakeCollations(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
   Rows answer;
   session.Run(Statement(std::string(session.Kind().types) + table), answer);
@@ -90,7 +92,7 @@ void TakeCollations(Session& session, const std::string& table, std::vector<Colu
   }
 }
 
-// Most clients tell. To ask takes as long as the rest of OPEN.
+// Most clients report which columns are strings. Asking takes as long as the rest of OPEN.
 void FindStrings(Session& session, const std::string& table, std::vector<ColumnFacts>& facts) {
   const auto isSure = [](const ColumnFacts& column) {
     return column.isString || column.type != ColumnFacts::Type::kText;
@@ -106,7 +108,7 @@ void FindStrings(Session& session, const std::string& table, std::vector<ColumnF
   }
 }
 
-// A table that is called the same but for capitals: programs from other systems say CUST.
+// Finds a table whose name differs only in case: programs from other systems say CUST.
 bool FindInOtherLetters(Session& session, Options& options) {
   Rows tables;
   const size_t names = session.Catalog(Client::List::kTables, {}, tables);
@@ -119,7 +121,7 @@ bool FindInOtherLetters(Session& session, Options& options) {
   return false;
 }
 
-// How else a schema is named. Empty for a name without one.
+// Returns another way to name the schema. Empty for a table's name without one.
 std::string AdviceOnSchema(const std::string& table, const Database& database,
                            const Prefix& prefix) {
   const size_t point = table.find('.');
@@ -131,7 +133,7 @@ std::string AdviceOnSchema(const std::string& table, const Database& database,
                                               : name + ";SCHEMA=" + schema);
 }
 
-// What the table has. The name in the options becomes the one that the database knows.
+// Returns the columns of the table. The name in the options becomes the one that the database knows.
 std::vector<ColumnFacts> Describe(Session& session, Options& options, const Prefix& prefix) {
   for (;;) {
     const std::string table = Table::NameFor(options, session.Kind(), prefix);
@@ -160,7 +162,7 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
   }
 }
 
-// Lines in the settings that mean nothing: once, since a firm's programs open many tables.
+// Warns of unknown lines in the settings: only once, since a company's programs open many tables.
 void WarnOfSettings(Interpreter& in, const Prefix& prefix, Defaults& defaults) {
   if (defaults.unknown.empty()) return;
   std::string text = "Invalid " + std::string(prefix.section) + " option: ";
@@ -198,7 +200,8 @@ Opened Connect(Interpreter& in, std::string_view path, std::string_view more,
   return opened;
 }
 
-// A connection that other channels have left may be lost, since nobody has used it for a while.
+// A connection that other channels have left may be lost, since nobody has used it for a while. Then another one is
+// used.
 Opened ConnectTable(Interpreter& in, std::string_view path, std::string_view more,
                     const Driver& driver) {
   for (;;) {
@@ -220,7 +223,7 @@ Opened ConnectTable(Interpreter& in, std::string_view path, std::string_view mor
   }
 }
 
-// The database has its own words for that.
+// Lets the database refuse an unknown column, in its own words.
 [[noreturn]] void RefuseColumn(Interpreter& in, Session& session, const Options& options,
                                const Prefix& prefix, const UnknownColumn& column) {
   const Statement ask("SELECT " + ExactName(column.name, session.Kind(), prefix.quotesAll) +

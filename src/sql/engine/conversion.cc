@@ -15,7 +15,7 @@ namespace {
 using Type = ColumnFacts::Type;
 using Form = Column::Form;
 
-// As programs write numbers, large ones with an exponent: .1E+21.
+// Returns true for numbers as programs write them, large ones with an exponent: .1E+21.
 bool IsNumber(std::string_view text) {
   const auto skipSign = [](std::string_view& rest) {
     if (rest.starts_with('-') || rest.starts_with('+')) rest.remove_prefix(1);
@@ -36,7 +36,7 @@ bool IsNumber(std::string_view text) {
   return digits > 0 && points < 2;
 }
 
-// As many as there are.
+// Returns as many pairs of hex digits as there are.
 std::string_view DigitPairs(std::string_view text) {
   const size_t digits = std::min(text.find_first_not_of("0123456789ABCDEFabcdef"), text.size());
   return text.substr(0, digits / 2 * 2);
@@ -46,7 +46,7 @@ bool IsPlain(std::string_view number) {
   return number.find_first_not_of("-.0123456789") == number.npos;
 }
 
-// A file may have any text in a column for numbers, such as "1.10.2": that stays as it is.
+// A column for numbers in a file may have any string, such as "1.10.2": that stays as it is.
 std::string_view WithSign(std::string_view number, char sign, std::string& made) {
   const size_t point = sign == '.' ? number.npos : number.find('.');
   if (point == number.npos || !IsNumber(number)) return number;
@@ -55,10 +55,10 @@ std::string_view WithSign(std::string_view number, char sign, std::string& made)
   return made = std::move(text);
 }
 
-constexpr size_t kSure = 15;  // digits of a binary fraction
+constexpr size_t kSure = 15;  // digits that a floating-point number surely keeps
 
-// Numbers with decimals are binary fractions in a file, and come back with so many digits. It takes larger ones than
-// the column was made for as well, which no other database does.
+// Numbers with decimals are floating-point numbers in a file, and come back with this many digits. A file also takes
+// larger ones than the column was made for, which no other database does.
 std::string ExcessDigits(const ColumnFacts& column, std::string_view number) {
   std::string made;
   std::string_view decimals = PlainNumber(number, made);
@@ -74,7 +74,8 @@ std::string ExcessDigits(const ColumnFacts& column, std::string_view number) {
          " digits of a number with decimals, and " + std::string(number) + " has more";
 }
 
-// A text that a number would show as well, so that nothing is lost when it becomes one: no "007" and no "1.50".
+// Returns true for a string that a number would show as well, so that nothing is lost when it becomes one: not "007",
+// and not "1.50".
 bool IsExact(std::string_view number) {
   std::string made;
   const size_t begin = number.starts_with('-');
@@ -168,7 +169,7 @@ std::string Conversion::FieldText(const Column& column, std::optional<std::strin
   return text;
 }
 
-// Two prefixes leave the time of the day out. Numbers keep the zeros that the database shows.
+// Two prefixes leave out the time of day. Numbers keep the zeros that the database shows.
 std::string_view Conversion::AnswerText(const ColumnFacts& column, std::string_view value,
                                         char separator, std::string& made) const {
   std::string plain;
@@ -197,8 +198,8 @@ std::string_view Conversion::AnswerText(const ColumnFacts& column, std::string_v
 
 // --- And back
 
-// With a point, which WRITE takes as well: lists of fields have it in every country, and so have texts that were read
-// before '!D'. Empty for what is no number.
+// Returns the number with a point, which WRITE takes as well: lists of fields have it in every country, and so have
+// strings that were read before '!D' was switched. Empty if the text is no number.
 std::string Conversion::NumberIn(std::string_view text) const {
   std::string number(text);
   std::ranges::replace(number, Sign(), '.');
@@ -259,7 +260,7 @@ Value Conversion::ToKeyValue(const Column& column, std::string_view text, Bound 
   return value ? value : BlankPart(column);
 }
 
-// KEY( may have given it before '!D' was switched: a number may have either sign there.
+// KEY( may have returned the part before '!D' was switched: a number may have either sign there.
 Value Conversion::FromKey(const Column& column, std::string_view part, Bound bound) const {
   std::string number(TrimRight(part));
   std::ranges::replace(number, arithmetic_.point, '.');
@@ -270,7 +271,7 @@ Value Conversion::FromKey(const Column& column, std::string_view part, Bound bou
   return ToKeyValue(column, std::string_view(number).substr(zeros), bound);
 }
 
-// Where a column always has a value, or nobody can tell, that is an empty text.
+// If a column always has a value, or if nobody can tell, this is an empty string.
 Value Conversion::BlankPart(const Column& column) const {
   const bool isEmpty = !column.facts.takesNull || options_.writesEmptyTexts;
   return column.facts.type == Type::kText && isEmpty ? EmptyString(column) : std::nullopt;
@@ -323,7 +324,7 @@ bool Conversion::IsAsGiven(const Column& column, std::string_view field,
   if (text == before || !mayBeNumber) return text == before;
   std::string made;
   if (text == trimmed(FieldText(column, value, made, arithmetic_.point))) return true;
-  // Programs hold numbers of fewer digits than some databases.
+  // Numbers of programs have fewer digits than those of some databases.
   const Arithmetic plain;
   vlt::Number number, was;
   const std::string written = NumberIn(text);

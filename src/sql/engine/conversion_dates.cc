@@ -1,4 +1,4 @@
-// Days and times, as records have them and as databases do.
+// Dates and times, as records have them and as databases do.
 #include <algorithm>
 #include <cstdio>
 
@@ -21,7 +21,7 @@ std::string DayText(int year, int month, int day) {
   return text;
 }
 
-constexpr std::string_view kNoDay = "0000-00-00";  // some servers keep it
+constexpr std::string_view kNoDay = "0000-00-00";  // some servers store it
 
 bool FitsDigits(std::string_view text, std::string_view form) {  // 0 is any digit
   return text.size() == form.size() && std::ranges::equal(text, form, [](char c, char f) {
@@ -69,8 +69,8 @@ std::string TimeWithin(std::string_view text, bool isLast) {
   return time.append(edge.substr(time.size()));
 }
 
-// A day that is none, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest one
-// within it. `sign`: between a day and its time.
+// A date that doesn't exist, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the nearest
+// one within the range. `sign`: between a date and its time.
 std::string DayWithin(std::string_view text, Bound bound, bool hasTime, char sign) {
   const bool isLast = bound == Bound::kLast;
   std::string day(text.substr(0, kDateLength));
@@ -129,7 +129,7 @@ std::string Conversion::DateText(std::string_view date) const {
   return PackYear(year) + ZeroPadded(month, 2) + ZeroPadded(day, 2);
 }
 
-// A day in a form of the record's own, which may be none.
+// Returns a date from the record's own form. It may not exist.
 std::string Conversion::DayOf(std::string_view text) const {
   if (options_.dates == DateForm::kDays) {
     const std::optional<Date> date = DecodeHexDate(text);
@@ -160,10 +160,10 @@ bool Conversion::IsPartOfDay(const Column& column, std::string_view text) const 
 Value Conversion::DateValue(const Column& column, std::string_view text, Bound bound) const {
   const bool hasOwnForm = !HasPlainDates(column);
   std::string day(hasOwnForm ? DayOf(text) : text);
-  // Programs have written either sign into a file, and "T" comes last.
+  // Programs have written either character into a file, and "T" comes last.
   const char sign = database_.isFile ? 'T' : ' ';
   if (bound != Bound::kNone) day = DayWithin(day, bound, column.facts.type == Type::kTime, sign);
-  // Servers know words for some days, and say themselves what is none. A file takes any text.
+  // Servers know words for some dates, and say themselves what is none. A file takes any string.
   const bool isTime = day.size() > 2 && day[2] == ':';
   if (day.size() != kDateLength || !IsDigit(day[0]) || isTime) {
     if (database_.isFile && !IsMoment(day)) Fail(Error::ValueKind);

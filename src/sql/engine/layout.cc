@@ -19,7 +19,7 @@ constexpr int kSignAndPoint = 3;
 using Type = ColumnFacts::Type;
 using Form = Column::Form;
 
-// Of a layout, up to the "," or "+" behind it; those in quotes or brackets are its own.
+// Takes an item of a layout, up to the "," or "+" after it. Those in quotes or brackets belong to the item.
 std::string_view TakeItem(std::string_view& text, bool& isFixed) {
   char closing = 0;
   size_t end = 0;
@@ -70,7 +70,7 @@ Layout::Layout(const Options& options, const std::vector<ColumnFacts>& facts,
   FindWidths();
 }
 
-// A text stands whole in a field of its own: files know no widths, and drivers tell wrong ones of some types.
+// A string stands complete in a field of its own: files have no widths, and drivers report wrong ones for some types.
 void Layout::FindWidths() {
   for (Column& column : columns_) column.most = column.length;
   const Field* before = nullptr;
@@ -175,7 +175,7 @@ void Layout::AddLayout(std::string_view text, const std::vector<ColumnFacts>& fa
     std::string_view name = item.substr(0, colon);
     if (isQuoted) name = name.substr(1, name.size() - 2);
     std::string_view form = item.substr(std::min(colon + 1, item.size()));
-    // What is a key too has other letters behind its columns, and items without one.
+    // A layout that is a key, too, has other letters after its columns, and items without a column.
     if (isApart && item.starts_with('*')) continue;
     if (isApart && !form.empty() && !IsDigit(form[0])) form = {};
     auto known = std::ranges::find_if(
@@ -206,8 +206,8 @@ void Layout::AddTypeColumns(std::string_view text) {
   }
 }
 
-// column[:letters],... D lets it run backwards; with C programs see upper case, with L lower case.
-// *NAME: and *INDEX: name the key and its index, * stands for all columns.
+// column[:letters],... With D the column descends; with C programs see upper case, with L lower case. *NAME: and
+// *INDEX: name the key and its index, * stands for all columns.
 void Layout::AddKey(std::string_view text) {
   const std::string_view whole = text;
   constexpr std::string_view kName = "*NAME:", kIndex = "*INDEX:";
@@ -234,12 +234,12 @@ void Layout::AddKey(std::string_view text) {
     Column& column = columns_[segment.column];
     if (column.facts.isFraction) column.facts.isLiteral = true;
     if (column.facts.isListed) column.sorted = "CONCAT(" + column.quoted + ")";
-    // By this way nobody can tell a missing text from an empty one.
+    // This way to the database doesn't distinguish NULL from an empty string.
     if (!prefix_.knowsNull && column.facts.takesNull && column.facts.type == Type::kText) {
       column.sorted = "COALESCE(" + column.quoted + ",'')";
       column.facts.takesNull = false;
     }
-    // Keys are short, also those in a column without a limit.
+    // Keys are short, even in a column without a limit.
     if (column.facts.size == 0) column.length = std::min(column.length, kLongestSegment);
     if (column.length > kLongestSegment) FailLength(column.name, column.length);
   }

@@ -28,7 +28,7 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values, ch
     std::string made;
     const Column& column = columns_[segment.column];
     const auto value = values[i] ? std::optional(values[i]->Bytes()) : std::nullopt;
-    // By some ways records have days alone.
+    // With some prefixes, records have dates without times.
     const bool isWhole =
         column.facts.type == ColumnFacts::Type::kTime && conversion_.HasPlainDates(column);
     parts.emplace_back(isWhole ? value.value_or("")
@@ -49,7 +49,7 @@ std::string Layout::JoinKey(const Key& key, std::vector<std::string> parts) cons
     if (column.IsNumber() && column.form == Form::kUsual) {
       value.erase(0, value.find_first_not_of(' '));
       if (value.size() > length) value.erase(0, value.size() - length);
-      value.insert(0, length - value.size(), value.empty() ? ' ' : '0');  // no number is not 0
+      value.insert(0, length - value.size(), value.empty() ? ' ' : '0');  // NULL is not 0
     } else if (i + 1 < key.segments.size()) {
       value.resize(length, fill);
     }
@@ -70,7 +70,7 @@ Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound
                                   .append(column.facts.behindLetters);
     return Content(column.facts.isLiteral ? InQuotes(place) : place, Content::Form::kUtf8);
   }
-  // No day or number has $FF$ in it, and no day is a month alone. These are places between the values of rows.
+  // No date or number has $FF$ in it, and no date is only a month. These are places between the values of rows.
   const bool isHigh = beginning.size() < given.size() && !column.IsBinary() &&
                       (column.facts.IsDate() || (column.IsNumber() && !column.facts.isBits));
   if (isHigh || conversion_.IsPartOfDay(column, given)) {
@@ -86,17 +86,17 @@ Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound
 
 std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Bound bound) const {
   const size_t most = static_cast<size_t>(KeyLength(key));
-  if (bound == Bound::kLast) text = text.substr(0, most);  // no key that begins so is longer
+  if (bound == Bound::kLast) text = text.substr(0, most);  // no key that begins like this is longer
   if (text.size() > most) Fail(Error::Length);
   std::vector<Value> values;
-  const Key::Segment* last = nullptr;  // that has a value
+  const Key::Segment* last = nullptr;  // the last one that has a value
   for (const Key::Segment& segment : key.segments) {
     if (text.empty()) break;
     const Column& column = columns_[segment.column];
     const size_t length = std::min(text.size(), static_cast<size_t>(column.length));
     const std::string_view part = text.substr(0, length);
     text.remove_prefix(length);
-    // So programs go to the end.
+    // Programs go to the end this way.
     if (!column.IsBinary() && part.find_first_not_of("\xFE\xFF") == part.npos) {
       values.push_back(Content("\xFF", Content::Form::kBehindAll));
       break;
@@ -111,7 +111,7 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Boun
   return values;
 }
 
-// As statements define the keys of a file: [field:position:length] for each segment.
+// Returns the keys as statements define those of a file: [field:position:length] for each segment.
 std::string Layout::KeyDefinitions() const {
   std::string text;
   for (const Key& key : keys_) {
@@ -127,7 +127,7 @@ std::string Layout::KeyDefinitions() const {
       for (; field < fields_.size() && fields_[field].column != segment.column; ++field)
         position = fields_[field].isFixed ? position + columns_[fields_[field].column].length : 1;
       std::string place = std::to_string(field + 1);
-      if (field == fields_.size()) {  // in the key that stands apart
+      if (field == fields_.size()) {  // in the key beside the record
         place = "KEY";
         position = 1;
         for (const Key::Segment& apart : keys_[0].segments) {

@@ -1,4 +1,4 @@
-// Records: what stands in them, and which columns it belongs to.
+// The contents of records, and the columns to which they belong.
 #include <algorithm>
 
 #include "base/characters.h"
@@ -18,7 +18,7 @@ bool IsPlain(char c) {
   return IsLetter(c) || IsDigit(c) || c == '_';
 }
 
-// . is any character, [a-c] one of these, [^a-c] one of the others, [] the end of the text.
+// . is any character, [a-c] one of these, [^a-c] any other one, [] the end of the text.
 bool FitsStart(std::string_view text, std::string_view pattern) {
   while (!pattern.empty()) {
     const char wanted = pattern[0];
@@ -55,10 +55,10 @@ std::string VariableName(const Column& column, const Layout::IsWord& isWord) {
   return isWord(name) ? name + '_' : name;
 }
 
-// How a column shares its field with others, as the lists of channels have it.
+// Returns how a column shares its field with others, in the form of a channel's field list.
 std::string FormatOf(const Column& column, bool isLast) {
   const std::string length = std::to_string(column.length);
-  if (column.IsBinary()) {  // its bytes may be separators, so what ends the field is passed over
+  if (column.IsBinary()) {  // its bytes may be separators, so the end of the field is skipped
     const bool isWhole = column.form == Form::kPacked && column.decimals == 0;
     return (isWhole ? ":[INT(" : ":[CHR(") + length + (isLast ? ")],*" : ")]");
   }
@@ -72,8 +72,8 @@ std::string FormatOf(const Column& column, bool isLast) {
 
 }  // namespace
 
-// By column, for those in records of that type. If the names of several columns make the same variable, the last column
-// has it, and each one before gets a name of its own.
+// Returns the names by column, for those in records of that type. If the names of several columns make the same
+// variable, the last column has it, and each one before gets a name of its own.
 std::vector<std::string> Layout::VariableNames(int type, const IsWord& isWord) const {
   std::vector<std::string> names(columns_.size());
   std::vector<size_t> others;
@@ -105,7 +105,7 @@ std::string Layout::FieldList(int type, const IsWord& isWord) const {
     if (field.type >= 0 && field.type != type) continue;
     if (!list.empty()) list += ',';
     if (field.column == kLiteral) {
-      list += '*';  // passed over
+      list += '*';  // skipped
       continue;
     }
     const Column& column = columns_[field.column];
@@ -211,7 +211,7 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
   int type = -1;
   bool hasEnded = true;  // the field before
   for (const Field& field : fields_) {
-    if (field.type >= 0 && type < 0) {  // behind the fields that all records have
+    if (field.type >= 0 && type < 0) {  // after the fields that all records have
       std::string start(typeParts_.empty() ? whole : "");
       for (const TypePart& part : typeParts_) {
         const std::string_view text = textOf(part.column);
@@ -234,7 +234,7 @@ std::vector<Layout::Found> Layout::Fields(std::string_view record, char separato
     const bool isFilledUp = columns_[field.column].IsFilledUp();
     found.push_back({field.column, isFilledUp ? WithoutFilling(text) : text});
   }
-  // What has no column would be lost without a word.
+  // Text that belongs to no column would be lost silently.
   const char nothing[] = {separator, '\0', ' '};
   if (record.find_first_not_of(nothing, 0, sizeof nothing) != record.npos) Fail(Error::Refused);
   return found;

@@ -8,7 +8,7 @@ namespace {
 constexpr char kName[] = "varlenta.sql-locks";
 constexpr std::string_view kSuffix = ".sql-locks";
 
-// Two names hardly ever have one place, and then only wait for each other. FNV-1a.
+// Two names hardly ever have the same place (their FNV-1a hash), and then they only wait for each other.
 Region PlaceOf(const std::string& name) {
   uint64_t hash = 14695981039346656037u;
   for (char c : name) hash = (hash ^ static_cast<uint8_t>(c)) * 1099511628211u;

@@ -8,7 +8,7 @@
 namespace vlt::sql {
 namespace {
 
-// CONNECT= puts its value between delimiters, since it holds semicolons itself.
+// CONNECT= puts its value between delimiters, since that contains semicolons itself.
 std::string TakeDelimited(std::string_view& text) {
   constexpr std::string_view kPairs = "[](){}<>";
   if (text.empty()) Fail(Error::FileName);
@@ -42,7 +42,7 @@ void SetDateMask(Options& o, std::string_view value) {
   o.dateMask = value;
 }
 
-// Which prefixes have a word.
+// The prefixes that have a word.
 constexpr uint8_t kNone = 0, kOdb = 1, kAdo = 2, kDb2 = 4, kMySql = 8, kOci = 16, kAll = 31;
 
 struct Word {
@@ -51,7 +51,7 @@ struct Word {
   bool hasValue;  // in a name; in the settings all have
   void (*set)(Options& options, std::string_view value);
 };
-// A word in a name is found by its beginning, in this order.
+// A word in a name is recognized by its beginning, in this order.
 constexpr Word kWords[] = {
     {"USER", kAll, kAll, true, [](Options& o, std::string_view v) { o.user = v; }},
     {"PSWD", kAll, kAll, true, [](Options& o, std::string_view v) { o.password = v; }},
@@ -126,8 +126,8 @@ constexpr Word kWords[] = {
      [](Options& o, std::string_view v) { o.cachesAll = ToInt(v.substr(0, 1)) != 0; }},
 };
 
-// The attributes of connections and statements. One that an OPEN names also counts for later ones.
-void Ignore(Options&, std::string_view) {}  // cursors, which this engine has no use for
+// The attributes of connections and statements. Those that an OPEN names also apply to later ones.
+void Ignore(Options&, std::string_view) {}  // cursors, which this engine doesn't need
 void SetCatalog(Options& o, std::string_view value) {
   o.catalog = value;
 }
@@ -160,7 +160,7 @@ constexpr Word kAttributes[] = {
      [](Options& o, std::string_view v) { o.readNext = std::max(ToInt(v), 0); }},
 };
 
-// CONNECT= has its own way to end.
+// CONNECT= ends in its own way.
 constexpr std::string_view kConnect = "CONNECT=";
 
 std::string_view TakeOption(std::string_view& text) {
@@ -244,7 +244,7 @@ class Reader {
     });
   }
 
-  // Others are for databases that need them, and have no meaning here.
+  // Other options are for databases that need them, and have no meaning here.
   void SetOption(std::string_view text) {
     auto begins = [&](const Word& known) {
       return (known.inNames & bit_) && BeginsIgnoringCase(text, known.name) &&
@@ -262,7 +262,7 @@ class Reader {
       const std::string_view value = text.substr(known->name.size() + 1);
       known->set(options_, value);
       const std::string key(known->name);
-      // One table that is only to be read must not keep programs from writing into others.
+      // A table that is opened only to be read must not keep programs from writing to others.
       const bool isForAll = key != "ACCESS" && (prefix_.sharesAttributes || key == "TIMEOUT" ||
                                                 defaults_.attributes.contains(key));
       if (isForAll) defaults_.attributes[key] = value;

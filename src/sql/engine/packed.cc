@@ -37,12 +37,12 @@ std::string_view PlainNumber(std::string_view number, std::string& made) {
   if (!std::ranges::all_of(number, isPlain)) {
     const size_t exponent = std::min(number.find_first_of("eE"), number.size());
     made = number.substr(0, exponent);
-    // Types for money show both. "12,50" is a text, which a file may have in a column for numbers.
+    // Types for money show both. "12,50" is a string, which a file may have in a column for numbers.
     if (made.find('$') != made.npos)
       std::erase_if(made, [](char c) { return c == '$' || c == ','; });
     if (exponent < number.size()) made = MovePoint(made, ToInt(number.substr(exponent + 1)));
     if (!std::ranges::all_of(made, isPlain))
-      return number;  // a text, which some databases take too
+      return number;  // a string, which some databases take too
     number = made;
   }
   if (number.find('.') == number.npos) return number;
@@ -84,7 +84,7 @@ std::string PackNumber(std::string_view plain, size_t length, int decimals) {
 }
 
 std::string UnpackNumber(std::string_view bytes, int decimals) {
-  std::string digits = "0";  // the last one first
+  std::string digits = "0";  // the last digit first
   for (char byte : bytes) {
     int carry = static_cast<uint8_t>(byte);
     for (char& digit : digits) {

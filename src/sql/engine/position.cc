@@ -77,7 +77,8 @@ void Position::Release(Session& session) {
   const bool hasWritten = std::exchange(hasWritten_, false);
   const SessionPtr holder = std::exchange(holder_, nullptr);
   if (!holder) return;
-  // Where nothing was written, nothing is lost with the connection. Until it is final the table may have another row.
+  // If nothing was written, nothing is lost with the connection. Until the change is final, the table may have another
+  // row.
   const uint64_t asOf = std::exchange(now_.asOf, 0);
   session.EndAside(holder, hasWritten ? Client::Turn::kCommit : Client::Turn::kRollBack);
   now_.asOf = asOf;

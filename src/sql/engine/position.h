@@ -46,7 +46,7 @@ class Position {
   // Columns of the current record that the database has filled: the program hasn't read their values.
   void SetUnread(std::vector<size_t> columns) { now_.unread = std::move(columns); }
   const std::vector<size_t>& Unread() const { return now_.unread; }
-  // The current record's.
+  // Returns the place of the current record in a key.
   Place Of(size_t key) const { return table_.PlaceOf(key, *now_.rows, now_.row); }
   Place From(size_t key) const;  // where the key continues
 
@@ -81,7 +81,7 @@ class Position {
   // Returns true if the next record is the current one.
   bool ComesAgain() const { return now_.comesAgain || IsHeld(); }
   const Place& HeldKey() const { return *held_; }
-  bool IsAmong(const Rows& rows) const;  // the current record, as it was read
+  bool IsAmong(const Rows& rows) const;  // contains the current record, unchanged
   // Outside of transactions, a connection of its own locks the record and writes it, so that changes through other
   // channels are final at once.
   void HoldAside(Session& session, const Statement& select, Rows& row) {

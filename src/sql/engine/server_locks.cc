@@ -17,7 +17,7 @@ class TableLocks : public ServerLock {
   ~TableLocks() override {
     try {
       GiveBack();
-    } catch (const Failure&) {  // the server ends it with the connection
+    } catch (const Failure&) {  // the server releases the lock with the connection
     }
   }
 
@@ -27,7 +27,7 @@ class TableLocks : public ServerLock {
     if (!Ask("IS_FREE_LOCK(") || !Ask("GET_LOCK(", ", " + std::to_string(seconds_))) return false;
     try {
       session_->LockTable(table_);
-    } catch (const Failure&) {  // somebody changes it: the next try begins anew
+    } catch (const Failure&) {  // somebody changes the table: the next attempt starts over
       Ask("RELEASE_LOCK(");
       throw;
     }
@@ -69,13 +69,13 @@ class LocksByName : public ServerLock {
     try {
       GiveBack();
       if (isOpen_) locks_.Release('S' + name_, true);
-    } catch (const Failure&) {  // the server ends it with the connection
+    } catch (const Failure&) {  // the server releases the locks with the connection
     }
   }
 
   bool Open(bool isAlone) override {
     return Decide([&] {
-      // Locks belong to the connection, so the server tells nothing of other channels here.
+      // Locks belong to the connection, so the server reports nothing of other channels here.
       if (std::ranges::count(state_->lockedHere, here_) || !locks_.IsFree('X' + name_))
         return false;
       isOpen_ = locks_.Take('S' + name_, true, 0);

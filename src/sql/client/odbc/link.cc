@@ -16,10 +16,10 @@
 namespace vlt::sql::odbc {
 namespace {
 
-// In UTF-8. Of wide letters the driver manager would hand on the lower bytes alone, and the name of a file may have
-// any.
+// The connection string, in UTF-8. Of wide characters, the driver manager would pass on only the lower bytes, and the
+// name of a file may have any.
 std::string ConnectionText(const Login& login) {
-  // The driver manager takes an empty name for any source.
+  // The driver manager regards an empty name as any source.
   const std::string source = login.source.empty() ? "DEFAULT" : login.source;
   const std::string given =
       login.connection.empty() ? "DSN=" + QuoteForOdbc(source) : login.connection;
@@ -32,7 +32,7 @@ std::string ConnectionText(const Login& login) {
   return text;
 }
 
-// A setting of a connection text; empty if it isn't there.
+// Returns a setting of a connection string; empty if it isn't there.
 std::string GivenIn(std::string_view connection, const std::string& name) {
   while (!connection.empty())
     if (const std::string_view part = TrimLeft(TakePart(connection, ";"));
@@ -41,7 +41,7 @@ std::string GivenIn(std::string_view connection, const std::string& name) {
   return {};
 }
 
-// As the connection or the data source has it.
+// Returns a setting of the connection string or else of the data source.
 std::string SettingOf(const Login& login, const std::string& name) {
   if (std::string given = GivenIn(login.connection, name); !given.empty()) return given;
   const std::string source = login.source.empty() ? GivenIn(login.connection, "DSN") : login.source;
@@ -73,13 +73,13 @@ Link::Link(const Login& login) {
     const std::string text = ConnectionText(login);
     Connect(text, login);
     database_ = &DatabaseCalled(Info(SQL_DBMS_NAME));
-    // What the user has set himself counts, as the first of two.
+    // Of two settings the first one counts, so those of the user do.
     if (!database_->connectWith.empty()) {
       Disconnect();
       Connect(text + ';' + std::string(database_->connectWith), login);
     }
     isUtf8_ = SpeaksUtf8();
-    // So does the driver then; a server may have other letters in mind, whatever its driver has asked for.
+    // The driver uses UTF-8, then. The server may still use another encoding, whatever its driver has requested.
     if (isUtf8_ && !database_->speakUtf8.empty()) {
       const SQLHSTMT handle = Prepare(std::string(database_->speakUtf8));
       odbc.SQLExecute(handle);
@@ -175,7 +175,7 @@ Failure Link::FailureOf(SQLSMALLINT type, SQLHANDLE handle) {
   return failure;
 }
 
-// --- What its user sets
+// --- Attributes
 
 void Link::Set(int attribute, uintptr_t value) {
   CheckConnection(odbc.SQLSetConnectAttrW(connection_, attribute,
@@ -203,8 +203,8 @@ SQLHSTMT Link::Prepare(const std::string& text) {
   SQLHSTMT handle = NewStatement();
   WideText wide = ToWide(text);
   SQLRETURN done = odbc.SQLPrepareW(handle, wide.data(), LengthOf(wide));
-  // SQLite's driver takes "WITH ... INSERT" for a SELECT, which runs when its first row is asked for: never. A mark
-  // that is a blank to the database alone keeps it from that.
+  // The driver of SQLite regards "WITH ... INSERT" as a SELECT, which runs when its first row is requested: never. A
+  // character that only the database regards as a blank prevents that.
   SQLSMALLINT columns = 1;
   if (SQL_SUCCEEDED(done) && database_ && database_->isFile &&
       BeginsIgnoringCase(TrimLeft(text), "WITH") &&
@@ -219,8 +219,8 @@ SQLHSTMT Link::Prepare(const std::string& text) {
   throw failure;
 }
 
-// Texts of single bytes mean something else to each driver. Where they are UTF-8 in both directions they are
-// used, as several times as fast as wide ones.
+// Strings of single bytes mean something else to each driver. If they are UTF-8 in both directions, they are used,
+// since they are several times as fast as wide ones.
 bool Link::SpeaksUtf8() {
   constexpr std::string_view kText = "\xE2\x82\xAC\xC5\x81";
   const WideText wanted{0x20AC, 0x0141};
@@ -245,7 +245,7 @@ bool Link::SpeaksUtf8() {
            std::equal(wanted.begin(), wanted.end(), wide.begin()) &&
            narrowSize == static_cast<SQLLEN>(kText.size()) &&
            std::equal(kText.begin(), kText.end(), narrow.begin());
-  } catch (const Failure&) {  // not everyone knows such a SELECT
+  } catch (const Failure&) {  // not every database knows such a SELECT
     if (handle) odbc.SQLFreeHandle(SQL_HANDLE_STMT, handle);
     return false;
   }

@@ -56,7 +56,7 @@ void AddWide(Rows& rows, const SQLWCHAR* wide, size_t count) {
 
 }  // namespace
 
-// By its own type: a text may stand in a column for numbers, where the database takes it.
+// Decided by the column's own type: a string may stand in a column for numbers, if the database accepts it.
 SQLSMALLINT Prepared::FormOf(const ColumnFacts& column) const {
   const Type type = TypeOf(column.exactType);
   return type == Type::kText && !link_.IsUtf8()  ? SQL_C_WCHAR
@@ -99,8 +99,8 @@ void Prepared::Execute(const Statement& statement, Rows& rows, SQLUSMALLINT boun
   const SQLRETURN done = odbc_.SQLExecute(handle_);
   SQLLEN changed = 0;
   if (done != SQL_NO_DATA) {
-    // MariaDB's driver only takes note when the server refuses a word that an enumeration doesn't have, and of nothing
-    // else.
+    // The driver of MariaDB only warns if the server refuses a word that an enumeration doesn't have, and it warns of
+    // nothing else.
     const bool isRefused = done == SQL_SUCCESS_WITH_INFO && link_.Kind().countsChanged;
     link_.Check(handle_, isRefused ? SQL_ERROR : done);
     if (done == SQL_SUCCESS_WITH_INFO) rows.notice = link_.NoticeOf(handle_);
@@ -141,7 +141,8 @@ std::string Prepared::Attribute(size_t column, SQLUSMALLINT which) const {
   return narrow;
 }
 
-// SQLite's driver calls "decimal" a text. What has no type is "varchar" to it, or what the first row has there.
+// The driver of SQLite regards "decimal" as a string. A column without a type is "varchar" to it, or has the type of
+// the first row's value.
 void Prepared::FindType(ColumnFacts& column, size_t number) {
   const std::string type = Attribute(number, SQL_DESC_TYPE_NAME);
   const std::string table = Attribute(number, SQL_DESC_BASE_TABLE_NAME);
@@ -153,7 +154,7 @@ void Prepared::FindType(ColumnFacts& column, size_t number) {
     column.hasNoType = !declared || table.empty() || HasUntyped(table);
 }
 
-// Where such a column has another name in the answer, nobody can tell which of the table's it is.
+// If such a column has another name in the answer, nobody can tell which one of the table's it is.
 bool Prepared::HasUntyped(const std::string& table) {
   const auto [known, isNew] = hasUntyped_.try_emplace(table);  // each column of the table asks
   if (!isNew) return known->second;
@@ -204,11 +205,11 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
               odbc_.SQLDescribeColW(handle_, static_cast<SQLUSMALLINT>(number), name,
                                     std::size(name), &length, &type, &size, &decimals, &takesNull));
   ColumnFacts facts;
-  // The length may be that of a narrow name, which has more bytes than letters.
+  // The length may be that of a narrow name, which has more bytes than characters.
   facts.isNameLossy = AppendNarrow(facts.name, name, std::find(name, std::end(name) - 1, 0) - name);
   facts.type = TypeOf(type);
   facts.size = static_cast<int64_t>(std::min<SQLULEN>(size, INT32_MAX));
-  // Drivers have a size for those without a limit too.
+  // Drivers also report a size for columns without a limit.
   const bool isLong =
       type == SQL_LONGVARCHAR || type == SQL_WLONGVARCHAR || type == SQL_LONGVARBINARY;
   if (isLong || (facts.type == Type::kText && facts.size == link_.Kind().unknownSize))
@@ -231,8 +232,8 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
   return facts;
 }
 
-// To end a statement of a file from outside is safe while it looks for a row, but not while it gives one after the
-// other: then it ends by itself, and each part is watched anew.
+// A statement of a file can be cancelled safely from another thread while it looks for a row, but not while it returns
+// one after the other. So large answers are fetched in parts, each of which is watched separately.
 bool Prepared::Fetch(Rows& rows, size_t most) {
   constexpr size_t kPart = 1000;
   for (; link_.Kind().isFile && most > kPart; most -= kPart) {
@@ -260,7 +261,7 @@ bool Prepared::FetchPart(Rows& rows, size_t most) {
   return true;
 }
 
-// False when the value is longer than its place, or has none.
+// Returns false if the value is longer than its place, or has none.
 bool Prepared::TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows) {
   const size_t unit = column.form == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
   if (!column.isBound || cell.length > static_cast<SQLLEN>(sizeof cell.text - unit) ||
@@ -288,13 +289,13 @@ bool Prepared::TakeBound(const BoundColumn& column, const BoundCell& cell, Rows&
   return true;
 }
 
-// Numbers and dates come as single bytes, which takes half the time.
+// Numbers and dates are fetched as single bytes, which takes half the time.
 void Prepared::Take(size_t column, Rows& rows) {
   const ColumnFacts& facts = rows.Columns()[column];
   const SQLSMALLINT as = FormOf(facts);
   const size_t unit = as == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;
   std::array<SQLWCHAR, 2048> buffer;
-  const size_t room = sizeof buffer - (as == SQL_C_BINARY ? 0 : unit);  // for the zero behind it
+  const size_t room = sizeof buffer - (as == SQL_C_BINARY ? 0 : unit);  // for the terminating zero
   const size_t begin = rows.Bytes().size();
   std::string utf8;
   WideText wide;

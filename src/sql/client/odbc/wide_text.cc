@@ -13,7 +13,7 @@ WideText ToWide(std::string_view text) {
   return wide;
 }
 
-static constexpr char32_t kFirstPair = 0x10000;  // from there on a character takes two
+static constexpr char32_t kFirstPair = 0x10000;  // from here on, a character takes two
 
 WideText WideOf(const Content& value) {
   if (value.form != Content::Form::kUtf8) return ToWide(value.text);
