@@ -72,7 +72,7 @@ inline constexpr std::string_view kBehindLetters = "\u9FA5";
 struct ColumnFacts {
   enum class Type : uint8_t { kText, kBytes, kNumber, kDate, kTime };
   std::string name;
-  // It has characters without a byte, so no statement can name the column.
+  // The name has characters without a byte, so no statement can use it.
   bool isNameLossy = false;
   Type type = Type::kText;
   int64_t size = 0;      // 0: no limit

@@ -151,7 +151,7 @@ constexpr Database kMariaDb = {
     .types = "SHOW FULL COLUMNS FROM ",
     .place = "SELECT 1,1,CONCAT(@@hostname,@@datadir,DATABASE())",
     .settings = kMariaSettings,
-    // Its driver doesn't pass on SET NAMES.
+    // MariaDB's driver doesn't pass on SET NAMES.
     .speakUtf8 =
         "SET character_set_client=utf8mb4,character_set_results=utf8mb4,"
         "character_set_connection=utf8mb4",

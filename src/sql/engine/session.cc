@@ -13,8 +13,8 @@ namespace {
 
 const Failure kInterrupted{Trouble::kOther, "Interrupted", ""};
 
-// In a window, and where a port has the terminal's place, Ctrl-C comes by the wait point alone, which must
-// also go on showing the window.
+// In a window, and if a port has taken the terminal's place, Ctrl+C arrives only at the wait point, which must also
+// continue to show the window.
 bool NeedsServing(Interpreter& in) {
   return IsRedirected(in) || EnvironmentValue("VLTTERM") == "window";
 }
@@ -31,7 +31,7 @@ void DropIdle(Interpreter& in) {
   if (!isAny) in.host->StopTimer(std::exchange(state.idleTimer, 0));
 }
 
-// Among the idle ones of the state, or those beside another session.
+// Keeps an unused connection: in the state's list, or in that of another session.
 void KeepIdle(Interpreter& in, std::vector<IdleSession>& idle, SessionPtr session) {
   idle.push_back({std::move(session), Ticks()});
   int& timer = in.sqlState->idleTimer;
@@ -56,7 +56,7 @@ Session::Session(Interpreter& in, const Connect& connect)
   try {
     Run(Statement(Kind().place), answer);
     if (answer.Count()) place_ = answer.Text(0, 2);
-  } catch (const Failure& failure) {  // not everybody may ask that
+  } catch (const Failure& failure) {  // not every user may ask that
     if (failure.trouble != Trouble::kOther) throw;
   }
 }
@@ -65,8 +65,8 @@ void Session::Call(const std::function<void()>& work) {
   if (isUndone_)
     throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it",
                   ""};
-  // No server waits for a lock, but most are held for moments only. A file is locked as a whole, so that
-  // many programs may want it, but none of them for long.
+  // No server waits for a lock, but most locks are held only for moments. A file is locked as a whole, so many programs
+  // may want it, but none of them for long.
   const int patience = client_->Kind().isFile ? 2000 : 100;  // milliseconds
   std::optional<Failure> busy;
   in_.host->waitPoint().SaveFirst();
@@ -87,7 +87,7 @@ void Session::Call(const std::function<void()>& work) {
   if (busy) throw *busy;
 }
 
-// Program code may run meanwhile and want the same connection: it has to wait.
+// Program code may run meanwhile and want the same connection: then it has to wait.
 void Session::Watched(const std::function<void()>& work) {
   WaitPoint& wait = in_.host->waitPoint();
   wait.Until([this] { return !isRunning_ || SignalWaits(); });
@@ -101,7 +101,7 @@ void Session::Watched(const std::function<void()>& work) {
         } ending{isRunning_};
         work();
       },
-      WaitPoint::kForever, [] {});  // the client itself ends what runs when a signal waits
+      WaitPoint::kForever, [] {});  // the client itself cancels what runs if a signal waits
   if (!hasEnded) throw kInterrupted;
 }
 
@@ -126,11 +126,11 @@ size_t Session::Catalog(Client::List what, const TableName& table, Rows& rows) {
 void Session::RunChange(const Statement& statement, Rows& rows, const Statement* oneRow) {
   static const Failure kSeveralRows{
       Trouble::kOther, "Several rows of the table have this key, and none of them was changed", ""};
-  // Left to itself a file may be busy when the change is done, and nobody knows then whether it counts.
+  // Without a transaction, a file may be busy when the change is done, and nobody knows then whether it counts.
   const bool endsHere = !hasChanges_ && !hasOwnTransaction_ && (oneRow || Kind().isFile);
   if (endsHere) BeginChange();
   try {
-    // A transaction is not to be taken back for it, and some databases count only rows that become others.
+    // A transaction should not be rolled back for this, and some databases count only rows that become different.
     bool isThere = false;
     if (oneRow && (!endsHere || Kind().countsChanged)) {
       Run(*oneRow, rows);
@@ -138,7 +138,7 @@ void Session::RunChange(const Statement& statement, Rows& rows, const Statement*
       isThere = rows.Count() == 1;
     }
     Run(statement, rows);
-    // Nobody else writes into a file meanwhile, but it doesn't count what the triggers of a view change.
+    // Nobody else writes to a file meanwhile, but it doesn't count what the triggers of a view change.
     if (isThere && Kind().isFile && rows.changed == 0) rows.changed = 1;
     if (oneRow && rows.changed > 1) {
       isUndone_ = !endsHere;  // another row has come in between
@@ -165,7 +165,7 @@ void Session::GiveUpOwnTransaction() {
   if (!std::exchange(hasOwnTransaction_, false)) return;
   try {
     Call([&] { client_->Transact(Client::Turn::kRollBack); });
-  } catch (const Failure&) {  // it is gone with the connection
+  } catch (const Failure&) {  // the transaction is gone with the connection
     isUsable_ = false;
   }
 }
@@ -225,7 +225,7 @@ void Session::Finish() {
 void Session::GiveUp() {
   try {
     End(Client::Turn::kRollBack);
-  } catch (const Failure&) {  // they may be gone already
+  } catch (const Failure&) {  // the changes may be gone already
   }
 }
 
@@ -270,7 +270,7 @@ SessionPtr Session::HoldAside(const Statement& select, Rows& row) {
     } catch (const Failure& failure) {
       failed = failure;
     }
-    // One that nobody has used for a while may be lost.
+    // A connection that nobody has used for a while may be lost.
     if (failed->trouble == Trouble::kLost && !isNew) continue;
     if (aside->HasChanges()) EndAside(aside, Client::Turn::kRollBack);
     throw *failed;
@@ -307,7 +307,7 @@ SessionPtr OpenSession(Interpreter& in, const std::string& name, const std::stri
   return session;
 }
 
-// What lies in a file takes no time to connect, and the file may be erased.
+// Connecting to a file takes no time, and the file may be erased.
 void LeaveSession(Interpreter& in, SessionPtr session) {
   if (!session || session.use_count() > 1) return;
   session->GiveUpOwnTransaction();
@@ -316,7 +316,8 @@ void LeaveSession(Interpreter& in, SessionPtr session) {
 }
 
 void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
-  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);  // that is why it has failed
+  // The signal is the reason for the failure.
+  if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
   if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
   if (failure.trouble == Trouble::kNoFile) error = Error::NoFile;
   RaiseErrorQuoting(in, error, failure.text);
@@ -341,7 +342,7 @@ class Part : public TransactionPart {
   bool HasChanges() const override { return !state_->changed.empty(); }
 
  private:
-  // Why not all changes can count: a part of them is gone, or a server no longer answers.
+  // Returns why not all changes can count: a part of them is gone, or a server no longer answers.
   std::optional<Failure> Obstacle() const {
     if (!std::ranges::all_of(state_->changed, &Session::IsWhole))
       return Failure{Trouble::kOther, "The database has taken the whole transaction back", ""};
@@ -351,7 +352,7 @@ class Part : public TransactionPart {
         Rows answer;
         session->Run(Statement("SELECT 1"), answer);
       } catch (const Failure& failure) {
-        // Not every database knows such a question.
+        // Not every database knows this question.
         if (failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone)
           return Failure{Trouble::kOther,
                          "The database has not kept the transaction: " + failure.text, ""};
@@ -360,8 +361,8 @@ class Part : public TransactionPart {
     return std::nullopt;
   }
 
-  // All changes count, or none. What keeps them from it shows before the first database is asked to commit, but for
-  // failures in the midst of that.
+  // Commits all changes, or none. Obstacles are found before the first database is asked to commit, except for failures
+  // while they commit.
   void EndAll(Client::Turn how) {
     ++state_->changes;
     std::optional<Failure> first;
@@ -391,7 +392,7 @@ class Part : public TransactionPart {
     state_->TellHolders(how == Client::Turn::kCommit);
     if (!first) return;
     if (first->trouble == Trouble::kBusy)
-      first->trouble = Trouble::kOther;  // not to be tried again
+      first->trouble = Trouble::kOther;  // the statement must not be retried
     RaiseFailure(in_, *first);
   }
 

@@ -46,7 +46,7 @@ void SqlChannel::JoinTransaction() {
   if (!state_->inTransaction || session_->HasChanges()) return;
   try {
     session_->BeginChange();
-  } catch (const Failure&) {  // without this change the others must not count either
+  } catch (const Failure&) {  // without this change, the others must not count either
     if (!session_->IsUsable() && std::ranges::count(state_->changed, session_) == 0)
       state_->changed.push_back(session_);
     throw;
@@ -64,7 +64,7 @@ std::string SqlChannel::Tag() const {
   std::string tag = ' ' + options_.tag + ' ';
   if (driver_.prefix.tagsVerb) tag.append(verb_).append("(" + std::to_string(number) + ") ");
   tag += (program.empty() ? "<NoPgm>" : program) + '@' + std::to_string(in.CurrentLine());
-  // The name of a file may hold anything, and a new line would end a remark.
+  // The name of a file may contain anything, and a line break would end an SQL comment.
   std::ranges::replace_if(
       tag, [](char c) { return static_cast<uint8_t>(c) < ' '; }, '_');
   return tag;

@@ -19,7 +19,7 @@ bool IsChange(std::string_view text) {
       kChanges, [text](std::string_view word) { return BeginsIgnoringCase(text, word); });
 }
 
-// What a statement does with transactions. BEGIN also stands in front of procedures.
+// Returns what a statement does with transactions. BEGIN also stands before procedures.
 std::optional<Client::Turn> TurnIn(std::string_view text) {
   const std::string upper = MapBytes(text, kUpperCase);
   std::string_view rest = TrimLeft(upper);
@@ -37,7 +37,7 @@ std::optional<Client::Turn> TurnIn(std::string_view text) {
   return isOne(first, " ROLLBACK ABORT ") ? std::optional(Client::Turn::kRollBack) : std::nullopt;
 }
 
-// WRITE runs a statement, READ gives the rows of its answer.
+// WRITE runs a statement, READ returns the rows of its answer.
 class StatementChannel : public SqlChannel {
  public:
   StatementChannel(Interpreter& i, const Opening& opening, const Options& options,
@@ -59,8 +59,8 @@ class StatementChannel : public SqlChannel {
     return isMiss && !options_.missesAreFine ? Answer::kNoRecord : Answer::kDone;
   }
 
-  // With KEY= it asks something itself: "?" for the tables, "*" for the columns and "**" for the indexes of
-  // one, else what the text says.
+  // With KEY=, READ asks something itself: "?" for the tables, "*" for the columns and "**" for the indexes of a table,
+  // otherwise what the text says.
   Answer Read(const Request& request, std::string_view& record) override {
     verb_ = "READ";
     const bool namesRow =
@@ -92,7 +92,7 @@ class StatementChannel : public SqlChannel {
     return Answer::kDone;
   }
 
-  // A row is given again as long as it is here.
+  // A row can be read again as long as it is here.
   void NotePlace() override { noted_ = {parts_, next_, given_}; }
   WayBack ToNotedPlace(bool) override {
     return [this, noted = noted_] {
@@ -111,7 +111,7 @@ class StatementChannel : public SqlChannel {
     NeedNoStatement();
     return Answer::kDone;
   }
-  // How many rows the last statement has changed.
+  // Returns how many rows the last statement has changed.
   Answer RecordNumber(const Request&, vlt::Number& number) override {
     number = std::max<int64_t>(rows_.changed, 0);
     return Answer::kDone;
@@ -122,7 +122,7 @@ class StatementChannel : public SqlChannel {
   }
 
  private:
-  // With TSQL= the rows of that one come in their order, and nothing else runs.
+  // With TSQL=, the rows of that statement come in their order, and nothing else runs.
   void NeedNoStatement() {
     if (!options_.statement.empty()) Refuse();
   }
@@ -161,7 +161,7 @@ class StatementChannel : public SqlChannel {
     if (isEnd) state_->TellHolders(turn == Client::Turn::kCommit);
   }
 
-  // False when there is nothing to be read of it.
+  // Returns false if there is nothing to read from the answer.
   bool Ask(std::string_view text) {
     using List = Client::List;
     const Prefix& prefix = driver_.prefix;
@@ -199,7 +199,7 @@ class StatementChannel : public SqlChannel {
   std::unique_ptr<MoreRows> rest_;
   size_t next_ = 0;
   int given_ = 0;
-  int parts_ = 0;  // of the answer, that were here
+  int parts_ = 0;  // parts of the answer that were here
   struct {
     int part = 0;
     size_t next = 0;

@@ -11,7 +11,7 @@
 namespace vlt::sql {
 namespace {
 
-// As its values come whole.
+// Returns a column in the form in which its values come complete.
 std::string WholeForm(const Column& column, const Database& database) {
   const ColumnFacts& facts = column.facts;
   if (facts.isLiteral) return database.AsLiteral(column.quoted);
@@ -21,13 +21,13 @@ std::string WholeForm(const Column& column, const Database& database) {
                                                                               : "");
 }
 
-// With a place between values, only its side says whether rows with the value belong there.
+// For a place between values, only its side decides whether rows with the value belong there.
 std::string Comparison(bool isLess, bool takesEqual, const Value& value) {
   if (IsBetweenValues(value)) takesEqual = isLess == (value->form == Content::Form::kBehindValue);
   return std::string(isLess ? " <" : " >") + (takesEqual ? "= " : " ");
 }
 
-// False only where every database tells them apart. Some take "ä" for "a", "ß" for "ss" or "a-b" for "ab".
+// Returns false only if every database distinguishes the two. Some regard "ä" as "a", "ß" as "ss" or "a-b" as "ab".
 bool MayBeEqual(std::string_view a, std::string_view b) {
   constexpr auto isForeign = [](char c) { return (c & 0x80) != 0; };
   const auto sureBegin = [](std::string_view text) {
@@ -64,7 +64,7 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
       indexHint_(options.indexHint),
       extractInside_(options.extract ? "" : database.extractInside),
       extract_(options.extract ? "" : database.extract) {
-  // "$" in front says that the words stand at the end.
+  // "$" at the beginning says that the words stand at the end.
   if (options.extract && options.extract->starts_with('$'))
     extract_ = options.extract->substr(1);
   else if (options.extract)
@@ -80,7 +80,7 @@ Table::Table(const Options& options, const std::vector<ColumnFacts>& facts,
   }
 }
 
-// Into the texts that the place has already: this is done for every row that is read.
+// Reuses the strings of the place, since this is done for every row that is read.
 void Table::SetPlace(Place& place, size_t key, const sql::Rows& rows, size_t row) const {
   const auto& order = orders_[key];
   place.resize(order.size());
@@ -109,7 +109,7 @@ Statement Table::Select(size_t rows, int key, bool isHeld) const {
   Statement s(rows ? paging_.head : Paging().head);
   if (rows && !paging_.first.empty()) ((s += paging_.first) += std::to_string(rows)) += " ";
   if (key >= 0) {
-    // The hint names an index that was given with the key, or is called by a rule.
+    // The hint names an index that was given with the key, or that is named by a rule.
     std::string index = layout_.Keys()[static_cast<size_t>(key)].indexName;
     if (index.empty() && !indexHint_.empty()) {
       index = indexHint_;
@@ -128,7 +128,7 @@ void Table::Limit(Statement& s, size_t rows) const {
   if (!paging_.last.empty()) ((s += paging_.last) += std::to_string(rows)) += paging_.end;
 }
 
-// A value of a column's own, as it is to stand there.
+// Adds a value in the form that its column needs.
 void Table::AddValue(Statement& s, const Column& column, const Value& value) const {
   if (column.facts.isBits && value && !IsBehindAll(value)) {
     s += "CAST(";
@@ -136,7 +136,8 @@ void Table::AddValue(Statement& s, const Column& column, const Value& value) con
     s += " AS UNSIGNED)";
     return;
   }
-  // Where years stand "0" is 2000 to MariaDB, and "0000" is no year. To other numbers they are the same.
+  // In a column of years, MariaDB regards "0" as 2000, and "0000" as no year. In other columns of numbers, both are the
+  // same.
   if (!database_.types.empty() && column.IsNumber() && value == "0")
     return s.Add("0000", ValueKind::kNumber);
   if (!column.facts.isLiteral || !value || IsBehindAll(value))
@@ -152,14 +153,14 @@ void Table::AddValue(Statement& s, const Column& column, const Value& value) con
 
 void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& value) const {
   const Column& column = ColumnOf(segment);
-  // A database compares its fractions with those of double precision.
+  // A database compares its numbers of single precision with those of double precision.
   const bool isSingle = column.facts.isSingle && value && !IsBehindAll(value);
   AddValue(s, column, isSingle ? SingleAsDouble(value->text) : value);
 }
 
 void Table::AddEqual(Statement& s, const Key::Segment& segment, const Value& value) const {
   const Column& column = ColumnOf(segment);
-  s += column.facts.isListed ? column.quoted : column.sorted;  // an index finds it so
+  s += column.facts.isListed ? column.quoted : column.sorted;  // so that an index finds it
   if (!value) {
     s += " IS NULL";
   } else {
@@ -184,14 +185,14 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) c
     const bool runsBack = order[i].isDescending != backwards;
     (s += before) += ColumnOf(order[i]).sorted;
     if (runsBack) s += " DESC";
-    // Missing values come before all others, everywhere.
+    // NULL comes before all other values, in every database.
     if (database_.sortsNullLast && i >= settled && ColumnOf(order[i]).facts.takesNull)
       s += runsBack ? " NULLS LAST" : " NULLS FIRST";
     before = ",";
   }
 }
 
-// Where a key runs backwards, the values that begin with a part of one come in front of it.
+// If a key descends, the values that begin with a part of one come before it.
 void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
                      const Value& value) const {
   const Column& column = ColumnOf(segment);
@@ -207,7 +208,7 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   s += ")";
 }
 
-// Not behind the last key that is wanted, of which the last parts may be left out. The condition of the first column
+// Ends at the last key that is wanted, of which the last parts may be left out. The condition of the first column
 // stands alone, so that databases find the rows by it. `from`: the columns before that one are as in the key.
 void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) const {
   std::string closing;
@@ -222,7 +223,7 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) 
     if (i == 0 && isEnd) return;
     s += i == 0 ? " AND (" : "(";
     closing += ')';
-    if (!last[i]) {  // which comes first
+    if (!last[i]) {  // NULL comes first
       if (segment.isDescending) ((s += name) += " IS NOT NULL OR ");
       (s += name) += " IS NULL";
       if (isEnd) break;
@@ -344,7 +345,7 @@ bool Table::HasLetters(size_t key) const {
   return std::ranges::any_of(layout_.Keys()[key].segments, &Key::Segment::letters);
 }
 
-// Of several rows with that key the first one in their order.
+// Finds the first row in their order if several have that key.
 Statement Table::WithKey(size_t key, const Place& given, Match match) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
@@ -397,7 +398,7 @@ Statement Table::First(const Column& column) const {
 Statement Table::Default(const Column& column, const std::string& expression) const {
   Column calculated = column;
   calculated.quoted = "(" + expression + ")";
-  calculated.facts.isLiteral = !database_.literalBegin.empty();  // else bytes come as a string
+  calculated.facts.isLiteral = !database_.literalBegin.empty();  // otherwise bytes come as a string
   return Statement("SELECT " + WholeForm(calculated, database_));
 }
 

@@ -35,7 +35,7 @@ class Table {
   // Returns true if two rows may be equal in the order of the key: the database decides what is equal.
   bool MayBeAlike(size_t key, const sql::Rows& rows, size_t row, size_t other) const;
 
-  // One step of the way from a place to the next rows: it finds rows that share some of the first values of the place,
+  // A step of the way from a place to the next rows: it finds rows that share some of the first values of the place,
   // and come after it by the next one. Databases find these at once, whereas a condition for all steps together makes
   // them look at every row.
   // Steps count down to 0. Each column has two, for rows that have a value there and for others. Returns false if there

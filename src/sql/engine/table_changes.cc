@@ -1,7 +1,7 @@
 // WRITE and REMOVE in a table.
 //
-// A field that a program writes as it was read leaves its column alone. So nobody's change is undone by a program that
-// only wanted to change another field, and what a record can't hold stays in the table.
+// If a program writes a field as it was read, the column is left alone. So no change is undone by a program that only
+// wanted to change another field, and content that a record can't hold stays in the table.
 #include <algorithm>
 #include <exception>
 #include <map>
@@ -16,10 +16,10 @@
 namespace vlt::sql {
 namespace {
 
-constexpr size_t kSome = 40;  // characters that a wholly new text doesn't have
+constexpr size_t kSome = 40;  // characters that a completely new text doesn't have
 
-// Of the start of a longer text that a record shows. `isSame`: it stands in the place of that one, and not in another
-// record. Pictures may have anything in common.
+// Returns true if a text was made from the shown beginning of a longer one. `isSame`: it takes the place of that one,
+// and isn't in another record. Pictures may have anything in common.
 bool IsMadeOf(const Column& column, std::string_view text, std::string_view shown, bool isSame) {
   if (!isSame) return shown.size() >= kSome && text.find(shown) != text.npos;
   if (column.IsBinary()) return !WithoutFilling(text).empty();
@@ -32,7 +32,7 @@ bool IsMadeOf(const Column& column, std::string_view text, std::string_view show
   return false;
 }
 
-// Nothing else can be asked behind it.
+// Returns true if nothing else can be asked after this failure.
 bool IsOver(const Failure& failure) {
   return failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone;
 }
@@ -49,7 +49,7 @@ TableChannel::Row TableChannel::InHand() const {
           std::max(changedAt_, state_->allChangedAt) <= position_.AsOf()};
 }
 
-// A change waits for the end of an open transaction.
+// In an open transaction, a change is not final before its end.
 void TableChannel::RunChange(const Statement& statement, sql::Rows& rows, const Statement* oneRow) {
   if (position_.HasHolder() && InTransaction()) HoldInTransaction();
   if (position_.HasHolder()) {
@@ -62,8 +62,8 @@ void TableChannel::RunChange(const Statement& statement, sql::Rows& rows, const 
   changedAt_ = state_->changes;
 }
 
-// Of the one row with a key: a table may have several, and a blank key may mean several. Where its primary key keeps
-// them away, nobody has to look.
+// Changes the one row with a key. A table may have several, and a blank key may mean several. If its primary key
+// prevents that, nobody has to look.
 void TableChannel::ChangeOne(const Statement& statement, const Place& key, sql::Rows& rows) {
   const Statement& sent = Note(statement);
   Guarded(in, [&] {
@@ -73,7 +73,8 @@ void TableChannel::ChangeOne(const Statement& statement, const Place& key, sql::
   });
 }
 
-// All columns of the table's own primary key are in the first key. To ask takes as long as to look some times.
+// Returns true if all columns of the table's own primary key are in the first key. Asking takes as long as looking
+// several times.
 bool TableChannel::HasPrimaryKey(bool mustKnow) {
   constexpr int kSomeTimes = 10;
   if (mustKnow) looks_ = std::max(looks_, kSomeTimes - 1);
@@ -89,7 +90,7 @@ bool TableChannel::HasPrimaryKey(bool mustKnow) {
 
 // --- From records to columns
 
-// Of a list of fields: there a number without a value shows as 0.
+// In a record from a list of fields, a number that is NULL shows as 0.
 bool TableChannel::IsAsGiven(const Layout::Found& field, const Row& row) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const std::optional<std::string_view> value = row.At(field.column);
@@ -125,7 +126,7 @@ void TableChannel::FindFilled() {
     try {
       FindFilledIn(options_, names);
     } catch (const Failure& failure) {
-      // Not everybody may ask that, and that the server is lost shows by the change.
+      // Not every user may ask that, and a lost server shows when the change runs.
       if (failure.trouble == Trouble::kOther || !session_->IsUsable()) return;
       filled_.clear();  // the next WRITE asks again
       throw;
@@ -133,7 +134,7 @@ void TableChannel::FindFilled() {
   });
 }
 
-// `names`: what the columns of the channel are called in that table or view. Empty where it hasn't got them.
+// `names`: the columns of the channel, as they are called in that table or view. Empty if it doesn't have them.
 void TableChannel::FindFilledIn(const Options& where, const std::vector<std::string>& names) {
   const Database& kind = session_->Kind();
   const sql::Rows answer = AskOfColumns(kind.filled, where);
@@ -164,7 +165,8 @@ void TableChannel::FindFilledIn(const Options& where, const std::vector<std::str
   }
 }
 
-// Whatever the record has there: a new row gets it from the database, and others keep it.
+// Returns true if the database fills the column, whatever the record has there: a new row gets that value, and others
+// keep theirs.
 bool TableChannel::IsFilled(const Layout::Found& field) const {
   const Filling filling = filled_[field.column];
   if (filling == Filling::kNone || filling == Filling::kCalculated)
@@ -176,8 +178,8 @@ bool TableChannel::IsFilled(const Layout::Found& field) const {
   return (filling == Filling::kKeyDefault && text == "0") || Rows().Values().IsZero(column, text);
 }
 
-// A program that has read a value there can't write an empty field. The value would stay, or become another one: MariaDB
-// puts the current time in a timestamp.
+// A program that has read a value can't replace it by an empty field. The value would stay, or become another one:
+// MariaDB puts the current time in a timestamp.
 void TableChannel::NeedUncleared(const Layout::Found& field, const Place& key) const {
   if (filled_[field.column] != Filling::kDefault || !position_.HasRecord() ||
       !InHand().At(field.column) || std::ranges::count(position_.Unread(), field.column) ||
@@ -187,7 +189,7 @@ void TableChannel::NeedUncleared(const Layout::Found& field, const Place& key) c
                 "The column " + Rows().Columns()[field.column].name + " must have a value", ""};
 }
 
-// Nothing where only the new row tells.
+// Returns nothing if only the new row tells.
 Value TableChannel::NewKeyPart(size_t column) {
   if (defaults_[column].empty()) return {};
   sql::Rows made;
@@ -214,7 +216,7 @@ bool TableChannel::CompleteKey(const Fields& fields, Place& key) {
   };
   const Row hand = InHand();
   const auto& segments = table_.Order(0);
-  for (size_t i = 0; i < key.size(); ++i)  // beside the record
+  for (size_t i = 0; i < key.size(); ++i)  // the key beside the record
     if (!defaults_[segments[i].column].empty() &&
         key[i] == Rows().Values().BlankPart(Rows().Columns()[segments[i].column]))
       key[i] = makePart(segments[i].column);
@@ -238,7 +240,7 @@ void TableChannel::NeedRoom(size_t column, const Value& value) const {
   if (!excess.empty()) throw Failure{Trouble::kOther, excess, ""};
 }
 
-// Who changes a text has only what the record shows of it: the rest would be lost.
+// A program that changes a text has only what the record shows of it: the rest would be lost.
 void TableChannel::NeedWhole(const Layout::Found& field, const Row& row, bool isSame) const {
   const sql::Column& column = Rows().Columns()[field.column];
   const auto value = row.rows ? row.At(field.column) : std::nullopt;
@@ -266,13 +268,14 @@ void TableChannel::NeedWhole(const Layout::Found& field, const Row& row, bool is
                 ""};
 }
 
-// A copied record has the whole of a text of which it shows a part, and all letters of another one.
+// A copied record gets the complete text if it shows a part of one, and all characters of a text that has some without
+// a byte.
 Value TableChannel::Copied(const Layout::Found& field) const {
   const Row hand = InHand();
   const sql::Column& column = Rows().Columns()[field.column];
   const auto value = hand.rows ? hand.At(field.column) : std::nullopt;
   if (!value || column.IsNumber() || column.facts.IsDate() || !IsAsGiven(field, hand)) return {};
-  // And not alike by chance
+  // And not equal by chance
   const bool isSure = field.text.size() >= kSome || column.IsBinary() ||
                       column.facts.type == ColumnFacts::Type::kBytes;
   const bool isPart = hand.rows->IsLossy(hand.at, field.column) ||
@@ -325,13 +328,13 @@ TableChannel::Parts TableChannel::PartsOf(const Fields& fields, const Place& key
   return parts;
 }
 
-// In a column for texts they have eight digits, and so stand in their order.
+// In a column for strings, these numbers have eight digits, so that they sort in their order.
 Place TableChannel::IndexPlace(int64_t index) const {
   const bool isNumber = Rows().Columns()[Rows().Keys()[0].segments[0].column].IsNumber();
   return {isNumber ? std::to_string(index) : ZeroPadded(static_cast<int>(index), 8)};
 }
 
-// The key of a record, where it stands apart.
+// Returns the key of a record if it stands beside the record.
 Place TableChannel::ApartKey(const Request& request) {
   if (!keyIsApart) return {};
   if (isIndexed_) {
@@ -369,8 +372,8 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   }
   Undisturbed(key, store);
   if (answer != Answer::kDone || !request.keepLock) return answer;
-  // What is written is final, as in a file, and the record is held from now on. Nothing is written once more when
-  // somebody else was faster.
+  // The written record is final, as in a file, and is locked from now on. If somebody else was faster, it isn't written
+  // once more.
   std::vector<size_t> unread = position_.Unread();
   Insist(
       in, [this] { Hold(); }, WhenInterrupted::kGiveUp);
@@ -383,7 +386,7 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
                            bool isNew) {
   const bool mustBeNew = isNew || request.branch.missing || request.statement == Token::Insert;
   const bool mustExist = request.statement == Token::Update;
-  const Row hand = HasKeys() ? InHand() : Row();  // else none can be changed
+  const Row hand = HasKeys() ? InHand() : Row();  // otherwise none can be changed
   const Row row = hand.rows && position_.Of(0) == key ? hand : Row();
   if (mustExist || (row.rows && !mustBeNew)) {
     if (Replace(fields, key, row)) return Answer::kDone;
@@ -392,10 +395,10 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
       RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
   }
   std::exception_ptr refused;
-  std::optional<std::string> duplicate;  // what the database says of it
+  std::optional<std::string> duplicate;  // the database's own message
   try {
     const Parts parts = PartsOf(fields, key, row);
-    // A row that brings such a number can't be a new one.
+    // A row that contains such a number can't be a new one.
     const bool isNumbered =
         HasKeys() && std::ranges::any_of(parts, [this](const Layout::Part& part) {
           return filled_[part.column] == Filling::kAnyNumber;
@@ -414,16 +417,16 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
   } catch (const ValueError&) {
     refused = std::current_exception();
   }
-  // What a new row lacks, or can't have, says nothing of one that is there already.
+  // If a new row lacks a value, or can't have it, that says nothing about a row that exists.
   if (!duplicate && !IsUnique(key)) std::rethrow_exception(refused);
-  // When not the first key stands there already, but another value that may stand only once, there is none.
+  // If the duplicate is not the first key, but another value that must be unique, there is no such row.
   if (!mustBeNew && HasKeys() && Replace(fields, key, {})) return Answer::kDone;
   if (!duplicate && !(mustBeNew && IsThere(key))) std::rethrow_exception(refused);
   if (duplicate) in.errors.texts.NoteLibrary(Error::NoRecord, *duplicate);
   return Answer::kNoRecord;
 }
 
-// The database lets no second row have this key.
+// Returns true if the database lets no second row have this key.
 bool TableChannel::IsUnique(const Place& key) {
   if (!HasKeys() || !std::ranges::all_of(key, &Value::has_value)) return false;
   if (HasPrimaryKey(true)) return true;
@@ -437,8 +440,9 @@ bool TableChannel::IsUnique(const Place& key) {
   return true;
 }
 
-// To some databases "z001" and "Z001" are the same, or "BAR" and "BÄR": the row that they find may be another record.
-// It is meant when a program has got it by that key, and keys with letters of their own know no case.
+// Some databases regard "z001" and "Z001" as equal, or "BAR" and "BÄR": the row that they find may be another record.
+// It is meant if the program has read it by that key. Case doesn't count in segments that programs see in one case
+// only.
 bool TableChannel::IsMeant(const Place& key, const Row& row) const {
   const Place found = table_.PlaceOf(0, *row.rows, row.at);
   if (position_.WasAskedBy(key) && position_.Of(0) == found) return true;
@@ -452,17 +456,18 @@ bool TableChannel::IsMeant(const Place& key, const Row& row) const {
   return true;
 }
 
-// Changes the row with that key. False when there is none. `row`: as it was read.
+// Changes the row with that key. Returns false if there is none. `row`: as it was read.
 bool TableChannel::Replace(const Fields& fields, const Place& key, Row row) {
   sql::Rows found;
-  if (!row.rows || row.asOf < state_->undoneAt) {  // else the program has seen it so
+  if (!row.rows || row.asOf < state_->undoneAt) {  // otherwise the program has seen it as it is
     Run(table_.WithFirstKey(key), found);
     const Row there{&found, 0, state_->changes, true};
     if (found.Count() == 0 || (!row.rows && !IsMeant(key, there))) return false;
     row = there;
   }
   Parts parts = PartsOf(fields, key, row);
-  // Another channel of this program may have changed it since: who writes all of it as it was puts it back.
+  // Another channel of this program may have changed the row since: a program that writes all of it as it was restores
+  // it.
   if (!row.isNow && std::ranges::all_of(parts, &Layout::Part::isKept))
     for (Layout::Part& part : parts)
       part.isKept = std::ranges::count(table_.Order(0), part.column, &Key::Segment::column) > 0;
@@ -479,7 +484,7 @@ bool TableChannel::IsThere(const Place& key) {
 
 bool TableChannel::Update(const Parts& parts, const Place& key) {
   Parts changed = parts;
-  // The row must still be there, whatever is written.
+  // The row must still exist, whatever is written.
   const size_t first = table_.Order(0)[0].column;
   if (std::ranges::all_of(changed, &Layout::Part::isKept)) {
     if (filled_[first] == Filling::kAnyNumber || filled_[first] == Filling::kCalculated)
@@ -492,7 +497,8 @@ bool TableChannel::Update(const Parts& parts, const Place& key) {
   return done.changed != 0 || (session_->Kind().countsChanged && IsThere(key));
 }
 
-// `row`: as it stands there, when the database has filled in what belongs to a key: all keys go on from there.
+// `row`: receives the row as it stands in the table, if the database has filled in a part of a key: all keys continue
+// from there.
 void TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) {
   const auto isMissing = [&parts](size_t column) {
     return std::ranges::count(parts, column, &Layout::Part::column) == 0;
@@ -531,7 +537,8 @@ void TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) 
              row);
 }
 
-// Columns that must have a value, and have no default: REC= may leave them out. Servers that aren't strict give them one.
+// Finds columns that must have a value and have no default: REC= may leave them out. Servers that aren't strict give
+// them one.
 bool TableChannel::FindImplied() {
   const Database& kind = session_->Kind();
   if (!implied_.empty() || kind.implied.empty()) return false;
@@ -545,7 +552,8 @@ bool TableChannel::FindImplied() {
   return !implied_.empty();
 }
 
-// The channel stands at the record that was written. `before`: what the row had; `now`: has, if the database was asked.
+// Moves the channel to the record that was written. `before`: what the row had; `now`: what it has, if the database was
+// asked.
 void TableChannel::Written(const Parts& parts, const Row& before, const sql::Rows& now) {
   std::vector<size_t> unread;
   for (size_t i = 0; i < filled_.size(); ++i)
@@ -566,12 +574,12 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
     else
       row.AddValue(part == parts.end() ? std::nullopt : part->value);
   }
-  // A new row has values that the database gives where the record had none.
+  // A new row has values from the database where the record had none.
   const bool isKnown = before.rows ? before.isNow : parts.size() == columns_->size();
   const Place place = position_.From(key_);
   position_.Take(row, 0, isKnown ? state_->changes : before.asOf);
   position_.SetUnread(std::move(unread));
-  // The rows read ahead are good as long as this one stays where it was.
+  // The rows that were read ahead are valid as long as this one has stayed where it was.
   if (before.isNow && changesThen_ + 1 == state_->changes && position_.From(key_) == place) {
     position_.LeavePage();
     changesThen_ = state_->changes;

@@ -26,13 +26,13 @@ Paging PagingFor(const Driver& driver, const Options& options, const Database& d
 std::shared_ptr<StoredFieldList> CompileList(Interpreter& in, const std::string& items) {
   const CompileResult list = CompileSource(in, "IOLIST " + items);
   if (list.error) RaiseError(in, Error::FieldList);
-  // Behind the line's number and the word IOLIST, without the end
+  // After the line's number and the word IOLIST, without the end
   constexpr size_t kHead = 3;
   return std::make_shared<StoredFieldList>(
       std::string_view(list.code).substr(kHead, list.code.size() - kHead - 1));
 }
 
-// OPEN LOAD and some options keep rows in memory, for all channels with the same table.
+// Cache for OPEN LOAD and some options, shared by all channels with the same table.
 std::shared_ptr<RecordCache> CacheFor(State& state, const Options& o, const Driver& driver,
                                       bool isForLoad, const std::string& place) {
   const bool isWhole = isForLoad || o.cachesAll;
@@ -53,7 +53,7 @@ std::shared_ptr<const Rows::ColumnList> ColumnsOf(const Layout& layout) {
   return columns;
 }
 
-// A key that ends in $FF$ is a place in the order: programs go to the end of a group by it.
+// A key that ends in $FF$ is a place in the order: programs use it to go to the end of a group.
 bool EndsHigh(std::string_view key) {
   return TrimRight(TrimRight(key, '\0')).ends_with('\xFF');
 }
@@ -96,12 +96,12 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
       serverLock_ = LockByName(state_, session_, options.table);
     else if (options.locksAtServer)
       serverLock_ = LockTables(session_, options.database, options.table, options.timeLimit);
-    // Where the server has locks by name, it alone knows who has the table.
+    // If the server has named locks, it alone knows who has the table open.
     const bool isByName = serverLock_ && !options.locksAtServer;
     isOpen = isByName || (opening.exclusive && !serverLock_ ? lock_.TakeAlone() : lock_.Share());
     if (isOpen && serverLock_) isOpen = serverLock_->Open(opening.exclusive);
   });
-  if (!isOpen) Refuse(Error::Busy);  // somebody has the table alone
+  if (!isOpen) Refuse(Error::Busy);  // somebody else has locked the table
 }
 
 void TableChannel::Close() {
@@ -112,7 +112,7 @@ void TableChannel::Close() {
   SqlChannel::Close();
 }
 
-// The names of its columns, where the database tells.
+// Returns the names of the primary key's columns, if the database tells them.
 std::vector<std::string> TableChannel::PrimaryKey() {
   std::vector<std::string> names;
   try {
@@ -120,7 +120,7 @@ std::vector<std::string> TableChannel::PrimaryKey() {
     const size_t column =
         session_->Catalog(Client::List::kPrimaryKey, {options_.schema, options_.table}, key);
     for (size_t row = 0; row < key.Count(); ++row) names.push_back(key.Text(row, column));
-  } catch (const Failure&) {  // what the program wants goes without
+  } catch (const Failure&) {  // the program's statement works without them
   }
   return names;
 }
@@ -142,8 +142,8 @@ void TableChannel::UseKey(const Request& request) {
   NewPage();
 }
 
-// Rows that differ may look alike in a key: by no text and an empty one, by letters that no byte stands for, or by blanks
-// at the end. Who asks by the key of the row in hand, or of the one that he was told of last, means that one.
+// Rows that differ may look alike in a key: because of NULL and an empty string, characters without a byte, or trailing
+// blanks. A program that uses the key of the current record, or the one that a function returned last, means that row.
 Place TableChannel::Known(size_t key, std::string_view text) const {
   if (table_.HasLetters(key)) return {};
   if (!told_.place.empty() && told_.key == key && told_.text == text) return told_.place;
@@ -163,7 +163,7 @@ Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
   return values;
 }
 
-// What a program calls 7 may be a text in a column without a type, and 0.3 may have more digits than it shows.
+// A 7 in a program may be a string in a column without a type, and 0.3 may have more digits than it shows.
 Value TableChannel::AsStored(const sql::Column& column, Value value, Bound bound) {
   const auto isNumber = [](std::string_view written) {
     return ReadLiteral(written).kind == Literal::Kind::kNumber;
@@ -203,7 +203,7 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
     if (isLocked) GiveUpWaiting(in);
     return FoundAgain(record);
   }
-  // While somebody else has the record, the channel stays where it is.
+  // While somebody else has locked the record, the channel stays where it is.
   Position::Undo undo(position_);
   Answer answer = IsInHand(request) ? Answer::kDone : ReadRow(request, record);
   if (answer == Answer::kDone && isLocked && position_.HeldKey() == position_.Of(0))
@@ -215,7 +215,7 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
   return answer;
 }
 
-// Others may have its key, and the first of them is not meant.
+// Returns true if the request means the current record. Others may have its key, and the first of them is not meant.
 bool TableChannel::IsInHand(const Request& request) {
   if (request.by != RecordBy::kKey || isIndexed_ || !position_.HasRecord()) return false;
   UseKey(request);
@@ -254,7 +254,7 @@ Answer TableChannel::Found(std::string_view& record) {
   return Answer::kDone;
 }
 
-// The record in hand.
+// Returns the current record once more.
 Answer TableChannel::FoundAgain(std::string_view& record) {
   position_.SetUnread({});
   record_.clear();
@@ -262,7 +262,8 @@ Answer TableChannel::FoundAgain(std::string_view& record) {
   return Found(record);
 }
 
-// Of several rows with these values the first one in their order. If there is none, a row that looks the same in a key.
+// Finds the first row, in their order, that has these values. If there is none, finds a row that looks the same in a
+// key.
 void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
   Count(Counter::kSelects);
   const auto find = [&](Table::Match match) {
@@ -281,7 +282,8 @@ void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
   if (row.Count() && !HasHighLetters(key, values, row)) row.Clear();
 }
 
-// Some collations take "ÿ" for "y". By "Mar"+$FF$, which is a place after all names that begin so, they find "Mary".
+// Some collations regard "ÿ" as "y". With "Mar"+$FF$, which is a place after all names that begin with "Mar", they find
+// "Mary".
 bool TableChannel::HasHighLetters(size_t key, const Place& values, const sql::Rows& row) const {
   const auto endsHigh = [](std::string_view text) {
     return text.ends_with('\xFF') || text.ends_with('\x9F');
@@ -295,7 +297,7 @@ bool TableChannel::HasHighLetters(size_t key, const Place& values, const sql::Ro
   return true;
 }
 
-// The first row that is not in front of a key.
+// Reads the first row that is not before a key.
 Answer TableChannel::ReadFrom(const Request& request, std::string_view& record) {
   Place first;
   try {
@@ -320,12 +322,12 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     wanted = isByIndex ? IndexPlace(request.index) : KeyValues(key_, request.key);
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
-    // No number has letters. But the next record is the first one of a month, say.
+    // No number has letters. But the next record may be the first one of a month, for example.
     if (request.statement != Token::Find) GoToPlace(request.key);
     return Answer::kNoRecord;
   }
   const size_t segments = Rows().Keys()[key_].segments.size();
-  // The one that KEY( has just told of is here already, and meant even if others have its key.
+  // The row whose key KEY( has just returned is here already, and it is meant even if others have its key.
   if (isNextTold_ && wanted.size() == segments && IsFresh()) {
     Place next = table_.PlaceOf(key_, page_, next_);
     next.resize(segments);
@@ -359,7 +361,8 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
   return isIndexed_ ? Missing(wanted, record) : Answer::kNoRecord;
 }
 
-// No record has that key. The channel stays where it is if the key has no place in the order either.
+// Goes to the place of a key that no record has. The channel stays where it is if the key has no place in the order
+// either.
 void TableChannel::GoToPlace(std::string_view key) {
   try {
     Place place = KeyValues(key_, key, Bound::kFirst);
@@ -370,7 +373,7 @@ void TableChannel::GoToPlace(std::string_view key) {
   }
 }
 
-// Of a record, or where one would stand.
+// Returns the place of a record, or the one where it would stand.
 Place TableChannel::PlaceFor(std::string_view key) {
   try {
     if (!EndsHigh(key)) return KeyValues(key_, key);
@@ -389,7 +392,7 @@ Answer TableChannel::Missing(const Place& wanted, std::string_view& record) {
   return Answer::kDone;
 }
 
-// RNO= counts from 1 in the order of the key, IND= from 0 where the way through the table has begun.
+// RNO= counts from 1 in the order of the key, IND= from 0 where reading in order has begun.
 Answer TableChannel::ReadNumbered(const Request& request, std::string_view& record) {
   if (request.by == RecordBy::kIndex) {
     if (!driver_.prefix.numbersRows) Refuse(Error::NotAvailable);
@@ -424,7 +427,7 @@ void TableChannel::MoveBy(const Request& request, int records) {
   NeedKey();  // rows without an order have none before them
   std::string_view record;
   for (; records < 0 && StepBack(); ++records) TakeOnly(record);
-  // One step before the first row is a place from which that one comes next. Only beyond it is the end.
+  // After a move to one step before the first row, that row comes next. Only beyond that place is the end.
   if (records < 0) GoBefore({});
   isBeyondFirst_ = records < -1;
 }
@@ -443,7 +446,7 @@ WayBack TableChannel::ToNotedPlace(bool) {
       position_.GoBack(*stand);
       NewPage();
     };
-  // Rows without an order can be given again as long as they are here.
+  // Rows without an order can be read again as long as they are here.
   return [this, noted = noted_] {
     if (!noted.hasBegun)
       hasBegun_ = false;
@@ -481,7 +484,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
       position_.HasRecord() && !position_.ComesAgain())
     return GiveKey(position_.Of(key_), key);
 
-  // What a program holds, and is to write, it goes on having in hand.
+  // A record that a program has locked, and is going to write, remains the current one.
   std::optional<Position::Undo> undo;
   if (driver_.prefix.isUnmoved || position_.ComesAgain()) undo.emplace(position_);
   if (!undo && (isGiven || which != KeyOf::kNext)) KeepLoopPositions(in, *this);
@@ -504,7 +507,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   return isThere ? Answer::kDone : Answer::kEnd;
 }
 
-// The text of a first key is the same however the database writes its values. A missing value looks like an empty one.
+// The text of a first key is the same however the database writes its values. NULL looks like an empty string there.
 std::string TableChannel::PlaceInKey(int key) {
   const auto number = static_cast<size_t>(key);
   if (number >= Rows().Keys().size() || !position_.HasRecord()) return {};
@@ -518,7 +521,7 @@ std::string TableChannel::PlaceInKey(int key) {
   return key > 0 ? text : text + Rows().KeyText(Rows().Keys()[0], place);
 }
 
-// KEN( with KEY=: the key behind that one. The channel stays where it is.
+// KEN( with KEY=: returns the key after that one. The channel stays where it is.
 Answer TableChannel::KeyBehind(const Request& request, std::string_view& key) {
   sql::Rows row;
   FindByKey(key_, KeyValues(key_, request.key), row);
@@ -538,8 +541,9 @@ Answer TableChannel::Index(const Request& request, vlt::Number& index) {
   return Answer::kDone;
 }
 
-// From 1, in the order of the key: of the record with that key, which is then in hand, or else of the one that is.
-// By some ways, as on files, it is then that of the next one, and the channel stays where it is.
+// Returns the number, from 1, in the order of the key: of the record with the given key, which then is the current one,
+// or otherwise of the current record. With some prefixes, as in files, the channel stays where it is, and without a
+// given key it is the number of the next record.
 Answer TableChannel::RecordNumber(const Request& request, vlt::Number& number) {
   const bool numbersNext = driver_.prefix.numbersNext;
   const bool isGiven = request.by == RecordBy::kKey;
@@ -581,7 +585,7 @@ size_t TableChannel::LongestKey(const Request& request) const {
              : 0;
 }
 
-// --- What is known of the table
+// --- Facts about the table
 
 FileFacts TableChannel::Facts() {
   FileFacts facts;

@@ -1,4 +1,4 @@
-// How a channel keeps others from its records, and from its table: EXTRACT and LOCK.
+// EXTRACT and LOCK: how a channel locks its records, and its table.
 #include <utility>
 
 #include "core/ports.h"
@@ -29,10 +29,10 @@ void TableChannel::BeginInTurn() {
     session_->BeginChange();
 }
 
-// Where the database has no locks for rows, those of the lock file stand in for them. Nobody else can write from the
-// moment one is looked for to the end of the work, so that no change gets lost between them.
+// If the database has no row locks, those of the lock file take their place. Nobody else can write from the moment when
+// a lock is looked for to the end of the work, so that no change gets lost between them.
 void TableChannel::Alone(const std::function<bool()>& take, const std::function<void()>& work) {
-  constexpr int kPatience = 100;  // milliseconds; most are held for moments only
+  constexpr int kPatience = 100;  // milliseconds; most locks are held only for moments
   const bool hadChanges = session_->HasChanges();
   bool isTaken = false;
   Guarded(in, [&] {
@@ -62,8 +62,8 @@ void TableChannel::Undisturbed(const Place& key, const std::function<void()>& ch
   Alone([&] { return !lock_.IsHeldByOthers(name); }, change);
 }
 
-// Keeps others from changing the record in hand, which is read once more: it may have changed until
-// now. False when it is gone. What was held before is not kept meanwhile, as two programs could wait for each other.
+// Locks the current record, and reads it once more, since it may have changed until now. Returns false if it is gone.
+// The record that was locked before is unlocked first, since two programs could wait for each other (deadlock).
 bool TableChannel::Hold() {
   ReleaseRecordLock();
   const Place key = position_.Of(0);
@@ -71,7 +71,7 @@ bool TableChannel::Hold() {
   position_.LeavePage();
   sql::Rows ahead = std::exchange(page_, {});
   const size_t next = next_;
-  NewPage();  // of the one that was read ahead nothing counts when the record can't be had
+  NewPage();  // if the record can't be locked, nothing that was read ahead counts
   if (!session_->Kind().hasRowLocks) {
     Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(select, NewPage()); });
   } else {
@@ -94,7 +94,7 @@ bool TableChannel::Hold() {
   return true;
 }
 
-// RESTORE gives up what was extracted since BEGIN. A server holds rows for the transaction alone.
+// RESTORE unlocks what was extracted since BEGIN. A server locks rows only for the transaction.
 void TableChannel::SetHeld(const Place& key) {
   position_.SetHeld(key);
   if (!InTransaction()) return;
@@ -103,8 +103,9 @@ void TableChannel::SetHeld(const Place& key) {
   };
 }
 
-// What was extracted before the transaction is held by a connection that has no part in it, and RESTORE would not take
-// back what that one writes. It lets the record go; whoever has changed it in that moment must not lose his change.
+// A record that was extracted before the transaction is locked by a connection that has no part in it, and RESTORE
+// would not roll back what that one writes. So that connection unlocks the record, and the transaction locks it. If
+// somebody else has changed it in that moment, that change must not be lost.
 void TableChannel::HoldInTransaction() {
   const Place key = position_.HeldKey();
   position_.Release(*session_);

@@ -1,4 +1,4 @@
-// How a channel goes through its table.
+// How a channel reads its table in order.
 #include <algorithm>
 #include <utility>
 
@@ -23,7 +23,7 @@ void TableChannel::Select(const Statement& statement) {
   Run(statement, NewPage());
 }
 
-// Nobody here has changed anything since, and others had hardly time for it.
+// Returns true if nothing was changed here since, and others hardly had time for it.
 bool TableChannel::IsFresh() const {
   return RecentTicks() - readAt_ < kFreshFor && changesThen_ == state_->changes;
 }
@@ -33,7 +33,7 @@ void TableChannel::GoBefore(Place place) {
   NewPage();
 }
 
-// Makes page_[next_] the row behind the place of the key; `isBegin`: or at it. False when there is none.
+// Makes page_[next_] the row after the place of the key; `isBegin`: or at it. Returns false if there is none.
 bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   if (std::exchange(isBeyondFirst_, false)) return false;
   const bool isFresh = IsFresh() && lastKey == lastKey_;
@@ -63,7 +63,7 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
     if (page_.Count() == 0) continue;
     pageTook_ = Clock::now() - begun;
     quickestPage_ = isUsedUp ? std::min(quickestPage_, pageTook_) : pageTook_;
-    // A full page may have more behind it, of that step too.
+    // After a full page there may be more rows, of that step, too.
     const bool isFull = page_.Count() == pageSize_;
     step_ = isFull ? table_.LastStep(key_) : step_ - 1;
     if (isFull) CompletePage();
@@ -73,9 +73,9 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   return false;
 }
 
-// Several rows may have the same values in all columns of the order. The way goes on behind these values, so that all
-// rows that have those of a page's last row belong to the page. Where its last two rows differ, the last one is read
-// once more with the next page, which takes next to no time.
+// Several rows may have the same values in all columns of the order. Reading continues after these values, so all rows
+// with the values of a page's last row belong to the page. If its last two rows differ, the last one is read once more
+// with the next page, which takes next to no time.
 void TableChannel::CompletePage() {
   const size_t last = page_.Count() - 1;
   if (last > 0 && !table_.MayBeAlike(key_, page_, last - 1, last)) return page_.DropLastRow();
@@ -93,15 +93,15 @@ void TableChannel::CompletePage() {
   for (size_t row = 0; row < alike.Count(); ++row) page_.AddRow(alike, row);
 }
 
-// Only the page tells which of such rows were given already, however old it is.
+// Only the page tells which of such rows were returned already, however old it is.
 bool TableChannel::IsNextAlike() {
   if (next_ == 0 || !table_.MayBeAlike(key_, page_, next_ - 1, next_)) return false;
   return table_.PlaceOf(key_, page_, next_ - 1) == table_.PlaceOf(key_, page_, next_) ||
          !HasPrimaryKey(true);
 }
 
-// Rows without an order come as the database has them: its answer stays open until they are read. That would keep
-// everybody from writing into a file, which numbers its rows.
+// Rows without an order come as the database has them: its answer stays open until they are read. In a file, that would
+// keep everybody from writing. But a file numbers its rows.
 bool TableChannel::AdvanceWithoutKey() {
   constexpr size_t kRows = 500;
   if (!std::exchange(hasBegun_, true)) {
@@ -126,7 +126,7 @@ bool TableChannel::AdvanceWithoutKey() {
   return page_.Count() > 0;
 }
 
-// Returns false at the end, and where rows have no numbers: those of views have none, or NULL.
+// Returns false at the end, and if rows have no numbers: in views they have none, or NULL.
 bool TableChannel::AdvanceByRow() {
   constexpr size_t kRows = 500;
   try {
@@ -141,10 +141,10 @@ bool TableChannel::AdvanceByRow() {
   return last.has_value();
 }
 
-// The row in front of the place of the key is then the page.
+// Makes the row before the place of the key the page.
 bool TableChannel::StepBack() {
   const Place place = position_.From(key_);
-  // In front of a place that is no row lie none with all of its values.
+  // Before a place without a row, there is no row with all of its values.
   const int first = std::min(table_.FirstStep(key_, place), static_cast<int>(place.size()) * 2 - 1);
   return SelectOne(key_, place, first, true);
 }
@@ -159,7 +159,7 @@ bool TableChannel::SelectOne(size_t key, const Place& place, int step, bool back
   return false;
 }
 
-// --- The record in hand
+// --- The current record
 
 void TableChannel::Take(size_t row) {
   isNextTold_ = false;
@@ -172,18 +172,18 @@ void TableChannel::Take(size_t row) {
     fieldList = ownList = lists_[static_cast<size_t>(Rows().TypeOf(page_, row, end))];
 }
 
-// The row that was asked for by a key, in front of others that are alike.
+// Takes the row that was requested by a key, and that comes before others like it.
 bool TableChannel::TakeFirst(std::string_view& record) {
   next_ = 1;
   if (page_.Count() < 2 || !IsNextAlike()) return TakeOnly(record);
   if (key_ > 0) CompletePage();
-  readAt_ = INT64_MIN / 2;  // what comes behind them is still to be looked for
+  readAt_ = INT64_MIN / 2;  // the rows after them are still to be looked for
   Take(0);
   record = record_;
   return true;
 }
 
-// The one row that was asked for.
+// Takes the only row that was requested.
 bool TableChannel::TakeOnly(std::string_view& record) {
   const bool isThere = page_.Count() > 0;
   if (isThere) Take(0);

@@ -73,7 +73,7 @@ Link::Link(const Login& login) {
     const std::string text = ConnectionText(login);
     Connect(text, login);
     database_ = &DatabaseCalled(Info(SQL_DBMS_NAME));
-    // Of two settings the first one counts, so those of the user do.
+    // If a setting occurs twice, the first one counts, so the user's settings come first.
     if (!database_->connectWith.empty()) {
       Disconnect();
       Connect(text + ';' + std::string(database_->connectWith), login);
