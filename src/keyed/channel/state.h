@@ -20,8 +20,8 @@ class KeyedTransaction {
   void RollBack();
 
   void Join(KeyedChannel& channel);  // before a change; does nothing if no transaction is open
-  // Called after a change that has to wait for another user's locked record. That user may need the file to finish, so
-  // the file leaves the transaction, unless the transaction has changed something in it.
+  // Avoids a deadlock after a change that has to wait for another user's locked record. That user may need the file to
+  // finish, so the file leaves the transaction, unless the transaction has changed something in it.
   void LeaveIfUnchanged(KeyedChannel& channel);
   bool Has(const KeyedChannel& channel) const;
   bool HasChanges() const { return !channels_.empty(); }

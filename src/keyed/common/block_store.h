@@ -2,8 +2,8 @@
 // changes several of them or none.
 //
 // The formats differ in how a block is found on disk, how free blocks are managed, and how changes become valid:
-// subclasses do all that. This class keeps the blocks in memory, and their state before the running statement, so that
-// an error in the middle of a statement rolls all of it back.
+// subclasses do all that. This class keeps the blocks in memory, and their state before the running statement, for the
+// rollback of a statement that fails in the middle.
 #pragma once
 
 #include <memory>

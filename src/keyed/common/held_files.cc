@@ -108,7 +108,7 @@ void DiskStore::EndUnchangedTransaction() {
   FreeFile(isAlone);
 }
 
-// Ends the hold of a transaction. A channel that had the file alone before keeps it.
+// Frees the file after a transaction. A channel that had it alone before keeps it.
 void DiskStore::FreeFile(bool staysAlone) {
   Unlock();
   TellNews(LivePages::kFileIsFree);
@@ -142,8 +142,8 @@ void DiskStore::GiveBackRoom() {
   Trim();
 }
 
-// Returns false if the lock isn't free for long. Another process that saves the file may leave it right afterwards, and
-// has seen this channel then. A process that keeps the file for longer saves everything when it is done.
+// Returns false if others keep the lock for long. Another process that saves the file may leave it right afterwards,
+// and has seen this channel then. A process that keeps the file for longer saves everything when it is done.
 bool DiskStore::LockToLeave() {
   const int64_t begin = Ticks();
   for (int64_t since = begin; !lock_.LockSoon(*file_, LockKind::kExclusive, Turn::kAtOnce);) {

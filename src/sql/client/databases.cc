@@ -51,7 +51,7 @@ Trouble MariaTrouble(std::string_view state, int number, std::string_view text) 
 Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
   // An earlier statement has failed: COMMIT would keep nothing.
   if (state == "25P02") return Trouble::kUndone;
-  // The message is in the server's own language. Any other failure with this state happens again.
+  // The message is in the server's own language. Any other failure with this state happens again in the retry.
   if (state == "0A000") return Trouble::kOutdated;
   // Numbers that are too large, strings that are none, and dates that don't exist
   constexpr std::string_view kNoSuchValues[] = {"22003", "22P02", "22007", "22008"};

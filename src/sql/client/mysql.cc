@@ -325,8 +325,7 @@ class Connection : public Client {
       const std::string kill = "KILL QUERY " + std::to_string(my_.mysql_thread_id(server_));
       isDeaf |= my_.mysql_real_query(other, kill.data(), kill.size()) != 0 && IsOfClient(other);
       my_.mysql_close(other);
-      // If the server lets nobody else in, the statement runs to its end.
-    } catch (const Failure& failure) {
+    } catch (const Failure& failure) {  // if nobody else gets in, the statement runs to its end
       isDeaf |= failure.trouble == Trouble::kLost;
     }
     if (isDeaf) CutOff(my_.mysql_get_socket(server_));

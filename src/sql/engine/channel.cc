@@ -59,7 +59,7 @@ void TakeDeclaredTypes(Session& session, const std::string& table,
       column->wholeDigits = static_cast<int>(column->size) - column->decimals;
       column->isFraction = column->decimals > 0;
     }
-    // Which other programs write there, even if the type doesn't say so.
+    // Other programs write times with this many decimals, even if the type doesn't say so.
     constexpr int kMillionths = 6;
     if (column->type == Type::kTime)
       column->decimals = size == type.npos ? kMillionths : static_cast<int>(column->size);

@@ -233,7 +233,8 @@ ColumnFacts Prepared::Column(SQLSMALLINT number) {
 }
 
 // A statement of a file can be cancelled safely from another thread while it looks for a row, but not while it returns
-// one after the other. So large answers are fetched in parts, each of which is watched separately.
+// one after the other. So large answers are fetched in parts: each is watched separately, and an interruption ends the
+// statement between two of them.
 bool Prepared::Fetch(Rows& rows, size_t most) {
   constexpr size_t kPart = 1000;
   for (; link_.Kind().isFile && most > kPart; most -= kPart) {
