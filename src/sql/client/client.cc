@@ -24,7 +24,7 @@ std::string TextFor(const Database& database, const Content& value) {
   return " E" + InQuotes(doubled);
 }
 
-// A value from outside stands without quotes only when it is nothing but a number.
+// A value from outside stands without quotes only if it is nothing but a number.
 bool IsNumber(std::string_view text) {
   return !text.empty() && std::ranges::all_of(text, [](char c) {
     return IsDigit(c) || c == '.' || c == '-' || c == '+' || c == 'e' || c == 'E';

@@ -1,4 +1,4 @@
-// A value of a column, as it is read, written and looked for.
+// A value of a column, as it is read, written and searched.
 #pragma once
 
 #include <cstdint>

@@ -314,7 +314,7 @@ bool Conversion::IsAsGiven(const Column& column, std::string_view field,
   if (column.IsFilledUp()) return field == given || field == WithoutFilling(given);
   if (column.form == Form::kHex) return TrimRight(field, '\0') == TrimRight(given, '\0');
   if (column.IsBinary()) return field == given;
-  // " A" is another one than "A".
+  // Leading blanks count in strings: " A" is not "A".
   const bool isText = column.facts.type == Type::kText;
   const auto trimmed = [isText](std::string_view text) {
     return TrimRight(isText ? text : TrimLeft(text));

@@ -153,7 +153,7 @@ bool Conversion::IsPartOfDay(const Column& column, std::string_view text) const 
   constexpr size_t kYear = 4;
   if (!column.facts.IsDate() || !HasPlainDates(column) || text.size() < kYear) return false;
   std::string day(text);
-  std::ranges::replace(day, '/', '-');  // some prefixes show days so
+  std::ranges::replace(day, '/', '-');  // some prefixes show dates like this
   return day != kNoDay && !IsDay(day) && FitsDigits(day, kNoDay.substr(0, day.size()));
 }
 

@@ -25,7 +25,7 @@ namespace vlt {
 
 inline constexpr size_t kSector = 512, kPage = 4096;
 
-// The content of a file that is mostly hole, as one with live pages is.
+// The content of a file that is mostly hole, as one with shadow pages is.
 class SparseFile {
  public:
   explicit SparseFile(std::string_view content) { Write(0, content); }

@@ -35,7 +35,7 @@ class TransactionTest : public ScratchFolder {
     }
   }
 
-  // Some records first, so that live pages are there; then the transaction. decides: it is on the disk, and will count
+  // Some records first, so that shadow pages are there; then the transaction. decides: it is on the disk, and will count
   // from now on. isDone: it was reported as saved.
   static void Work(const std::function<void()>& begins, const std::function<void()>& isDone,
                    const std::function<void()>& decides = {}) {
