@@ -105,8 +105,9 @@ class KeyedStore : public BlockStore {
   // The next read continues from the last one, and may miss what others have written at this very moment.
   void ReadsOn() { readsOn_ = true; }
 
-  // Runs the step, and runs it again until everything that it has read belongs to one state of the file. `file` is the
-  // one of the calling channel. A caller that locks a record sets keepOthersOut, so that nobody writes meanwhile.
+  // Runs the step until everything that it has read belongs to one state of the file. After a concurrent change comes a
+  // retry, so the step must be able to begin again. `file` is the one of the calling channel. A caller that locks a
+  // record sets keepOthersOut, so that nobody writes meanwhile.
   template <typename Step>
   auto Read(File& file, bool keepOthersOut, Step step) {
     for (int attempt = 1;; ++attempt) {
