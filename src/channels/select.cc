@@ -1,4 +1,6 @@
 // SELECT ... NEXT RECORD: runs a part of the program once for every record of a file.
+#include <ranges>
+
 #include "channels/field_list.h"
 #include "channels/state.h"
 #include "channels/statements.h"
@@ -321,6 +323,23 @@ void Prepare(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
   s.isPrepared = true;
 }
 
+// GOTO leaves a loop open. When the same SELECT begins again in this subroutine, nothing returns to the loop that it left,
+// so that one and those inside it give up their positions. Otherwise each record would take longer with each such loop.
+void ForgetLeftLoops(const Selection& s) {
+  const Level& level = *s.in.level;
+  auto loop = level.selections.rbegin();
+  for (const ControlFrame& frame : level.frames | std::views::reverse) {
+    if (frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function) return;
+    if (frame.kind != FrameKind::Selection) continue;
+    const Selection& open = static_cast<const Selection&>(**loop++);
+    if (!open.position) return;  // it was left before
+    if (&open.line != &s.line || open.behind != s.behind) continue;
+    for (auto left = level.selections.rbegin(); left != loop; ++left)
+      static_cast<Selection&>(**left).position.reset();
+    return;
+  }
+}
+
 void SelectStatement(Interpreter& in, Cursor& c) {
   RequireProgram(in);
   const DeedPtr before = StateOf(in).deeds.Interrupted(in);
@@ -340,6 +359,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
     }
   } beginning{s};
   if (!s.isPrepared) Prepare(in, loop);
+  ForgetLeftLoops(s);
   const bool hasBegun = Fetch(loop, before);
   beginning.isOver = true;
   if (hasBegun) {

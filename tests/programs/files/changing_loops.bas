@@ -45,6 +45,12 @@ PRINT NO$,; IF NO$="1" THEN READ (1,KNO=1)X$; PRINT X$,
 IF NO$="3" THEN READ (1,KEY="100",DOM=*NEXT)X$
 NEXT RECORD
 PRINT ! => 1239
+! Loops that GOTO has left don't slow down those that follow.
+N=0; X=TIMER(0)
+ONCE_MORE: N++; SELECT NO$ FROM 1,KNO=0 BEGIN ""
+IF N<40000 THEN GOTO ONCE_MORE
+NEXT RECORD
+PRINT N,TIMER(1)<5 ! =>  40000 1
 ! A list in memory may grow below its loop.
 OPEN (2)"*memory*"; FOR I=0 TO 2; WRITE (2)I; NEXT I; READ (2,IND=0)N
 SELECT N FROM 2
