@@ -64,6 +64,7 @@ class IndexedChannel : public Channel {
     const size_t count = records_.Read(*this, request, Offset(), buffer_.data(), buffer_.size());
     if (count < buffer_.size()) {
       records_.Release(*this);
+      isOfLoop_ = false;  // WRITE adds a record now
       return Answer::kEnd;
     }
     seen_ = std::max<int64_t>(seen_, index_ + 1);
@@ -111,6 +112,7 @@ class IndexedChannel : public Channel {
   void MoveBy(const Request&, int records) override {
     index_ += records;
     beforeStart_ = index_ < 0;
+    isOfLoop_ = false;
     index_ = std::max<int64_t>(index_, 0);
   }
 
@@ -136,7 +138,7 @@ class IndexedChannel : public Channel {
     if (header_.capacity)
       file.Resize(IndexedHeader::kSize + uint64_t{header_.capacity} * header_.recordSize);
     index_ = seen_ = 0;
-    beforeStart_ = false;
+    beforeStart_ = isOfLoop_ = false;
   }
 
   void SetJournaled(bool on) override {
