@@ -140,7 +140,11 @@ void LoopPositions::GoBack(Channel& channel, LoopPosition& loop) {
 void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
   LoopPosition* const loop = Find(request.loop);
   if (!loop || !loop->hasBegun || !IsOn(*loop, channel)) return;
-  if (channel.HoldsRecord()) LetGo(channel);  // otherwise the record would come again
+  if (channel.HoldsRecord()) {
+    // It would be read again. That is right only for another record than the loop's own, to which the body has looked ahead.
+    const bool isAhead = !loop->back && !loop->left.empty() && channel.PlaceInKey(0) != loop->left;
+    if (!isAhead) LetGo(channel);
+  }
   GoBack(channel, *loop);
 }
 

@@ -51,6 +51,11 @@ ONCE_MORE: N++; SELECT NO$ FROM 1,KNO=0 BEGIN ""
 IF N<40000 THEN GOTO ONCE_MORE
 NEXT RECORD
 PRINT N,TIMER(1)<5 ! =>  40000 1
+! A record that it holds by EXTRACT and leaves as it is comes next.
+SELECT NO$ FROM 1,KNO=0 BEGIN ""
+PRINT NO$,; IF NO$="1" THEN EXTRACT (1)X$; PRINT "(",X$,")",
+NEXT RECORD
+PRINT ! => 1(2)2349
 ! A list in memory may grow below its loop.
 OPEN (2)"*memory*"; FOR I=0 TO 2; WRITE (2)I; NEXT I; READ (2,IND=0)N
 SELECT N FROM 2

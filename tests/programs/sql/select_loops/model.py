@@ -61,6 +61,8 @@ class Case:
         if action == "J":
             self.read(channel, 1, name, price)
         if action == "E" and is_there and channel == loop.channel and int(price) % 3 == 0:
+            if name != loop.got:  # the loop continues with this record
+                loop.at = loop.place[:-1] + chr(ord(loop.place[-1]) - 1) + "~"
             return True
         if action == "W" or action == "E" and is_there:
             self.write(channel, name, price)
