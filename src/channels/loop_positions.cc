@@ -142,8 +142,9 @@ void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
   if (!loop || !loop->hasBegun || !IsOn(*loop, channel)) return;
   if (channel.HoldsRecord()) {
     // It would be read again. That is right only for another record than the loop's own, to which the body has looked ahead.
-    const bool isAhead = !loop->back && !loop->left.empty() && channel.PlaceInKey(0) != loop->left;
-    if (!isAhead) LetGo(channel);
+    const std::string held = channel.PlaceInKey(0);
+    const bool isAhead = !loop->back && !loop->left.empty() && held != loop->left;
+    if (!isAhead || loop->done.Contains(held)) LetGo(channel);
   }
   GoBack(channel, *loop);
 }

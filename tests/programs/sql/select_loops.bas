@@ -30,6 +30,11 @@ NEXT F
 ! =>  1
 ! =>  1
 ! =>  1
+! A loop passes over a record that its body has added, also when the body has locked it.
+OPEN (1)D$+"t;KEY=id;KEY=price,id"; WRITE (1)"A1","1"
+SELECT X$ FROM 1,KNO=0 BEGIN ""
+PRINT X$; WRITE (1)"B1","2"; EXTRACT (1,KEY="B1",KNO=0)Y$
+NEXT RECORD                          ! => A1
 END
 
 ! One begins the case, after the records that it has.
