@@ -86,13 +86,13 @@ Value OpenChannels(Interpreter& in) {
 }
 
 // DEF LFA=number, DEF LFO=number
-template <int ChannelsState::*member>
+template <int LastUsed::*member>
 void DefineNumber(Interpreter& in, Cursor& c) {
   c.Take();
   c.Expect(Token::Equal);
   const int number = c.Integer(0, MostChannel(in));
   c.ErrClause();
-  StateOf(in).*member = number;
+  StateOf(in).last.*member = number;
 }
 
 }  // namespace
@@ -119,14 +119,15 @@ void RegisterChannelFunctions(Interpreter& in) {
   t.Set(Token::VarUpperChannel, UpperChannel, Kind::Number);
   t.Set(Token::VarOpenChannels, OpenChannels, Kind::Text);
   t.Set(
-      Token::VarLfa, [](Interpreter& i) { return Value(StateOf(i).lastChannel); }, Kind::Number);
+      Token::VarLfa, [](Interpreter& i) { return Value(StateOf(i).last.channel); }, Kind::Number);
   t.Set(
-      Token::VarLfo, [](Interpreter& i) { return Value(StateOf(i).lastOpened); }, Kind::Number);
+      Token::VarLfo, [](Interpreter& i) { return Value(StateOf(i).last.opened); }, Kind::Number);
   t.Set(
       Token::VarInputOption,
-      [](Interpreter& i) { return Value(std::string_view(StateOf(i).inputOption)); }, Kind::Text);
-  t.Set(Token::Def, Token::VarLfa, DefineNumber<&ChannelsState::lastChannel>);
-  t.Set(Token::Def, Token::VarLfo, DefineNumber<&ChannelsState::lastOpened>);
+      [](Interpreter& i) { return Value(std::string_view(StateOf(i).last.inputOption)); },
+      Kind::Text);
+  t.Set(Token::Def, Token::VarLfa, DefineNumber<&LastUsed::channel>);
+  t.Set(Token::Def, Token::VarLfo, DefineNumber<&LastUsed::opened>);
 }
 
 }  // namespace vlt

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "builtins/program/programs.h"
+#include "channels/half_done.h"
 #include "channels/kinds/kinds.h"
+#include "channels/loop_positions.h"
 #include "channels/mistaken_name.h"
 #include "channels/record_template.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/transactions.h"
 #include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -72,8 +75,8 @@ class Port : public ChannelPort {
   explicit Port(Interpreter& in) : in_(in) {}
 
   void PushContext() override {
-    StateOf(in_).deeds.Secure(in_, true);
-    StateOf(in_).deeds.BeginInner(in_);
+    DeedsOf(in_).Secure(in_, true);
+    DeedsOf(in_).BeginInner(in_);
     StateOf(in_).outer.push_back(StateOf(in_).request);
     StateOf(in_).terminals.push_back(StateOf(in_).open.front().get());
     SelectTerminal();
@@ -82,19 +85,10 @@ class Port : public ChannelPort {
     StateOf(in_).request = StateOf(in_).outer.back();
     StateOf(in_).outer.pop_back();
     StateOf(in_).terminals.pop_back();
-    if (!StateOf(in_).deeds.IsEmpty()) in_.Request(kPendingAgain);
+    if (!DeedsOf(in_).IsEmpty()) in_.Request(kPendingAgain);
   }
-  void NoteLast() override {
-    ChannelsState& state = StateOf(in_);
-    state.notes.push_back({state.lastChannel, state.lastOpened, state.inputOption});
-  }
-  void PutBackLast() override {
-    ChannelsState& state = StateOf(in_);
-    ChannelsState::LastUsed& note = state.notes.back();
-    state.lastChannel = note.channel;
-    state.lastOpened = note.opened;
-    state.inputOption = std::move(note.inputOption);
-  }
+  void NoteLast() override { StateOf(in_).notes.push_back(StateOf(in_).last); }
+  void PutBackLast() override { StateOf(in_).last = std::move(StateOf(in_).notes.back()); }
   void ForgetLast() override { StateOf(in_).notes.pop_back(); }
   void SelectTerminal() override {
     StateOf(in_).request = StateOf(in_).none;
@@ -163,30 +157,30 @@ class Port : public ChannelPort {
 
   void EndSelection(SelectionLoop& loop) override { vlt::EndSelection(loop); }
 
-  DeedList TakeDeeds() override { return StateOf(in_).deeds.Take(in_); }
-  void PutBack(const DeedList& taken) override { StateOf(in_).deeds.PutBack(in_, taken); }
+  DeedList TakeDeeds() override { return DeedsOf(in_).Take(in_); }
+  void PutBack(const DeedList& taken) override { DeedsOf(in_).PutBack(in_, taken); }
   void LeaveHalfDone() override {
-    StateOf(in_).deeds.Secure(in_, false);
-    StateOf(in_).deeds.NotePrinted(in_);
+    DeedsOf(in_).Secure(in_, false);
+    DeedsOf(in_).NotePrinted(in_);
   }
   void TakeUp(const DeedList& before, const Step* was, const Step* now) override {
-    StateOf(in_).deeds.TakeUp(in_, before, was, now);
+    DeedsOf(in_).TakeUp(in_, before, was, now);
   }
-  void DeedsAreOf(const Step* was, const Step* now) override { StateOf(in_).deeds.AreOf(was, now); }
-  void KeepValues() override { StateOf(in_).deeds.KeepValues(in_); }
+  void DeedsAreOf(const Step* was, const Step* now) override { DeedsOf(in_).AreOf(was, now); }
+  void KeepValues() override { DeedsOf(in_).KeepValues(in_); }
   void EndStatement() override {
-    StateOf(in_).deeds.End(in_);
+    DeedsOf(in_).End(in_);
     LeaveQueue();
   }
-  void TakeOverReads() override { StateOf(in_).deeds.TakeOver(in_); }
-  int SetWritten(int run) override { return StateOf(in_).deeds.SetWritten(run); }
+  void TakeOverReads() override { DeedsOf(in_).TakeOver(in_); }
+  int SetWritten(int run) override { return DeedsOf(in_).SetWritten(run); }
 
   std::string AdviceOn(Error error) override { return AdviceOnChannel(in_, error); }
 
   void Describe(ErrorInfo& error) override {
     constexpr size_t kMostKey = 127;
-    error.lastChannel = StateOf(in_).lastChannel;
-    error.lastOpened = StateOf(in_).lastOpened;
+    error.lastChannel = StateOf(in_).last.channel;
+    error.lastOpened = StateOf(in_).last.opened;
     // That of an earlier statement has gone. One of a program that was called is here until the next statement.
     const Request& r = StateOf(in_).request;
     const bool isThere = r.step == in_.step || in_.errors.CameUpTo(in_.step);
@@ -270,7 +264,7 @@ class Port : public ChannelPort {
   bool IsInTransaction() override { return IsTransactionOpen(in_); }
   bool HoldsRecord(int who) override { return vlt::HoldsRecord(in_, who); }
   bool HasTransaction(int who) override {
-    const Transactions& t = StateOf(in_).transactions;
+    const Transactions& t = *StateOf(in_).transactions;
     return t.open && t.keepsOthersOut && t.owner == who;
   }
   void KeepNobodyOut() override { vlt::KeepNobodyOut(in_); }
@@ -483,7 +477,7 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
   auto at = PlaceOf(state, channel.number);
   if (at == state.open.end() || at->get() != &channel) return;
   channel.closed = true;
-  state.deeds.Forget(channel);
+  DeedsOf(in).Forget(channel);
   state.closed.push_back(std::move(*at));
   state.open.erase(at);
 }
@@ -491,7 +485,7 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
 std::unique_ptr<Channel> TakeOutChannel(Interpreter& in, Channel& channel) {
   ChannelsState& state = StateOf(in);
   const auto at = PlaceOf(state, channel.number);
-  state.deeds.Forget(channel);
+  DeedsOf(in).Forget(channel);
   std::unique_ptr<Channel> taken = std::move(*at);
   state.open.erase(at);
   return taken;
@@ -505,7 +499,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   other->isWaiting = false;
   channel.number = other->number;
   Channel& now = *other;
-  state.deeds.Replace(channel, now);
+  DeedsOf(in).Replace(channel, now);
   state.closed.push_back(std::exchange(*PlaceOf(state, now.number), std::move(other)));
   if (state.request.channel == &channel) state.request.channel = &now;
   return now;
@@ -531,7 +525,7 @@ void OnParameter(Interpreter& in, std::function<void(std::string_view name)> han
 }
 
 RequestGuard::RequestGuard(Interpreter& in) : in_(in) {
-  StateOf(in).deeds.Secure(in, true);
+  DeedsOf(in).Secure(in, true);
   StateOf(in).outer.push_back(StateOf(in).request);
   ++StateOf(in).guards;
 }
@@ -550,11 +544,11 @@ void CheckLongRead(Interpreter& in, size_t bytes) {
 
 void BeforeMove(Interpreter& in, Channel& channel) {
   // A link to another machine has channels of its own, which no statement knows.
-  if (FindChannel(in, channel.number) == &channel) StateOf(in).deeds.Moves(in, channel);
+  if (FindChannel(in, channel.number) == &channel) DeedsOf(in).Moves(in, channel);
 }
 
 void KeepLoopPositions(Interpreter& in, Channel& channel) {
-  StateOf(in).loops.BeforeMove(channel);
+  LoopsOf(in).BeforeMove(channel);
 }
 
 Request& CurrentRequest(Interpreter& in) {

@@ -5,7 +5,9 @@
 #include "base/characters.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
+#include "channels/half_done.h"
 #include "channels/kinds/kinds.h"
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/first_statement.h"
@@ -80,7 +82,7 @@ class OptionReader {
       case Token::OptAttr: {
         std::string_view text = c_.Text();
         if (text.size() > kLongestInputOption) RaiseError(in_, Error::Length);
-        StateOf(in_).inputOption = text;
+        StateOf(in_).last.inputOption = text;
         return;
       }
       case Token::OptBusy:
@@ -297,13 +299,12 @@ void FreeClosedChannels(Interpreter& in) {
 // To the record that the clause names. False when there is none, and the program goes elsewhere.
 static bool GoToNamed(Interpreter& in, const Request& r) {
   if (!r.channel || r.statement == Token::Close || r.by == RecordBy::kOrder) return true;
-  StateOf(in).deeds.MovesToNamed(in, *r.channel);
+  DeedsOf(in).MovesToNamed(in, *r.channel);
   if (r.by == RecordBy::kNumber) return true;
   Answer answer{};
   WorkOnChannel(in, [&] {
     Channel& channel = LiveChannel(in, r);
-    if (!channel.kind.hasKeys)
-      StateOf(in).loops.BeforeMove(channel);  // others find the record later
+    if (!channel.kind.hasKeys) LoopsOf(in).BeforeMove(channel);  // others find the record later
     answer = r.by == RecordBy::kKey ? channel.MoveToKey(r) : channel.MoveToIndex(r);
   });
   if (answer == Answer::kDone) return true;
@@ -315,7 +316,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
   const bool isFunction = !in.errors.functions.empty();
   if (!isFunction) {
-    state.deeds.Begin(in);
+    DeedsOf(in).Begin(in);
     in.errors.attempt.ranCode = false;
   }
   if (!state.leftOpen.empty()) CloseLeftOpen(in);
@@ -335,7 +336,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   }
   // An ERR= in here is the statement's, also for an error before it is read.
   if (in.errors.clauses && !isFunction) in.errors.clauses = c.Code();
-  if (!isFunction && state.deeds.GoesOn(in, r)) {
+  if (!isFunction && DeedsOf(in).GoesOn(in, r)) {
     c.Move(c.InLine().Begin() + r.behind);
     return GoToNamed(in, r);
   }
@@ -346,7 +347,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (r.number == -1 && statement == Token::Open)  // C=FREE_CHANNEL; OPEN (C)
     RaiseErrorAdvising(in, Error::Range, "No channel is free: CLOSE ends the use of one");
   CheckRange(in, r.number, 0, kMostChannel);
-  state.lastChannel = r.number;
+  state.last.channel = r.number;
   if (statement == Token::Open && r.number > MostChannel(in)) RaiseError(in, Error::Range);
   r.channel = ChannelOf(in, r);
   if (r.channel) {
@@ -355,7 +356,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     // Also one that fails before it has moved the channel: whoever deals with the error may do so. A plain READ moves
     // it at once.
     const bool isPlainRead = statement == Token::Read && c.At(Token::CloseParen);
-    if (!isPlainRead && !isFunction && statement != Token::Close) state.deeds.Moves(in, *r.channel);
+    if (!isPlainRead && !isFunction && statement != Token::Close) DeedsOf(in).Moves(in, *r.channel);
   }
   OptionReader(in, c, r).Read();
   r.behind = static_cast<uint32_t>(c.Code() - c.InLine().Begin());

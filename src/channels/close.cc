@@ -7,6 +7,7 @@
 #include "channels/statements.h"
 #include "channels/transactions.h"
 #include "channels/trigger.h"
+#include "channels/update_logs.h"
 #include "channels/visits.h"
 #include "core/parts.h"
 #include "core/ports.h"
@@ -35,7 +36,7 @@ std::string TakeDefinition(Channel& channel, uint16_t code) {
 void RunClosingProgram(Interpreter& in, Channel& channel) {
   const std::string program = TakeDefinition(channel, kClosingProgram);
   if (program.empty()) return;
-  StateOf(in).lastChannel = channel.number;
+  StateOf(in).last.channel = channel.number;
   RequestGuard guard(in);
   RunProgram(in, program);
 }

@@ -1,12 +1,15 @@
 // Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
 #include "base/text.h"
+#include "channels/half_done.h"
 #include "channels/journal.h"
+#include "channels/loop_positions.h"
 #include "channels/mistaken_name.h"
 #include "channels/named_pictures.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "channels/update_logs.h"
 #include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/parts.h"
@@ -21,7 +24,7 @@ namespace {
 void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   if (RunLabelBefore(in, channel, Label::kPrePurge)) return;
   if (channel.closed) RaiseError(in, Error::Channel);
-  StateOf(in).deeds.Writes(in);
+  DeedsOf(in).Writes(in);
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   WorkOnChannel(in, [&] { channel.Purge(request); });
@@ -59,7 +62,7 @@ void RefileStatement(Interpreter& in, Cursor& c) {
 
 Answer RemoveRecord(Interpreter& in, const Request& request) {
   Channel& channel = LiveChannel(in, request);
-  LoopPositions& loops = StateOf(in).loops;
+  LoopPositions& loops = LoopsOf(in);
   loops.BeforeChange(channel);
   const Answer answer = channel.Remove(request);
   if (answer == Answer::kDone) loops.AfterRemove(channel);

@@ -4,6 +4,7 @@
 #include <cassert>
 #include <ranges>
 
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 
@@ -234,7 +235,7 @@ DeedList Deeds::Take(Interpreter& in) {
   for (const DeedPtr& deed : taken) {
     if (!deed->path.empty()) deed->changes = ChangesOf(in, deed->path);
     if (const Channel* const channel = deed->back ? ChannelOf(in, *deed) : nullptr)
-      deed->back = StateOf(in).loops.WithLoops(*channel, std::move(deed->back));
+      deed->back = LoopsOf(in).WithLoops(*channel, std::move(deed->back));
   }
   CheckState(in);
   return taken;
@@ -390,11 +391,11 @@ void RunLabelBehind(Interpreter& in, Channel& channel, DeedPtr deed, Label label
 
 void RunLabelBehind(Interpreter& in, Channel& channel, Label label) {
   if (!channel.trigger.empty())
-    RunLabelBehind(in, channel, StateOf(in).deeds.Add(in, Deed::kDone, {}, {}), label);
+    RunLabelBehind(in, channel, DeedsOf(in).Add(in, Deed::kDone, {}, {}), label);
 }
 
 bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Label label) {
-  const DeedPtr deed = StateOf(in).deeds.Earlier(in, Deed::kDone);
+  const DeedPtr deed = DeedsOf(in).Earlier(in, Deed::kDone);
   if (!deed) return false;
   // The program may have put back what is to go.
   const FileChanges now = ChangesOf(in, deed->path);

@@ -22,6 +22,7 @@
 #include <utility>
 #include <vector>
 
+#include "channels/state.h"
 #include "channels/trigger.h"
 
 namespace vlt {
@@ -195,6 +196,10 @@ class Deeds {
   std::vector<Kept> kept_;
   int written_ = 0;  // the innermost run that has written something
 };
+
+inline Deeds& DeedsOf(Interpreter& in) {
+  return *StateOf(in).deeds;
+}
 
 // The texts of a request live until the end of the statement, and now as long as these.
 void KeepTexts(Request& request, std::vector<std::string>& texts);

@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
+#include "channels/half_done.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
@@ -141,7 +142,7 @@ class InputWalk {
     ++channel.texts;
     channel.EndText(request_);  // what is asked for must be seen
     Answer answer = WaitForRecord(channel, request_, text);
-    StateOf(in_).deeds.HasUsed(in_, channel);
+    DeedsOf(in_).HasUsed(in_, channel);
     if (answer != Answer::kDone) {
       EndAt(in_, answer);
       return false;
@@ -205,7 +206,7 @@ class InputWalk {
 }  // namespace
 
 void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds) {
-  StateOf(in).inputOption.clear();
+  StateOf(in).last.inputOption.clear();
   if (!ReadChannelClause(in, c, Token::Input)) return;
   InputWalk(in, c, CurrentRequest(in), edit, noLineEnds).Run();
 }

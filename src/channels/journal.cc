@@ -19,11 +19,11 @@ constexpr int kPatience = 60000;  // milliseconds
 }  // namespace
 
 bool IsJournalOpen(const Interpreter& in) {
-  return static_cast<bool>(in.channelsState->journal.file);
+  return static_cast<bool>(in.channelsState->journal->file);
 }
 
 void OpenJournal(Interpreter& in, std::string_view typed) {
-  Journal& journal = StateOf(in).journal;
+  Journal& journal = *StateOf(in).journal;
   if (journal.file) RaiseError(in, Error::NotAllowed);
   FileName name(in, typed);
   while (!journal.file) {
@@ -47,11 +47,11 @@ void OpenJournal(Interpreter& in, std::string_view typed) {
 
 void CloseJournal(Interpreter& in) {
   AppendToJournal(in, JournalKind::kEnd, {});
-  StateOf(in).journal.file.Close();
+  StateOf(in).journal->file.Close();
 }
 
 void AppendToJournal(Interpreter& in, JournalKind kind, std::string_view data, int64_t id) {
-  Journal& journal = StateOf(in).journal;
+  Journal& journal = *StateOf(in).journal;
   File& file = journal.file;
   if (!file) return;
   if (!LockRegion(in, file, kHead, kPatience)) RaiseError(in, Error::Busy);
@@ -85,9 +85,9 @@ void AppendToJournal(Interpreter& in, JournalKind kind, std::string_view data, i
 bool TakesPartInJournal(Interpreter& in, Channel& channel) {
   if (channel.journalId == 0 || !IsJournalOpen(in)) return false;
   if (channel.journalId < 0) {
-    if (channel.SystemFile()) StateOf(in).journal.file.OpenToNoMoreThan(channel.SystemFile());
+    if (channel.SystemFile()) StateOf(in).journal->file.OpenToNoMoreThan(channel.SystemFile());
     AppendToJournal(in, JournalKind::kOpen, channel.path);
-    channel.journalId = StateOf(in).journal.previous;
+    channel.journalId = StateOf(in).journal->previous;
   }
   return true;
 }

@@ -33,6 +33,11 @@ enum class JournalKind : char {
   kEnd = 'C',
 };
 
+struct Journal {
+  File file;
+  uint64_t previous = 0;  // this process's last entry
+};
+
 bool IsJournalOpen(const Interpreter& in);
 // A new file: Error::NoFile when there is one.
 void OpenJournal(Interpreter& in, std::string_view name);

@@ -1,6 +1,7 @@
 // LOCK and UNLOCK: sole use of a whole file.
 #include <algorithm>
 
+#include "channels/half_done.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"

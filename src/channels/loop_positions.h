@@ -18,7 +18,7 @@
 #include <vector>
 
 #include "base/text_set.h"
-#include "channels/channel.h"
+#include "channels/state.h"
 
 namespace vlt {
 
@@ -136,5 +136,9 @@ class LoopPositions {
   std::vector<std::shared_ptr<LoopPosition>> open_;  // the innermost one last
   uint32_t lastNumber_ = 0;
 };
+
+inline LoopPositions& LoopsOf(Interpreter& in) {
+  return *StateOf(in).loops;
+}
 
 }  // namespace vlt

@@ -273,7 +273,7 @@ std::string PictureFolder(Interpreter& in) {
 
 static Channel* ChannelNamed(Interpreter& in, std::string_view name) {
   if (!name.starts_with('#') || !std::all_of(name.begin() + 1, name.end(), IsDigit)) return nullptr;
-  return FindChannel(in, std::atoi(std::string(name.substr(1)).c_str()));
+  return FindChannel(in, ToInt(name.substr(1)));
 }
 
 static std::string PageOn(Channel& channel) {

@@ -18,6 +18,7 @@
 #include "base/text.h"
 #include "builtins/program/calls.h"
 #include "builtins/program/program_files.h"
+#include "channels/field_list.h"
 #include "channels/journal.h"
 #include "channels/kinds/kinds.h"
 #include "channels/mistaken_name.h"
@@ -384,7 +385,7 @@ Channel& OpenNamed(Interpreter& in, const Request& request, std::string_view typ
   if (channel.readOnly) channel.journalId = 0;
   AddChannel(in, std::move(opened));
   ++state.counters.opens;
-  state.lastOpened = channel.number;
+  state.last.opened = channel.number;
   if (channel.journalId != 0 && !mode.anyJournal && !IsJournalOpen(in)) {
     CloseChannel(in, channel);
     RaiseError(in, Error::NoJournal);

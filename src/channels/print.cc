@@ -2,6 +2,7 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
+#include "channels/half_done.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
@@ -106,7 +107,7 @@ void EndItem(Interpreter& in, size_t increments) {
   if (in.pending & kPendingIncrements) [[unlikely]]
     KeepIncrements(in, increments);
   if (in.pending & kPendingAgain) [[unlikely]]
-    StateOf(in).deeds.EndItem(in);
+    DeedsOf(in).EndItem(in);
 }
 
 // Both say whether a line ends behind the list. What stands there already, since the statement has failed behind it, is
@@ -160,10 +161,10 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
 
 // The statement runs again, and nothing else was printed behind what it has printed before.
 bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
-  const DeedPtr before = StateOf(in).deeds.Earlier(in, Deed::kPrinted);
+  const DeedPtr before = DeedsOf(in).Earlier(in, Deed::kPrinted);
   if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)
     return false;
-  StateOf(in).deeds.GoBehind(in, *before);
+  DeedsOf(in).GoBehind(in, *before);
   return true;
 }
 

@@ -2,6 +2,8 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
+#include "channels/half_done.h"
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -17,7 +19,7 @@ Channel& LiveChannel(Interpreter& in, const Request& request) {
 }
 
 Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record) {
-  Deeds& deeds = StateOf(channel.in).deeds;
+  Deeds& deeds = DeedsOf(channel.in);
   deeds.Moves(channel.in, channel);  // also when a label has run since the statement began
   Waiting waiting(channel);
   const Answer answer = channel.Read(request, record);
@@ -27,11 +29,11 @@ Answer WaitForRecord(Channel& channel, const Request& request, std::string_view&
 
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record) {
   Channel& channel = *request.channel;
-  Deeds& deeds = StateOf(in).deeds;
+  Deeds& deeds = DeedsOf(in);
   const bool extract = request.statement == Token::Extract;
   const bool triggered = !channel.trigger.empty();
   const bool inOrder = request.by == RecordBy::kOrder;
-  StateOf(in).loops.Resume(channel, request);
+  LoopsOf(in).Resume(channel, request);
   deeds.Moves(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (triggered) {
@@ -49,9 +51,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   }
   ++StateOf(in).counters.reads;
   Answer answer{};
-  WorkOnChannel(in, [&] {
-    answer = StateOf(in).loops.Read(LiveChannel(in, request), request, record);
-  });
+  WorkOnChannel(in, [&] { answer = LoopsOf(in).Read(LiveChannel(in, request), request, record); });
   Channel& now = *request.channel;  // the read may have made another kind of it
   if (answer != Answer::kDone) deeds.HasUsed(in, now);
   if (extract && answer == Answer::kDone)
@@ -152,9 +152,9 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   record = in.scratch.Copy(request.table.empty() ? record : TranslateBytes(record, request.table));
   AssignFields(in, c, request, record);
   if (request.position != 1 && statement != Token::Extract) {
-    StateOf(in).deeds.Secure(in, true);
+    DeedsOf(in).Secure(in, true);
     LiveChannel(in, request).MoveBy(request, request.position - 1);
-    StateOf(in).loops.TakeAlong(*request.channel);
+    LoopsOf(in).TakeAlong(*request.channel);
   }
 }
 

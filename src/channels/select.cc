@@ -2,6 +2,8 @@
 #include <ranges>
 
 #include "channels/field_list.h"
+#include "channels/half_done.h"
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -99,7 +101,7 @@ Answer ReadNext(Selection& s, std::string_view& record) {
     r.by = RecordBy::kKey;
     r.key = *s.begin;
     r.isBegin = true;
-    StateOf(s.in).deeds.Moves(s.in, *r.channel);
+    DeedsOf(s.in).Moves(s.in, *r.channel);
     Answer answer = r.channel->MoveToKey(r);
     if (answer == Answer::kDone) answer = ReadRecord(s.in, r, record);
     if (answer != Answer::kNoRecord) return answer;
@@ -129,7 +131,7 @@ namespace {
 // The records before are dealt with: a statement that runs again goes on behind them. But a SELECT that has named the
 // first one begins there again, and then its functions do so, too.
 void BeginRecord(const Selection& s) {
-  Deeds& deeds = StateOf(s.in).deeds;
+  Deeds& deeds = DeedsOf(s.in);
   const bool goesOn = s.hasBegun || (s.isOnItsWay && !s.begin && !s.file);
   if (goesOn || deeds.AreMany()) deeds.Begin(s.in);
 }
@@ -138,14 +140,14 @@ void BeginRecord(const Selection& s) {
 void GoToRecord(const Selection& s) {
   if (!s.position || !s.position->back) return;
   if (Channel* const channel = FindChannel(s.in, s.number))
-    StateOf(s.in).loops.GoBack(*channel, *s.position);
+    LoopsOf(s.in).GoBack(*channel, *s.position);
 }
 
 // The body may have closed the channel and opened another one by its number.
 void TakePosition(Selection& s) {
   const Channel* const channel = FindChannel(s.in, s.number);
   if (!channel || (s.position && s.position->serial == channel->serial)) return;
-  s.position = StateOf(s.in).loops.Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
+  s.position = LoopsOf(s.in).Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
 }
 
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
@@ -285,7 +287,7 @@ std::shared_ptr<Selection> ReadSelection(Interpreter& in, Cursor& c) {
   } else {
     s.number = ToInt32(source.number) & 0xFFFF;
     if (Channel* channel = FindChannel(in, s.number))
-      StateOf(in).deeds.Moves(in, *channel);  // whoever deals with an error in the keys may do so
+      DeedsOf(in).Moves(in, *channel);  // whoever deals with an error in the keys may do so
   }
   c.ErrClause();
   if (c.Accept(Token::OptKno)) {
@@ -342,7 +344,7 @@ void ForgetLeftLoops(const Selection& s) {
 
 void SelectStatement(Interpreter& in, Cursor& c) {
   RequireProgram(in);
-  const DeedPtr before = StateOf(in).deeds.Interrupted(in);
+  const DeedPtr before = DeedsOf(in).Interrupted(in);
   const std::shared_ptr<SelectionLoop> loop =
       before && before->selection ? before->selection : ReadSelection(in, c);
   if (!loop) return;
@@ -379,7 +381,7 @@ void NextStatement(Interpreter& in, Cursor& c) {
   CloseInnerLoops(in, *in.step, FrameKind::Selection);
   const auto& frames = in.level->frames;
   const std::shared_ptr<SelectionLoop> loop = in.level->selections.back();
-  if (Fetch(loop, StateOf(in).deeds.Interrupted(in)))
+  if (Fetch(loop, DeedsOf(in).Interrupted(in)))
     (c.InLine().executed ? c.InLine().executed->behind : in.jump) = frames.back().back;
   else
     PopFrame(in);

@@ -1,48 +1,27 @@
 // What the room keeps for an interpreter.
 #pragma once
 
+#include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "channels/channels.h"
-#include "channels/field_list.h"
-#include "channels/half_done.h"
-#include "channels/loop_positions.h"
-#include "channels/transactions.h"
-#include "platform/held_interrupts.h"
 #include "platform/ini_file.h"
 #include "platform/library.h"
 
 namespace vlt {
 
-class UserLibrary;
-struct PictureShelf;
+class Deeds;
 class FieldsInHand;
-
-struct Journal {
-  File file;
-  uint64_t previous = 0;  // this process's last entry
-};
-
-struct Transactions {
-  std::vector<std::unique_ptr<TransactionPart>> parts;
-  // While one is, Ctrl+C waits: nobody else should have to wait for a person at the prompt.
-  std::optional<InterruptsHeldBack> open;
-  int owner = 0;               // who has begun it, by his number among the visitors
-  bool keepsOthersOut = true;  // as long as nobody has waited too long for its end
-  std::vector<int> partners;   // visitors whose own one would be a part of it: they can't end it
-  bool keepsOpen = false;      // AUTO OFF: databases never keep a change by themselves
-  bool hasWarned = false;
-};
-
-// Where changed files are listed; empty for nowhere.
-struct UpdateLogs {
-  std::string list;  // of all users
-  std::string user;  // the user's own, without its date
-  std::string file;  // and with it
-};
+class LoopPositions;
+class UserLibrary;
+struct Journal;
+struct PictureShelf;
+struct Transactions;
+struct UpdateLogs;
 
 // For SYSTEM_INFO. Blocks are what channels read and write, one for a record.
 struct Counters {
@@ -53,15 +32,16 @@ struct Counters {
   int64_t lockWaits = 0, locksRefused = 0;
 };
 
+// Read by system variables such as LFO.
+struct LastUsed {
+  int channel = 0;  // named in a channel clause
+  int opened = -1;
+  std::string inputOption;  // ATTR=
+};
+
 struct ChannelsState {
-  ChannelsState() = default;
-  // One after the other: a keyed file that has to wait for its last save looks after the others meanwhile.
-  ~ChannelsState() {
-    while (!open.empty()) {
-      const std::unique_ptr<Channel> last = std::move(open.back());
-      open.pop_back();
-    }
-  }
+  ChannelsState();
+  ~ChannelsState();
 
   bool isEnding = false;  // the interpreter: no program will try again
 
@@ -88,9 +68,9 @@ struct ChannelsState {
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
   FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones
   std::vector<int> leftOpen;                                // see CloseLeftOpen
-  Deeds deeds;                                              // of the running statement
+  const std::unique_ptr<Deeds> deeds;                       // of the running statement
   uint64_t rollBacks = 0;
-  LoopPositions loops;
+  const std::unique_ptr<LoopPositions> loops;
 
   // Waits at most that long, without program code, until a busy record of the channel is worth another look. False: only
   // its kind's engine would know. 0: the statement gives up.
@@ -103,24 +83,18 @@ struct ChannelsState {
   std::optional<IniFile> settings;         // see DeviceSettings
   std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
 
-  int lastChannel = 0;  // named in a channel clause
-  int lastOpened = -1;
-  std::string inputOption;  // ATTR=
-  int traceOptions = 0;     // see trace.h
+  LastUsed last;
+  std::vector<LastUsed> notes;  // to restore `last` after an event or another inner run
+  int traceOptions = 0;         // see trace.h
   Counters counters;
   std::string record;  // the record that a WRITE builds
 
-  struct LastUsed {
-    int channel, opened;
-    std::string inputOption;
-  };
-  std::vector<LastUsed> notes;    // of these, for programs in whose midst something else runs
   Channel* prefixFile = nullptr;  // translates file names
   std::vector<Channel*> lookupFiles;
 
-  Journal journal;
-  Transactions transactions;
-  UpdateLogs updateLogs;
+  const std::unique_ptr<Journal> journal;
+  const std::unique_ptr<Transactions> transactions;
+  const std::unique_ptr<UpdateLogs> updateLogs;
   bool locksReads = true;  // LOCK OFF: plain reads take no record lock
   std::vector<std::function<void(std::string_view)>> parameterHandlers;
 };

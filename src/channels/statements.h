@@ -135,10 +135,4 @@ void TranslateFileName(Interpreter& in, std::string& name, std::string& options)
 
 std::optional<std::string> LookUpText(Interpreter& in, std::string_view key);
 
-// Notes that a channel's file changes, for the logs of changed files.
-void MarkUpdated(Interpreter& in, Channel& channel);
-void WriteUpdateLogs(Interpreter& in);
-void SetUpdateList(Interpreter& in, std::string_view name);
-void SetUpdateFolder(Interpreter& in, std::string_view name);
-
 }  // namespace vlt

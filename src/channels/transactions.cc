@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "channels/journal.h"
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/update_logs.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -15,7 +17,7 @@ namespace {
 template <typename Work>
 std::optional<Error> WithAllParts(Interpreter& in, Work work) {
   std::optional<Error> first;
-  for (const auto& part : StateOf(in).transactions.parts) {
+  for (const auto& part : StateOf(in).transactions->parts) {
     std::optional<Error> failed = Protected(in, [&] { work(*part); });
     if (!first) first = failed;
   }
@@ -28,13 +30,13 @@ void SwitchAllParts(Interpreter& in, Work work) {
   std::optional<Error> failed = WithAllParts(in, work);
   if (!failed) return;
   WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
-  StateOf(in).transactions.open.reset();
-  StateOf(in).transactions.keepsOpen = false;
+  StateOf(in).transactions->open.reset();
+  StateOf(in).transactions->keepsOpen = false;
   RaiseError(in, *failed);
 }
 
 void Begin(Interpreter& in) {
-  Transactions& t = StateOf(in).transactions;
+  Transactions& t = *StateOf(in).transactions;
   const Visitors& visitors = in.host->waitPoint().visitors();
   if (t.open && t.owner != visitors.current() && visitors.IsInside(t.owner))
     t.partners.push_back(visitors.current());
@@ -48,7 +50,7 @@ void Begin(Interpreter& in) {
 
 // The parts from this one on. isLost: changes that failed are gone, as those of a database are.
 void CommitFrom(Interpreter& in, size_t first, bool& isLost) {
-  const auto& parts = StateOf(in).transactions.parts;
+  const auto& parts = StateOf(in).transactions->parts;
   if (first == parts.size()) return;
   const std::function<void()> others = [&] { CommitFrom(in, first + 1, isLost); };
   const bool othersWait =
@@ -65,13 +67,13 @@ void CommitFrom(Interpreter& in, size_t first, bool& isLost) {
 }
 
 void End(Interpreter& in, bool isValid) {
-  Transactions& t = StateOf(in).transactions;
+  Transactions& t = *StateOf(in).transactions;
   bool isLost = !isValid;
   std::optional<Error> failed;
   if (isValid) failed = Protected(in, [&] { CommitFrom(in, 0, isLost); });
   if (isLost) {
     ++StateOf(in).rollBacks;
-    StateOf(in).loops.RollBack();
+    LoopsOf(in).RollBack();
     auto other = WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
     if (!failed) failed = other;
   }
@@ -79,7 +81,7 @@ void End(Interpreter& in, bool isValid) {
   for (const auto& part : t.parts)
     if (failed && part->HasChanges()) RaiseError(in, *failed);
   t.open.reset();
-  StateOf(in).loops.Commit();
+  LoopsOf(in).Commit();
   if (InterruptPending()) in.Request(0);
   t.partners.clear();
   in.host->DoorsOpen();
@@ -90,7 +92,7 @@ void End(Interpreter& in, bool isValid) {
 
 // SAVE or RESTORE of a visitor who has said BEGIN in the midst of a program's transaction: its end is the program's.
 bool EndsPartOnly(Interpreter& in, bool isValid) {
-  std::vector<int>& partners = StateOf(in).transactions.partners;
+  std::vector<int>& partners = StateOf(in).transactions->partners;
   const int visitor = in.host->waitPoint().visitors().current();
   if (std::ranges::find(partners, visitor) == partners.end()) return false;
   if (!isValid)
@@ -103,7 +105,7 @@ bool EndsPartOnly(Interpreter& in, bool isValid) {
 }  // namespace
 
 void SetAutoCommit(Interpreter& in, bool on) {
-  StateOf(in).transactions.keepsOpen = !on;
+  StateOf(in).transactions->keepsOpen = !on;
   SwitchAllParts(in, [on](TransactionPart& part) { part.SetAutoCommit(on); });
 }
 
@@ -174,15 +176,15 @@ void TransactionStatement(Interpreter& in, Cursor& c) {
 }  // namespace
 
 void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part) {
-  StateOf(in).transactions.parts.push_back(std::move(part));
+  StateOf(in).transactions->parts.push_back(std::move(part));
 }
 
 bool IsTransactionOpen(Interpreter& in) {
-  return StateOf(in).transactions.open.has_value();
+  return StateOf(in).transactions->open.has_value();
 }
 
 void RollBackAtEnd(Interpreter& in) {
-  Transactions& t = StateOf(in).transactions;
+  Transactions& t = *StateOf(in).transactions;
   bool hasChanges = false;
   for (const auto& part : t.parts) hasChanges |= part->HasChanges();
   if (hasChanges && !in.IsRunningProgram() && !std::exchange(t.hasWarned, true))
@@ -193,7 +195,7 @@ void RollBackAtEnd(Interpreter& in) {
 }
 
 void RollBackAll(Interpreter& in) {
-  const Transactions& t = StateOf(in).transactions;
+  const Transactions& t = *StateOf(in).transactions;
   if (t.open || t.keepsOpen) End(in, false);
 }
 

@@ -4,8 +4,11 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
+#include <vector>
 
 #include "core/interpreter.h"
+#include "platform/held_interrupts.h"
 
 namespace vlt {
 
@@ -24,6 +27,17 @@ class TransactionPart {
   virtual void RollBack() = 0;
   // Changes wait that an end of the run would lose. After a Commit that failed: they may be tried again.
   virtual bool HasChanges() const = 0;
+};
+
+struct Transactions {
+  std::vector<std::unique_ptr<TransactionPart>> parts;
+  // While one is, Ctrl+C waits: nobody else should have to wait for a person at the prompt.
+  std::optional<InterruptsHeldBack> open;
+  int owner = 0;               // who has begun it, by his number among the visitors
+  bool keepsOthersOut = true;  // as long as nobody has waited too long for its end
+  std::vector<int> partners;   // visitors whose own one would be a part of it: they can't end it
+  bool keepsOpen = false;      // AUTO OFF: databases never keep a change by themselves
+  bool hasWarned = false;
 };
 
 // Those that can hold their changes ready come first, and commit around the others.

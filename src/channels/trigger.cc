@@ -99,7 +99,7 @@ class Running {
  public:
   Running(Interpreter& in, Channel& channel) : channel_(channel) {
     channel.inTrigger = true;
-    StateOf(in).lastChannel = channel.number;
+    StateOf(in).last.channel = channel.number;
   }
   ~Running() { channel_.inTrigger = false; }
 

@@ -1,9 +1,5 @@
-// The lists of changed files, for whoever saves or copies them.
-//
-// One is a text file of all users: a line with the path of each file that a program has changed.
-// The other belongs to one user and names the files that he has open and has changed: it lies in a
-// folder as user.MMDDhhmmnn.log, is written anew with every change of the list and goes when that
-// is empty.
+#include "channels/update_logs.h"
+
 #include <cstdio>
 
 #include "base/characters.h"
@@ -46,7 +42,7 @@ std::string FreeLogName(const std::string& user) {
 }  // namespace
 
 void WriteUpdateLogs(Interpreter& in) {
-  UpdateLogs& logs = StateOf(in).updateLogs;
+  UpdateLogs& logs = *StateOf(in).updateLogs;
   std::string changed;
   for (const auto& channel : StateOf(in).open) {
     if (!channel->changed) continue;
@@ -70,7 +66,7 @@ void WriteUpdateLogs(Interpreter& in) {
 }
 
 void MarkUpdated(Interpreter& in, Channel& channel) {
-  const UpdateLogs& logs = StateOf(in).updateLogs;
+  const UpdateLogs& logs = *StateOf(in).updateLogs;
   if (logs.user.empty() && logs.list.empty()) return;
   if (!channel.kind.hasJournal || (channel.changed && (channel.logged || logs.list.empty())))
     return;
@@ -79,7 +75,7 @@ void MarkUpdated(Interpreter& in, Channel& channel) {
 }
 
 void SetUpdateList(Interpreter& in, std::string_view name) {
-  UpdateLogs& logs = StateOf(in).updateLogs;
+  UpdateLogs& logs = *StateOf(in).updateLogs;
   for (const auto& channel : StateOf(in).open) channel->logged = false;
   logs.list.clear();
   if (name.empty()) return;
@@ -106,7 +102,7 @@ static std::string UserPart(Interpreter& in) {
 }
 
 void SetUpdateFolder(Interpreter& in, std::string_view name) {
-  UpdateLogs& logs = StateOf(in).updateLogs;
+  UpdateLogs& logs = *StateOf(in).updateLogs;
   logs.user.clear();
   logs.file.clear();
   if (name.empty()) return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "channels/state.h"
+#include "channels/transactions.h"
 #include "core/ports.h"
 #include "core/waiting.h"
 
@@ -39,12 +40,12 @@ bool HoldsRecord(Interpreter& in, int who) {
 
 void KeepNobodyOut(Interpreter& in) {
   for (const auto& channel : StateOf(in).open) channel->keepsOthersOut = false;
-  StateOf(in).transactions.keepsOthersOut = false;
+  StateOf(in).transactions->keepsOthersOut = false;
 }
 
 void CheckJoining(Interpreter& in) {
   const Visitors& visitors = VisitorsOf(in);
-  const Transactions& t = StateOf(in).transactions;
+  const Transactions& t = *StateOf(in).transactions;
   const bool isOthers = t.open && t.owner != visitors.current() && visitors.IsInside(t.owner);
   if (isOthers && visitors.IsStranger()) GiveUpWaiting(in);
 }

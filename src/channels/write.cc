@@ -5,11 +5,14 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
+#include "channels/half_done.h"
 #include "channels/kinds/kinds.h"
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
+#include "channels/update_logs.h"
 #include "channels/visits.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
@@ -19,7 +22,7 @@ namespace vlt {
 
 void PrepareOutput(Channel& channel) {
   RequireWritable(channel);
-  if (channel.number != 0) StateOf(channel.in).deeds.Writes(channel.in);
+  if (channel.number != 0) DeedsOf(channel.in).Writes(channel.in);
   channel.PrepareOutput();
 }
 
@@ -32,7 +35,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
     Advise(in, Error::Refused,
            "The record has " + std::to_string(record.size()) + " characters, the file takes " +
                std::to_string(channel.recordSize));
-  LoopPositions& loops = StateOf(in).loops;
+  LoopPositions& loops = LoopsOf(in);
   Answer answer{};
   WorkOnChannel(in, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);
@@ -49,7 +52,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
 // The trigger program has its say before and behind it.
 Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
                        std::string_view record) {
-  Deeds& deeds = StateOf(in).deeds;
+  Deeds& deeds = DeedsOf(in);
   const std::string_view given = record = in.scratch.Copy(record);
   deeds.Moves(in, channel);
   if (const DeedPtr before = deeds.Earlier(in, Deed::kWritten);

@@ -16,6 +16,7 @@
 
 #include "base/text.h"
 #include "channels/channels.h"
+#include "channels/half_done.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
 #include "channels/state.h"
@@ -204,7 +205,7 @@ class DeviceChannel : public TextChannel {
       if (limit < 0) limit = kPrinterPatience;
       limit += static_cast<int>(text.size()) * in.parameters[param::kCharacterTimeLimit] / 10;
     }
-    Deeds& deeds = StateOf(in).deeds;
+    Deeds& deeds = DeedsOf(in);
     const bool runsAgain = unfinished_ && deeds.Earlier(in, Deed::kSent) == unfinished_;
     if (!runsAgain) unfinished_ = nullptr;
     sent_.resize(runsAgain ? SameStart(sent_, text) : 0);

@@ -41,8 +41,10 @@
 #include "channels/close.h"
 #include "channels/field_list.h"
 #include "channels/file_information.h"
+#include "channels/loop_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
+#include "channels/update_logs.h"
 #include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -159,7 +161,7 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   const bool isPossible = loops.count >= loops.begins && loops.count <= kMostLoops &&
                           loops.key >= 0 && loops.key <= channel.highestKey;
   if (!isPossible) Fail(Error::Range);
-  request.loop = StateOf(channel.in).loops.Take(channel, loops);
+  request.loop = LoopsOf(channel.in).Take(channel, loops);
 }
 
 Positioned ReadOptions(RemoteCall& call) {
@@ -208,7 +210,7 @@ void TakeKeyNumber(RemoteCall& call, Positioned& at) {
 void GoThere(Positioned& at) {
   if (at.request.by == RecordBy::kKey) at.answer = at.channel.MoveToKey(at.request);
   if (at.request.by == RecordBy::kIndex) {
-    if (!at.channel.kind.hasKeys) StateOf(at.channel.in).loops.BeforeMove(at.channel);
+    if (!at.channel.kind.hasKeys) LoopsOf(at.channel.in).BeforeMove(at.channel);
     at.answer = at.channel.MoveToIndex(at.request);
   }
 }
@@ -267,7 +269,7 @@ void Move(RemoteCall& asked) {
     Positioned at = ReadOptions(call);
     TakeKeyNumber(call, at);
     at.channel.MoveBy(at.request, call.fields.Long());
-    StateOf(call.in).loops.TakeAlong(at.channel);
+    LoopsOf(call.in).TakeAlong(at.channel);
     return Answer::kDone;
   });
 }

@@ -9,6 +9,7 @@
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
+#include "channels/loop_positions.h"
 #include "channels/named_pictures.h"
 #include "channels/state.h"
 #include "channels/visits.h"
@@ -334,7 +335,7 @@ class RemoteChannel : public Channel {
       fields.Byte(request.isBegin);
       fields.Text(request.lastKey);
       if (tellsLoops) {
-        LoopsOfPartner loops = StateOf(in).loops.Describe(*this, request);
+        LoopsOfPartner loops = LoopsOf(in).Describe(*this, request);
         loops.isFetching &= !goesBack_;  // the loop goes back, too
         loops.Describe(fields);
       }

@@ -1,6 +1,7 @@
 #include "host/debugger/typed_expression.h"
 
 #include "base/meanwhile.h"
+#include "channels/half_done.h"
 #include "channels/state.h"
 #include "core/code.h"
 #include "core/command_mode.h"
@@ -73,7 +74,7 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
   const Scratch::Mark mark = in.scratch.Top();
   const LastError before = in.errors;
   Result result;
-  Deeds& deeds = StateOf(in).deeds;
+  Deeds& deeds = DeedsOf(in);
   {
     RequestGuard request(in);
     const Meanwhile apart(deeds, Deeds());  // it is no part of the statement, which may run again

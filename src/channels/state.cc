@@ -1,0 +1,27 @@
+#include "channels/state.h"
+
+#include "channels/half_done.h"
+#include "channels/journal.h"
+#include "channels/loop_positions.h"
+#include "channels/transactions.h"
+#include "channels/update_logs.h"
+
+namespace vlt {
+
+ChannelsState::ChannelsState()
+    : deeds(std::make_unique<Deeds>()),
+      loops(std::make_unique<LoopPositions>()),
+      journal(std::make_unique<Journal>()),
+      transactions(std::make_unique<Transactions>()),
+      updateLogs(std::make_unique<UpdateLogs>()) {}
+
+// Closes the channels one after the other, while everything else still exists: a keyed file that has to wait for its last
+// save looks after the others meanwhile.
+ChannelsState::~ChannelsState() {
+  while (!open.empty()) {
+    const std::unique_ptr<Channel> last = std::move(open.back());
+    open.pop_back();
+  }
+}
+
+}  // namespace vlt
