@@ -176,10 +176,10 @@ class Channel : public ChannelData {
   // POSITION=: so many records on, or back, from where a read has left off.
   virtual void MoveBy(const Request& request, int records);
 
-  // A statement that fails may run again, and is to find the channel where it found it the first time (half_done.h).
-  // Before it moves the channel, that notes its place, at no cost. The way back there is made when it is needed;
-  // `anyway`: also while the channel stands there still, since something else may move it now. A kind from which all
-  // things come only once leaves these empty.
+  // A statement that fails may run again, and is to find the channel where it found it the first time
+  // (saved_positions.h). Before it moves the channel, that notes its place, at no cost. The way back there is made when
+  // it is needed; `anyway`: also while the channel stands there still, since something else may move it now. A kind from
+  // which all things come only once leaves these empty.
   virtual void NotePlace() {}
   virtual WayBack ToNotedPlace(bool /*anyway*/) { return {}; }
 

@@ -75,8 +75,8 @@ class Port : public ChannelPort {
   explicit Port(Interpreter& in) : in_(in) {}
 
   void PushContext() override {
-    DeedsOf(in_).Secure(in_, true);
-    DeedsOf(in_).BeginInner(in_);
+    PositionsOf(in_).Secure(in_, true);
+    PositionsOf(in_).BeginInner(in_);
     StateOf(in_).outer.push_back(StateOf(in_).request);
     StateOf(in_).terminals.push_back(StateOf(in_).open.front().get());
     SelectTerminal();
@@ -85,7 +85,7 @@ class Port : public ChannelPort {
     StateOf(in_).request = StateOf(in_).outer.back();
     StateOf(in_).outer.pop_back();
     StateOf(in_).terminals.pop_back();
-    if (!DeedsOf(in_).IsEmpty()) in_.Request(kPendingAgain);
+    RequestEnd(in_);
   }
   void NoteLast() override { StateOf(in_).notes.push_back(StateOf(in_).last); }
   void PutBackLast() override { StateOf(in_).last = std::move(StateOf(in_).notes.back()); }
@@ -157,14 +157,24 @@ class Port : public ChannelPort {
 
   void EndSelection(SelectionLoop& loop) override { vlt::EndSelection(loop); }
 
-  DeedList TakeDeeds() override { return DeedsOf(in_).Take(in_); }
-  void PutBack(const DeedList& taken) override { DeedsOf(in_).PutBack(in_, taken); }
+  ChannelWork TakeDeeds() override {
+    // A statement that names its record finds it from anywhere.
+    PositionsOf(in_).Secure(in_, CurrentRequest(in_).by == RecordBy::kOrder);
+    DeedsOf(in_).NotePrinted(in_);
+    return {DeedsOf(in_).Take(in_), PositionsOf(in_).Take(in_)};
+  }
+  void PutBack(const ChannelWork& taken) override {
+    DeedsOf(in_).PutBack(taken.deeds);
+    PositionsOf(in_).PutBack(taken.positions);
+    in_.Request(kPendingAgain);
+  }
   void LeaveHalfDone() override {
-    DeedsOf(in_).Secure(in_, false);
+    PositionsOf(in_).Secure(in_, false);
     DeedsOf(in_).NotePrinted(in_);
   }
-  void TakeUp(const DeedList& before, const Step* was, const Step* now) override {
-    DeedsOf(in_).TakeUp(in_, before, was, now);
+  void TakeUp(const ChannelWork& before, const Step* was, const Step* now) override {
+    PositionsOf(in_).GoBack(in_, before.positions);
+    DeedsOf(in_).TakeUp(in_, before.deeds, was, now);
   }
   void DeedsAreOf(const Step* was, const Step* now) override { DeedsOf(in_).AreOf(was, now); }
   void KeepValues() override { DeedsOf(in_).KeepValues(in_); }
@@ -172,8 +182,8 @@ class Port : public ChannelPort {
     DeedsOf(in_).End(in_);
     LeaveQueue();
   }
-  void TakeOverReads() override { DeedsOf(in_).TakeOver(in_); }
-  int SetWritten(int run) override { return DeedsOf(in_).SetWritten(run); }
+  void TakeOverReads() override { PositionsOf(in_).TakeOver(in_); }
+  int SetWritten(int run) override { return PositionsOf(in_).SetWritten(run); }
 
   std::string AdviceOn(Error error) override { return AdviceOnChannel(in_, error); }
 
@@ -477,7 +487,7 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
   auto at = PlaceOf(state, channel.number);
   if (at == state.open.end() || at->get() != &channel) return;
   channel.closed = true;
-  DeedsOf(in).Forget(channel);
+  PositionsOf(in).Forget(channel);
   state.closed.push_back(std::move(*at));
   state.open.erase(at);
 }
@@ -485,7 +495,7 @@ void RemoveChannel(Interpreter& in, Channel& channel) {
 std::unique_ptr<Channel> TakeOutChannel(Interpreter& in, Channel& channel) {
   ChannelsState& state = StateOf(in);
   const auto at = PlaceOf(state, channel.number);
-  DeedsOf(in).Forget(channel);
+  PositionsOf(in).Forget(channel);
   std::unique_ptr<Channel> taken = std::move(*at);
   state.open.erase(at);
   return taken;
@@ -499,6 +509,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   other->isWaiting = false;
   channel.number = other->number;
   Channel& now = *other;
+  PositionsOf(in).Replace(channel, now);
   DeedsOf(in).Replace(channel, now);
   state.closed.push_back(std::exchange(*PlaceOf(state, now.number), std::move(other)));
   if (state.request.channel == &channel) state.request.channel = &now;
@@ -525,7 +536,7 @@ void OnParameter(Interpreter& in, std::function<void(std::string_view name)> han
 }
 
 RequestGuard::RequestGuard(Interpreter& in) : in_(in) {
-  DeedsOf(in).Secure(in, true);
+  PositionsOf(in).Secure(in, true);
   StateOf(in).outer.push_back(StateOf(in).request);
   ++StateOf(in).guards;
 }
@@ -544,7 +555,7 @@ void CheckLongRead(Interpreter& in, size_t bytes) {
 
 void BeforeMove(Interpreter& in, Channel& channel) {
   // A link to another machine has channels of its own, which no statement knows.
-  if (FindChannel(in, channel.number) == &channel) DeedsOf(in).Moves(in, channel);
+  if (FindChannel(in, channel.number) == &channel) PositionsOf(in).Moves(in, channel);
 }
 
 void KeepLoopPositions(Interpreter& in, Channel& channel) {

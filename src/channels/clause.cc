@@ -299,7 +299,7 @@ void FreeClosedChannels(Interpreter& in) {
 // To the record that the clause names. False when there is none, and the program goes elsewhere.
 static bool GoToNamed(Interpreter& in, const Request& r) {
   if (!r.channel || r.statement == Token::Close || r.by == RecordBy::kOrder) return true;
-  DeedsOf(in).MovesToNamed(in, *r.channel);
+  PositionsOf(in).MovesToNamed(in, *r.channel);
   if (r.by == RecordBy::kNumber) return true;
   Answer answer{};
   WorkOnChannel(in, [&] {
@@ -356,7 +356,8 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     // Also one that fails before it has moved the channel: whoever deals with the error may do so. A plain READ moves
     // it at once.
     const bool isPlainRead = statement == Token::Read && c.At(Token::CloseParen);
-    if (!isPlainRead && !isFunction && statement != Token::Close) DeedsOf(in).Moves(in, *r.channel);
+    if (!isPlainRead && !isFunction && statement != Token::Close)
+      PositionsOf(in).Moves(in, *r.channel);
   }
   OptionReader(in, c, r).Read();
   r.behind = static_cast<uint32_t>(c.Code() - c.InLine().Begin());

@@ -1,6 +1,6 @@
 // What a channel gives only once, such as the lines of a connection: nobody can go back in it. A statement that fails
-// and runs again gets the same nevertheless (half_done.h). Each way back behind a record puts that in here, and from here
-// it comes before anything new.
+// and runs again gets the same nevertheless (saved_positions.h). Each way back behind a record puts that in here, and
+// from here it comes before anything new.
 //
 // So only the statement's own records come again. Whoever deals with the error may read on, as events may that read what
 // others send: that is dealt with.

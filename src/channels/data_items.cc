@@ -4,8 +4,8 @@
 #include "base/characters.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
-#include "channels/half_done.h"
 #include "channels/kinds/kinds.h"
+#include "channels/saved_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/first_statement.h"
@@ -57,7 +57,7 @@ bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
 }
 
 std::optional<Value> TakeItem(Interpreter& in) {
-  DeedsOf(in).Moves(in, DataLines(in));
+  PositionsOf(in).Moves(in, DataLines(in));
   Cursor item(in, *in.step->line, in.step->code);
   if (!NextItem(in, in.level->data, item)) return std::nullopt;
   Value value = item.Any();

@@ -24,7 +24,7 @@ namespace {
 void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   if (RunLabelBefore(in, channel, Label::kPrePurge)) return;
   if (channel.closed) RaiseError(in, Error::Channel);
-  DeedsOf(in).Writes(in);
+  PositionsOf(in).Writes(in);
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   WorkOnChannel(in, [&] { channel.Purge(request); });

@@ -5,7 +5,7 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
-#include "channels/half_done.h"
+#include "channels/saved_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
@@ -142,7 +142,7 @@ class InputWalk {
     ++channel.texts;
     channel.EndText(request_);  // what is asked for must be seen
     Answer answer = WaitForRecord(channel, request_, text);
-    DeedsOf(in_).HasUsed(in_, channel);
+    PositionsOf(in_).HasUsed(in_, channel);
     if (answer != Answer::kDone) {
       EndAt(in_, answer);
       return false;

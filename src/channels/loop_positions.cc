@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "channels/half_done.h"
+#include "channels/saved_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/visits.h"
@@ -47,9 +47,9 @@ bool HasMoved(const LoopPosition& loop, Channel& channel, const std::string& rec
 
 // The running statement may want to come back to another place, from which it has moved the channel already.
 void NotePlace(Channel& channel) {
-  Deeds& deeds = DeedsOf(channel.in);
-  deeds.Secure(channel.in, false);
-  deeds.Moves(channel.in, channel);
+  SavedPositions& positions = PositionsOf(channel.in);
+  positions.Secure(channel.in, false);
+  positions.Moves(channel.in, channel);
   channel.NotePlace();
 }
 

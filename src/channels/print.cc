@@ -107,7 +107,7 @@ void EndItem(Interpreter& in, size_t increments) {
   if (in.pending & kPendingIncrements) [[unlikely]]
     KeepIncrements(in, increments);
   if (in.pending & kPendingAgain) [[unlikely]]
-    DeedsOf(in).EndItem(in);
+    PositionsOf(in).EndItem(in);
 }
 
 // Both say whether a line ends behind the list. What stands there already, since the statement has failed behind it, is
@@ -164,7 +164,7 @@ bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
   const DeedPtr before = DeedsOf(in).Earlier(in, Deed::kPrinted);
   if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)
     return false;
-  DeedsOf(in).GoBehind(in, *before);
+  PositionsOf(in).GoBehind(in, before->moves);
   return true;
 }
 

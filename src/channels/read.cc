@@ -19,11 +19,11 @@ Channel& LiveChannel(Interpreter& in, const Request& request) {
 }
 
 Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record) {
-  Deeds& deeds = DeedsOf(channel.in);
-  deeds.Moves(channel.in, channel);  // also when a label has run since the statement began
+  SavedPositions& positions = PositionsOf(channel.in);
+  positions.Moves(channel.in, channel);  // also when a label has run since the statement began
   Waiting waiting(channel);
   const Answer answer = channel.Read(request, record);
-  deeds.HasRead(channel);
+  positions.HasRead(channel);
   return answer;
 }
 
@@ -34,7 +34,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   const bool triggered = !channel.trigger.empty();
   const bool inOrder = request.by == RecordBy::kOrder;
   LoopsOf(in).Resume(channel, request);
-  deeds.Moves(in, channel);
+  PositionsOf(in).Moves(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (triggered) {
     if (const DeedPtr before = inOrder ? deeds.Earlier(in, Deed::kSupplied) : nullptr) {
@@ -53,7 +53,7 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   Answer answer{};
   WorkOnChannel(in, [&] { answer = LoopsOf(in).Read(LiveChannel(in, request), request, record); });
   Channel& now = *request.channel;  // the read may have made another kind of it
-  if (answer != Answer::kDone) deeds.HasUsed(in, now);
+  if (answer != Answer::kDone) PositionsOf(in).HasUsed(in, now);
   if (extract && answer == Answer::kDone)
     NoteHold(now);
   else
@@ -152,7 +152,7 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   record = in.scratch.Copy(request.table.empty() ? record : TranslateBytes(record, request.table));
   AssignFields(in, c, request, record);
   if (request.position != 1 && statement != Token::Extract) {
-    DeedsOf(in).Secure(in, true);
+    PositionsOf(in).Secure(in, true);
     LiveChannel(in, request).MoveBy(request, request.position - 1);
     LoopsOf(in).TakeAlong(*request.channel);
   }

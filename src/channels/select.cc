@@ -101,7 +101,7 @@ Answer ReadNext(Selection& s, std::string_view& record) {
     r.by = RecordBy::kKey;
     r.key = *s.begin;
     r.isBegin = true;
-    DeedsOf(s.in).Moves(s.in, *r.channel);
+    PositionsOf(s.in).Moves(s.in, *r.channel);
     Answer answer = r.channel->MoveToKey(r);
     if (answer == Answer::kDone) answer = ReadRecord(s.in, r, record);
     if (answer != Answer::kNoRecord) return answer;
@@ -133,7 +133,7 @@ namespace {
 void BeginRecord(const Selection& s) {
   Deeds& deeds = DeedsOf(s.in);
   const bool goesOn = s.hasBegun || (s.isOnItsWay && !s.begin && !s.file);
-  if (goesOn || deeds.AreMany()) deeds.Begin(s.in);
+  if (goesOn || deeds.AreMany(s.in)) deeds.Begin(s.in);
 }
 
 // A trigger or a function may have read other records.
@@ -287,7 +287,7 @@ std::shared_ptr<Selection> ReadSelection(Interpreter& in, Cursor& c) {
   } else {
     s.number = ToInt32(source.number) & 0xFFFF;
     if (Channel* channel = FindChannel(in, s.number))
-      DeedsOf(in).Moves(in, *channel);  // whoever deals with an error in the keys may do so
+      PositionsOf(in).Moves(in, *channel);  // whoever deals with an error in the keys may do so
   }
   c.ErrClause();
   if (c.Accept(Token::OptKno)) {

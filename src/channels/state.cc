@@ -3,6 +3,7 @@
 #include "channels/half_done.h"
 #include "channels/journal.h"
 #include "channels/loop_positions.h"
+#include "channels/saved_positions.h"
 #include "channels/transactions.h"
 #include "channels/update_logs.h"
 
@@ -10,6 +11,7 @@ namespace vlt {
 
 ChannelsState::ChannelsState()
     : deeds(std::make_unique<Deeds>()),
+      positions(std::make_unique<SavedPositions>()),
       loops(std::make_unique<LoopPositions>()),
       journal(std::make_unique<Journal>()),
       transactions(std::make_unique<Transactions>()),

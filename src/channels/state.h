@@ -17,6 +17,7 @@ namespace vlt {
 class Deeds;
 class FieldsInHand;
 class LoopPositions;
+class SavedPositions;
 class UserLibrary;
 struct Journal;
 struct PictureShelf;
@@ -69,6 +70,7 @@ struct ChannelsState {
   FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones
   std::vector<int> leftOpen;                                // see CloseLeftOpen
   const std::unique_ptr<Deeds> deeds;                       // of the running statement
+  const std::unique_ptr<SavedPositions> positions;          // to which a retry of it goes back
   uint64_t rollBacks = 0;
   const std::unique_ptr<LoopPositions> loops;
 

@@ -22,7 +22,7 @@ namespace vlt {
 
 void PrepareOutput(Channel& channel) {
   RequireWritable(channel);
-  if (channel.number != 0) DeedsOf(channel.in).Writes(channel.in);
+  if (channel.number != 0) PositionsOf(channel.in).Writes(channel.in);
   channel.PrepareOutput();
 }
 
@@ -54,7 +54,7 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
                        std::string_view record) {
   Deeds& deeds = DeedsOf(in);
   const std::string_view given = record = in.scratch.Copy(record);
-  deeds.Moves(in, channel);
+  PositionsOf(in).Moves(in, channel);
   if (const DeedPtr before = deeds.Earlier(in, Deed::kWritten);
       before && StandsStill(in, *before, request)) {
     if (before->given == given) {

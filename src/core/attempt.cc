@@ -38,10 +38,10 @@ void EndParts(Interpreter& in) {
 }
 
 std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in) {
-  DeedList deeds = in.channels->TakeDeeds();
+  ChannelWork work = in.channels->TakeDeeds();
   const Progress at = std::exchange(in.errors.attempt.at, {});
-  if (deeds.empty() && !at.HasBegun()) return nullptr;
-  auto half = std::make_shared<HalfDone>(HalfDone{in.step, at, nullptr, std::move(deeds)});
+  if (work.IsEmpty() && !at.HasBegun()) return nullptr;
+  auto half = std::make_shared<HalfDone>(HalfDone{in.step, at, nullptr, std::move(work)});
   const std::shared_ptr<const LeftText>& text = in.level->leftText;
   if (at.part && text && text->statement == in.step) half->text = text;
   return half;
@@ -50,7 +50,7 @@ std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in) {
 void PutBack(Interpreter& in, const HalfDone& taken) {
   in.errors.attempt.at = taken.at;
   in.level->leftText = taken.text;
-  in.channels->PutBack(taken.deeds);
+  in.channels->PutBack(taken.work);
 }
 
 void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const HalfDone>& before) {
@@ -58,7 +58,7 @@ void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const H
   attempt.next = step;
   attempt.at = {};
   if (before) {
-    in.channels->TakeUp(before->deeds, before->step, step);
+    in.channels->TakeUp(before->work, before->step, step);
     // Another line may have come in its place.
     if (step == before->step) {
       attempt.at = before->at;

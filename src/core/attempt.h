@@ -21,6 +21,7 @@ namespace vlt {
 class Interpreter;
 struct Deed;
 struct Existence;
+struct SavedPosition;
 struct Step;
 
 // `++` or `--` behind a name: due behind the statement, unless it fails.
@@ -57,13 +58,21 @@ struct LeftText {
   std::shared_ptr<const LeftText> inner;  // of that statement, when it runs a text itself
 };
 
-using DeedList = std::vector<std::shared_ptr<Deed>>;  // see channels/half_done.h
+using DeedList = std::vector<std::shared_ptr<Deed>>;               // see channels/half_done.h
+using PositionList = std::vector<std::shared_ptr<SavedPosition>>;  // see channels/saved_positions.h
+
+// What a statement has done on its channels, and where it found them.
+struct ChannelWork {
+  DeedList deeds;
+  PositionList positions;
+  bool IsEmpty() const { return deeds.empty() && positions.empty(); }
+};
 
 struct HalfDone {
   const Step* step;  // the statement
   Progress at;
   std::shared_ptr<const LeftText> text;
-  DeedList deeds;  // on its channels
+  ChannelWork work;
 };
 
 // Each run within another one has its own.

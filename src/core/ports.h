@@ -47,12 +47,12 @@ class ChannelPort {
   virtual std::string AdviceOn(Error) { return {}; }
 
   // What the running statement has done to its channels, now that it fails (see HalfDone).
-  virtual DeedList TakeDeeds() { return {}; }
-  virtual void PutBack(const DeedList&) {}  // the same error is raised once more
+  virtual ChannelWork TakeDeeds() { return {}; }
+  virtual void PutBack(const ChannelWork&) {}  // the same error is raised once more
   // The error goes on in the statement around this one, and so does what was half done.
   virtual void LeaveHalfDone() {}
   // The statement runs again, at another step when its line is another one now.
-  virtual void TakeUp(const DeedList&, const Step* /*was*/, const Step* /*now*/) {}
+  virtual void TakeUp(const ChannelWork&, const Step* /*was*/, const Step* /*now*/) {}
   virtual void DeedsAreOf(const Step* /*was*/, const Step* /*now*/) {}
   // It is interrupted while it waits for others, and goes on with the values that it has worked out.
   virtual void KeepValues() {}

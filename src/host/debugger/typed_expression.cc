@@ -74,10 +74,11 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
   const Scratch::Mark mark = in.scratch.Top();
   const LastError before = in.errors;
   Result result;
-  Deeds& deeds = DeedsOf(in);
   {
     RequestGuard request(in);
-    const Meanwhile apart(deeds, Deeds());  // it is no part of the statement, which may run again
+    // It is no part of the statement, which may run again.
+    const Meanwhile deeds(DeedsOf(in), Deeds());
+    const Meanwhile positions(PositionsOf(in), SavedPositions());
     NestedEvaluation nested(in);
     Compile(in);
     if (value_) {
@@ -95,7 +96,7 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
       result.state = withoutValue_;
     }
   }
-  if (!deeds.IsEmpty()) in.Request(kPendingAgain);
+  RequestEnd(in);
   static_cast<LastError&>(in.errors) = before;
   in.scratch.GoBack(mark);
   return result;
