@@ -1,6 +1,6 @@
-// The look of a character cell. Programs read and set it as one 32-bit word: switches in the low
-// byte, the foreground colour in the second, the colour behind in the third. Colours are numbers of
-// the palette.
+// The attributes of a character cell, which programs read and set as one 32-bit word: switches in
+// the low byte, the foreground colour in the second byte, the background colour in the third.
+// Colours are numbers of the palette.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 namespace vlt {
 
 enum AttributeSwitch : uint32_t {
-  kDim = 1,  // in a cell it also protects the text from 'CF'
+  kDim = 1,  // in a cell, also protects the character from 'CF'
   kReverse = 2,
   kBlink = 4,
   kUnderline = 8,
@@ -38,8 +38,8 @@ struct Attributes {
   friend constexpr bool operator==(Attributes, Attributes) = default;
 };
 
-// The palette numbers that a cell is shown in: reverse exchanges the two colours, dim text takes
-// the dark counterpart, and the colour behind is always one of the dark ones.
+// Return the palette numbers in which a cell is displayed. Reverse exchanges the two colours, dim
+// text takes the dark counterpart of its colour, and a light background is shown dark.
 int ShownForeground(Attributes attributes);
 int ShownBackground(Attributes attributes);
 
@@ -48,7 +48,7 @@ struct Cell {
   char character = ' ';
   bool continues = false;  // written together with the cell before it
 
-  // Whether both look the same.
+  // True if both look the same; `continues` doesn't count.
   friend constexpr bool operator==(const Cell& a, const Cell& b) {
     return a.attributes == b.attributes && a.character == b.character;
   }

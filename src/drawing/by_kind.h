@@ -1,4 +1,5 @@
-// One function for each kind that a std::variant may hold: std::visit(ByKind{…}, drawing).
+// Combines lambdas for std::visit, one for each type of a std::variant: std::visit(ByKind{…},
+// drawing).
 #pragma once
 
 namespace vlt {

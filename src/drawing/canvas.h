@@ -1,8 +1,8 @@
-// What everything is drawn on: a window, a sheet of paper, a page of a PDF file or a picture.
+// Canvas: the drawing surface of windows, sheets of paper, pages of PDF files and pictures.
 //
-// Lengths are points: pixels of a display at scale 1, dots of a printer. A box goes up to its right
-// and lower edges and leaves them out. Only text and what asks for Smooth has soft edges.
-// Texts are bytes of Windows-1252.
+// Lengths are points: pixels of a display at scale 1, dots of a printer. A box excludes its right
+// and lower edges. Only text, and what is drawn after Smooth(true), is antialiased. Strings are
+// Windows-1252.
 #pragma once
 
 #include <algorithm>
@@ -42,7 +42,7 @@ struct Box {
     return {left, top, std::max(std::min(right(), other.right()) - left, 0),
             std::max(std::min(bottom(), other.bottom()) - top, 0)};
   }
-  constexpr Box Around(Box other) const {  // the smallest that holds both; empty ones do not count
+  constexpr Box Around(Box other) const {  // ignores empty boxes
     if (IsEmpty()) return other;
     if (other.IsEmpty()) return *this;
     const int left = std::min(x, other.x), top = std::min(y, other.y);
@@ -52,11 +52,11 @@ struct Box {
   friend constexpr bool operator==(Box, Box) = default;
 };
 
-// Rows of pixels from the top, each 0xAARRGGBB. Copies share them; nobody changes them afterwards.
+// Pixels are 0xAARRGGBB, row by row from the top. Copies share them; they never change.
 struct Picture {
   int width = 0, height = 0;
   std::shared_ptr<const std::vector<uint32_t>> pixels;
-  double scale = 1;  // pixels for each point
+  double scale = 1;  // pixels per point
 
   bool IsEmpty() const { return !pixels; }
   bool IsOpaque() const {
@@ -65,7 +65,8 @@ struct Picture {
   }
 };
 
-// The room that a picture is stretched into, in pixels of a display or dots of paper. None: it has its own size there.
+// The space that a picture is scaled to, in pixels of a display or dots of paper. Without it, the
+// picture keeps its own size.
 struct PictureRoom {
   double width = 0, height = 0;
   bool isFilled = false;  // else as large as fits
@@ -73,27 +74,27 @@ struct PictureRoom {
 };
 
 struct Font {
-  std::string face;   // empty: the canvas's own font of fixed pitch
-  double height = 0;  // of a whole line, or of the letters alone
+  std::string face;   // empty: the canvas's own monospaced font
+  double height = 0;  // of a whole line; if `ofLetters`, of the letters alone
   bool ofLetters = false;
   bool bold = false, italic = false, underlined = false, symbols = false;
-  bool inCells = false;  // one of fixed pitch stands in for a face that is missing
-  double pitch = 0;      // points from one letter to the next; 0: as the font has it
-  int angle = 0;         // degrees against the clock, around the text's upper left corner
+  bool inCells = false;  // if the face is missing, a monospaced font replaces it
+  double pitch = 0;      // points from one letter to the next; 0: the font's own
+  int angle = 0;         // degrees counterclockwise around the text's upper left corner
   friend bool operator==(const Font&, const Font&) = default;
 };
 
 struct Pen {
   enum Style { kNone, kSolid, kDash, kDot, kDashDot, kDashDotDot } style = kSolid;
   Rgb colour;
-  int width = 1;  // where it is more the line is solid
+  int width = 1;  // in a window, wider lines are always solid
   friend constexpr bool operator==(const Pen&, const Pen&) = default;
 };
 
 struct Brush {
   enum Pattern { kHollow, kSolid, kLevel, kUpright, kCross, kRising, kFalling, kDiagonalCross };
-  // From the colour to the second one, over the shape's whole box. Diagonal ones have the same colour
-  // wherever x + y (to the lower right) or x - y is the same.
+  // A gradient from the colour to the second one, over the shape's whole box. Diagonal gradients
+  // have the same colour wherever x + y (kToLowerRight) or x - y (kToUpperRight) is the same.
   enum Blend { kNoBlend, kToRight, kDown, kToLowerRight, kToUpperRight };
   Pattern pattern = kHollow;
   Rgb colour;
@@ -102,8 +103,8 @@ struct Brush {
   friend constexpr bool operator==(const Brush&, const Brush&) = default;
 };
 
-// The edge of a shape. Angles are degrees against the clock, from three o'clock, on the circle that was
-// pressed into the box. A pie or arc with equal angles is whole.
+// The outline of a shape. Angles are degrees counterclockwise from three o'clock, on the circle
+// that was squeezed into the box. A pie or arc with equal angles is whole.
 struct Outline {
   enum Kind { kRectangle, kEllipse, kPie, kArc, kPolygon } kind = kRectangle;
   Box box;                    // all but polygons
@@ -115,34 +116,34 @@ struct Outline {
 struct TextLook {
   Font font;
   Rgb colour;
-  bool filled = false;  // the text's own box, in the colour behind it
+  bool filled = false;  // the text's own box, with the colour `behind`
   Rgb behind;
-  int cellWidth = 0;  // each character begins this far behind the one before; 0: as the font has it
-  // Of the filled box around such text, which stands in its middle; 0: as the font has it.
+  int cellWidth = 0;  // distance from one character to the next; 0: the font's own
+  // Height of the filled box around text in cells, which is centred vertically; 0: the font's own.
   int cellHeight = 0;
 };
 
-// Who implements it finds dashes and patterns in patterns.h.
+// Implementations find dashes and fill patterns in patterns.h.
 class Canvas {
  public:
   virtual ~Canvas() = default;
 
-  // Text is one line; text.h breaks longer ones. Its size does not depend on the font's angle.
+  // `text` is one line; text.h breaks longer ones. The size ignores the font's angle.
   virtual Size Measure(std::string_view text, const Font& font) = 0;
   // `at` is the upper left corner of the first character's cell, also for turned text.
   virtual void Text(Point at, std::string_view text, const TextLook& look) = 0;
   virtual void Lines(std::span<const Point> points, const Pen& pen) = 0;
   virtual void Shape(const Outline& shape, const Pen& pen, const Brush& brush) = 0;
-  // That part of the picture, in its pixels, stretched over the place.
+  // Draws `part` of the picture, in its pixels, stretched over `place`.
   virtual void Image(const Picture& picture, Box part, Box place) = 0;
-  // Fills what lies around the place, up to lines of that colour, and gives the box around it. What stands on paper
-  // nobody knows.
+  // Flood fill: fills the area around `from` up to lines of the colour `boundary`, and returns the
+  // box around it. Does nothing on paper, whose contents can't be read.
   virtual Box Flood(Point /*from*/, Rgb /*boundary*/, const Brush& /*brush*/) { return {}; }
-  // What stands there; nothing on paper and beyond the edges.
+  // Returns the colour of a point, or nullopt on paper and outside the edges.
   virtual std::optional<Rgb> At(Point place) const = 0;
 
-  virtual void Smooth(bool /*on*/) {}  // the edges of lines and shapes
-  // What follows is drawn inside this box only; an empty one ends that.
+  virtual void Smooth(bool /*on*/) {}  // antialiases lines and shapes
+  // Restricts drawing to this box; an empty box removes the restriction.
   virtual void Clip(Box inside) = 0;
 };
 

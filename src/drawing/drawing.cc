@@ -14,7 +14,7 @@ using namespace window_mnemonic;
 
 constexpr size_t kLongestFontText = 51;
 
-// Reads a drawing's numbers; what must not be negative is refused at once.
+// Reads a drawing's numbers. Throws Error::Position for negative counts.
 class DrawingData : public MnemonicData {
  public:
   using MnemonicData::MnemonicData;
@@ -28,7 +28,7 @@ class DrawingData : public MnemonicData {
     if (value < 0) Fail(Error::Position);
     return value;
   }
-  // The same for one that may be left out.
+  // The same for a number that may be left out.
   int CountOr(int usual) { return left() > 0 ? Count() : usual; }
 };
 
@@ -74,7 +74,7 @@ Brush ReadBrush(DrawingData& data, const Palette& palette, bool byName) {
   if (data.left() > 0) brush.colour = colour();
   if (data.left() == 0) return brush;
   brush.second = colour();
-  // With a second colour lines in one direction become a slow change from one to the other.
+  // With a second colour, a pattern of parallel lines becomes a gradient.
   switch (brush.pattern) {
     case Brush::kLevel:
       brush.blend = Brush::kDown;
@@ -109,7 +109,7 @@ std::optional<FontWish> ReadFont(DrawingData& data) {
 TextDrawing ReadText(DrawingData& data, uint8_t kind) {
   TextDrawing text{.from = data.Place()};
   if (kind != kTextAtPoint) text.to = data.Place();
-  if (text.to == Point()) text.to = text.from;  // a point left of the page has no box either
+  if (text.to == Point()) text.to = text.from;  // no box, even if `from` lies left of the page
   text.text = kind == kLongText ? data.LongText() : data.CountedText();
   if (data.left() > 0) {
     FontWish letters;

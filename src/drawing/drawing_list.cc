@@ -31,8 +31,9 @@ Box DrawingList::Add(Drawing drawing) {
   return changed.Around(bounds);
 }
 
-// Programs renew a clock by drawing over it. What nobody can see any more goes, and so do pens, brushes and fonts with
-// which nothing is drawn. A flood may end at lines that something else covers.
+// Programs update a clock by drawing over it, so drawings that are completely covered are deleted,
+// and so are pens, brushes and fonts with which nothing is drawn. If there is a flood, everything
+// stays: it may end at lines that something else covers.
 void DrawingList::RemoveCovered(Box covered) {
   const bool hasFlood = std::ranges::any_of(groups_, [](const Group& group) {
     return std::ranges::any_of(group.items, [](const Item& item) {
@@ -46,7 +47,7 @@ void DrawingList::RemoveCovered(Box covered) {
            covered.Common(item.inked) == item.inked;
   });
   if (gone == 0) return;
-  // By their kinds: whether the next one comes before anything is drawn.
+  // By kind: true if the next tool of that kind comes before anything is drawn.
   std::array<bool, Drawing::kTools> isReplaced{};
   std::vector<Item> left;
   for (Item& item : std::views::reverse(items)) {
@@ -56,7 +57,7 @@ void DrawingList::RemoveCovered(Box covered) {
     } else if (isReplaced[kind]) {
       continue;
     } else {
-      // A font without a name goes on with the one before.
+      // A font without a name continues with the face before it.
       const auto* font = std::get_if<FontWish>(&item.drawing.what);
       isReplaced[kind] = !font || !font->face.empty();
     }
@@ -157,7 +158,7 @@ void DrawingList::Move(const DrawingPlace& place) {
 }
 
 bool DrawingList::HasFloodIn(Box region) const {
-  constexpr int kEdge = 2;  // the line that stops it
+  constexpr int kEdge = 2;  // the width of the line that stops the flood
   return std::ranges::any_of(groups_, [&](const Group& group) {
     return !group.isHidden && std::ranges::any_of(group.items, [&](const Item& item) {
       if (!std::holds_alternative<FloodDrawing>(item.drawing.what)) return false;
@@ -184,7 +185,7 @@ void DrawingList::Draw(Box region) {
       const bool isFlood = std::holds_alternative<FloodDrawing>(item.drawing.what);
       const Box& place = isFlood && item.flooded ? *item.flooded : item.bounds;
       if (!region.IsEmpty() && place.Common(region).IsEmpty()) continue;
-      // Of one that is drawn in part the rest lies on its ground already.
+      // A partial repaint keeps the last answer, because the rest of the drawing covers its ground.
       if (!item.isOnOwnGround || region.IsEmpty() || region.Common(item.inked) == item.inked)
         item.isOnOwnGround = painter.IsOnOwnGround(item.inked);
       const Box flooded = painter.Draw(item.drawing, *item.isOnOwnGround);

@@ -1,7 +1,7 @@
-// The drawings of one text window. They stand in groups, which can be hidden, shown and taken away by their
-// names; later ones cover earlier ones. The first group has no name.
+// The drawings of one text window, in groups that can be hidden, shown and deleted by name. Later
+// groups and drawings cover earlier ones. The first group has no name.
 //
-// What changes the list gives the box in which the canvas has to be painted anew.
+// Functions that change the list return the box that must be repainted.
 #pragma once
 
 #include <functional>
@@ -18,30 +18,34 @@ class DrawingList {
  public:
   explicit DrawingList(const DrawingPlace& place) : place_(place), painter_(place) {}
 
-  // A picture takes the place of one with the same corners.
+  // A picture replaces the one with the same corners in the current group.
   Box Add(Drawing drawing);
-  // A group mnemonic (window_mnemonics.h). Error::Position for a name that no group has.
+  // Carries out a group mnemonic (window_mnemonics.h). Selecting an unknown group creates it;
+  // deleting one does nothing. Throws Error::Position for malformed data, if the group to hide or
+  // show doesn't exist, and for any of these on the first group except selecting it.
   Box ChangeGroup(std::string_view data);
   Box Clear();
-  // Those of pages (channels/named_pictures.h) change as long as more is drawn there.
+  // Updates the pictures of pages (channels/named_pictures.h), which grow while more is printed
+  // there.
   Box RenewPictures(const std::function<Picture(std::string_view page)>& drawn);
-  // The cells have another size, or stand elsewhere.
+  // Recomputes all positions after the cells have changed their size or have moved.
   void Move(const DrawingPlace& place);
 
   const Font& font() const { return painter_.font(); }  // of the next text
   const TextFlags& textFlags() const { return painter_.textFlags(); }
 
-  // Where a flood ends depends on all that lies in it: no part of that can be drawn without the rest.
+  // True if a visible flood may reach into the region. Where a flood ends depends on everything in
+  // its area, so no part of that area can be drawn without the rest.
   bool HasFloodIn(Box region) const;
-  // Leaves alone what is outside the region; an empty one is everywhere.
+  // Draws inside the region only; an empty region means everywhere.
   void Draw(Box region);
 
  private:
   struct Item {
     Drawing drawing;
     Box bounds;
-    Box inked;  // without what it may leave beside it
-    // As it was drawn last.
+    Box inked;  // `bounds` without the margin for what the drawing may leave beside it
+    // From the last time it was drawn.
     std::optional<bool> isOnOwnGround = std::nullopt;
     std::optional<Box> flooded = std::nullopt;
   };
@@ -59,8 +63,8 @@ class DrawingList {
 
   DrawingPlace place_;
   std::vector<Group> groups_ = std::vector<Group>(1);
-  size_t current_ = 0;  // the group that grows
-  Painter painter_;     // has the pen and font at its end
+  size_t current_ = 0;  // new drawings are added to it
+  Painter painter_;     // has the pen, brush and font at the end of that group
 };
 
 }  // namespace vlt

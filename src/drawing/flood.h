@@ -1,4 +1,4 @@
-// Fills what a line of one colour encloses.
+// Flood fill: finds the area that a line of one colour encloses.
 #pragma once
 
 #include <map>
@@ -8,8 +8,8 @@
 
 namespace vlt {
 
-// What lies around the place, as boxes one row high. `at` tells the colour of a point, and nothing beyond the
-// edges of the picture.
+// Returns the area around `from`, as boxes one row high. `at` returns the colour of a point, or
+// nullopt outside the picture.
 template <typename At>
 std::vector<Box> FloodedRows(Point from, Rgb boundary, At at) {
   const auto isInside = [&](int x, int y) {

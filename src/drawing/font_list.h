@@ -1,4 +1,4 @@
-// What 'FONT'(LIST answers: lists whose entries end with commas. A query is
+// Font lists for 'FONT'(LIST. Each entry ends with a comma. The query is
 //
 //     (empty)          every family
 //     *prop*           every family with its properties: Arial=TRUETYPE+VARIABLE+ANSI+REGULAR,
@@ -13,9 +13,9 @@ namespace vlt {
 
 inline constexpr std::string_view kFontProperties = "*prop*";
 
-// For whatever can print with all fonts of this machine.
+// For devices that can print with all fonts of this machine.
 std::string SystemFontList(std::string_view query);
-// Of a font that has every size.
+// Returns the sizes of a scalable font.
 std::string FontSizes();
 
 }  // namespace vlt

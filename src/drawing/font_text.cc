@@ -30,10 +30,10 @@ constexpr struct {
                     {'W', &TextFlags::wrapped},    {'S', &TextFlags::filled},
                     {'#', &TextFlags::aligned},    {'N', &TextFlags::aligned}};
 
-// Texts are Windows-1252, whichever of these is asked for.
+// Accepted without effect: strings are always Windows-1252.
 constexpr std::string_view kCharacterSets = "ADJO";
 
-// Hundredths; what stands behind them is cut off.
+// Returns hundredths; further decimals are cut off.
 int ReadSize(std::string_view text) {
   int64_t value = 0;
   int decimals = -1;  // none yet

@@ -2,7 +2,8 @@
 //
 //     face, size, letters, angle
 //
-// A size counts lines; a negative one gives the height of the letters in points. Letters, in any case:
+// The size is in lines; a negative one is the height of the letters in points. Letters, in upper or
+// lower case:
 //
 //     B bold   I italic   U _ underlined   ! symbols   A D J O %n other sets of characters
 //     & marks hot letters   R to the right   C centred   F framed   W wrapped   S filled   # N aligned
@@ -16,48 +17,49 @@
 
 namespace vlt {
 
-// How a text stands at its place.
+// Alignment and decoration of a text.
 struct TextFlags {
-  bool hotLetters = false;  // "&" is not shown but underlines the letter behind it
+  bool hotLetters = false;  // "&" is not shown but underlines the next letter
   bool right = false, centred = false;
   bool framed = false;
   bool wrapped = false;
-  bool filled = false;   // in the colour behind the text
+  bool filled = false;   // with the background colour
   bool aligned = false;  // a number, by its decimal point
   friend constexpr bool operator==(const TextFlags&, const TextFlags&) = default;
 };
 
 struct FontWish {
-  std::string face;         // empty: the one in force; "*": the usual one
+  std::string face;         // empty: the current one; "*": the usual one
   std::optional<int> size;  // in hundredths
   bool bold = false, italic = false, underlined = false, symbols = false;
   TextFlags flags;
   int angle = 0;  // 0 to 359
 };
 
-// Letters that mean nothing are passed over, or refused with Error::Position.
+// Letters without a meaning are ignored, or refused with Error::Position.
 enum class UnknownLetters { kIgnored, kRefused };
 void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontWish& wish);
 FontWish ReadFontText(std::string_view text, UnknownLetters unknown);
 
-// The text of FONT= and of the functions that measure: it has a size, at least an empty one. Nothing when
-// it names no font; Error::Range for a size above 320.
+// Parses the string of FONT= and of the functions that measure text. Returns nullopt if it names no
+// font: a comma must follow the face, unless it begins with "*". Throws Error::Range for a size
+// above 320.
 std::optional<FontWish> ParseFontText(std::string_view text);
 
-// What fonts are measured by, and those that have no name.
+// Measures that turn a FontWish into a Font, and the fonts that programs choose without a name.
 struct FontPlace {
   int lineHeight = 16;
-  double pointHeight = 1;   // of one point of a negative size
-  bool wholePoints = true;  // hundredths of them do not count
+  double pointHeight = 1;   // height of one point of a negative size
+  bool wholePoints = true;  // ignores hundredths of points
   Font usual, system, menu;
 };
 
 Font MakeFont(const FontWish& wish, const FontPlace& place, const Font& inForce);
 
-// The text that names such a font. Lines have that height.
+// Returns the string that names this font, for lines of that height.
 std::string FontText(const Font& font, int lineHeight);
 
-// From 0 to 359.
+// Returns the same angle between 0 and 359.
 int TurnedOnce(int degrees);
 
 }  // namespace vlt

@@ -7,10 +7,10 @@
 
 namespace vlt {
 
-// Past the end everything is `missing`, which the callers look at once.
+// Reading beyond the end sets `missing`, so callers check once, after they have read everything.
 class MnemonicData {
  public:
-  static constexpr int kNone = 255;  // in place of a length: there is no text
+  static constexpr int kNone = 255;  // in place of a length: there is no string
 
   explicit MnemonicData(std::string_view bytes) : bytes_(bytes) {}
 
@@ -34,7 +34,7 @@ class MnemonicData {
     return text;
   }
   std::string_view CountedText() { return Text(static_cast<size_t>(Byte())); }
-  // A text behind a length of four bytes.
+  // A string after a length of four bytes.
   std::string_view LongText() {
     size_t length = 0;
     for (int i = 0; i < 4; ++i) length = length << 8 | static_cast<size_t>(Byte());
@@ -53,7 +53,7 @@ class MnemonicData {
   std::string_view bytes_;
 };
 
-// The data of 'OPTION'(. Nothing when it is damaged.
+// The data of 'OPTION'(. ReadOptionData returns nullopt if it is malformed.
 struct OptionData {
   std::string_view name, value;
 };

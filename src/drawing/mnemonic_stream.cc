@@ -11,9 +11,9 @@ namespace vlt {
 namespace {
 
 constexpr size_t kShortHeader = 5, kLongHeader = 8;
-// No drawing or text comes near this; a length beyond it is garbage that would swallow all output.
+// No drawing or text comes near this. A longer length is garbage that would swallow all output.
 constexpr uint32_t kLongestData = 1 << 20;
-constexpr size_t kAbsurd = static_cast<size_t>(-1);  // the length of such a sequence
+constexpr size_t kAbsurd = static_cast<size_t>(-1);  // marks a sequence with such a length
 
 uint8_t Byte(std::string_view bytes, size_t at) {
   return static_cast<uint8_t>(bytes[at]);
@@ -23,7 +23,7 @@ uint32_t LongLength(std::string_view s) {
   return ReadBig<uint32_t>(&s[4]);
 }
 
-// How many bytes a sequence has, as far as its first ones tell.
+// Returns the length of a sequence, as far as its first bytes determine it.
 size_t SequenceLength(std::string_view s) {
   if (s.size() < 2) return 2;
   if (s[1] == 1) return 3;
@@ -115,7 +115,8 @@ void MnemonicStream::Write(std::string_view bytes, TextSink& sink) {
   }
 }
 
-// The bytes known to be needed have arrived: either they tell that there are more, or that is all.
+// All bytes that were known to be needed have arrived: they ask for more, or the sequence is
+// complete.
 void MnemonicStream::Finish(TextSink& sink) {
   need_ = SequenceLength(sequence_);
   if (need_ > sequence_.size() && need_ != kAbsurd) return;

@@ -1,4 +1,5 @@
-// Printed text: characters mixed with the sequences by which programs control a terminal.
+// Printed text: characters mixed with the escape sequences (mnemonics) by which programs control a
+// terminal.
 //
 //     ESC a b                     mnemonic of two letters, as ESC C S
 //     ESC @ 1 column              moves to a column          (also ESC 01 column)
@@ -15,10 +16,10 @@
 
 namespace vlt {
 
-// The bytes of a window mnemonic, in the short form if that can hold them.
+// Returns the bytes of a window mnemonic, in the short form if the data fits.
 std::string WindowMnemonicText(uint8_t kind, std::string_view data);
 
-// Whoever prints: a screen, a stream, a file or a printer.
+// Receives parsed output: a screen, a stream, a file or a printer.
 class TextSink {
  public:
   virtual ~TextSink() = default;
@@ -29,7 +30,7 @@ class TextSink {
   virtual void WindowMnemonic(uint8_t kind, std::string_view data) = 0;
 };
 
-// Puts what was printed together again, for another terminal.
+// Converts parsed output back to bytes, for another terminal.
 class MnemonicWriter : public TextSink {
  public:
   void Print(std::string_view characters) override { bytes += characters; }
@@ -41,23 +42,24 @@ class MnemonicWriter : public TextSink {
   std::string bytes;
 };
 
-// Takes printed bytes apart. A sequence may arrive in pieces. When the sink throws, the rest of the
-// text is not printed and the next text begins afresh.
+// Parses printed bytes. An escape sequence may arrive in pieces. If the sink throws, the rest of
+// the string is not printed, and parsing starts afresh with the next string.
 class MnemonicStream {
  public:
   void Write(std::string_view bytes, TextSink& sink);
-  // Forgets an unfinished sequence. Whatever a program does beside its texts, such as to end the line, ends one: a text
-  // from somewhere that was cut short, or made so, would else swallow all that is printed behind it.
+  // Discards an unfinished sequence. Whatever a program does besides printing strings, such as
+  // ending the line, ends a sequence: otherwise a string from an untrusted source that was
+  // truncated, by accident or on purpose, would swallow everything printed after it.
   void Reset() { sequence_.clear(); }
   bool IsInside() const { return !sequence_.empty(); }
-  // What the sink gets just now stood in a text, and may come from anywhere.
+  // True while the sink receives the contents of a string, which may come from an untrusted source.
   bool IsWriting() const { return isWriting_; }
 
  private:
   void Finish(TextSink& sink);
 
   std::string sequence_;  // from its ESC on
-  size_t need_ = 0;       // its length, as far as that is known
+  size_t need_ = 0;       // its length, as far as known
   bool isWriting_ = false;
 };
 

@@ -29,7 +29,7 @@ Box Widened(Box box, int by) {
   return {box.x - by, box.y - by, box.width + 2 * by, box.height + 2 * by};
 }
 
-// Each stretch of the line begins a new dash, so that its corners show.
+// Each segment of the line begins with a new dash, so that its corners show.
 void DrawWideDashes(Canvas& canvas, std::span<const Point> points, Pen pen) {
   pen.style = Pen::kSolid;
   for (size_t i = 1; i < points.size(); ++i) {
@@ -53,8 +53,8 @@ void DrawFocus(Canvas& canvas, Box around, Rgb colour) {
                {.style = Pen::kDot, .colour = colour}, kHollowBrush);
 }
 
-// Numbers in a proportional font stand below one another when all that is in front of the point ends where
-// as many cells do.
+// Returns the shift that aligns a number in a proportional font: all that precedes the decimal
+// point ends where as many cells do.
 int AlignedShift(Canvas& canvas, std::string_view number, const Font& font, char decimalPoint,
                  double cellWidth) {
   size_t whole = number.find(decimalPoint);
@@ -127,7 +127,7 @@ Box Painter::Draw(const Drawing& drawing, bool isOnOwnGround) {
 }
 
 Box Painter::Bounds(const Drawing& drawing) const {
-  const int edge = pen_.width;  // the ends of slanting lines stand out by more than half of it
+  const int edge = pen_.width;  // the ends of diagonal lines stand out by more than half of it
   return std::visit(
       ByKind{
           [](const Pen&) { return Box(); },
@@ -165,7 +165,7 @@ Box Painter::Inked(const Drawing& drawing) const {
 Box Painter::Covered(const Drawing& drawing) const {
   if (const auto* r = std::get_if<RectangleDrawing>(&drawing.what)) {
     if (brush_.pattern == Brush::kHollow || r->radius > 0) return {};
-    // Between the dashes of its edge something may be left.
+    // Something may still show between the dashes of the edge.
     return Widened(BoxOf(r->from, r->to), pen_.style > Pen::kSolid ? -1 : 0);
   }
   const auto* picture = std::get_if<PictureDrawing>(&drawing.what);
@@ -189,7 +189,8 @@ Box Painter::BoxOf(Point from, Point to) const {
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
 }
 
-// One that fills its place keeps its proportions where the lines are further apart than their letters are high.
+// A picture that fills its place keeps its proportions where lines are further apart than their
+// letters are high.
 Box Painter::BoxOf(const PictureDrawing& picture) const {
   Box box = BoxOf(picture.from, picture.to);
   const bool fills =
@@ -233,7 +234,7 @@ void Painter::DrawShape(const Outline& outline) const {
   place_.canvas->Shape(outline, ShownPen(), outline.kind == Outline::kArc ? kHollowBrush : brush_);
 }
 
-// Without a filling it is a closed line, which also dashes a wide pen.
+// A hollow polygon is drawn as a closed line, which also dashes a wide pen.
 void Painter::DrawPolygon(std::vector<Point> points) const {
   if (brush_.pattern != Brush::kHollow)
     return place_.canvas->Shape({.kind = Outline::kPolygon, .points = std::move(points)},
@@ -242,11 +243,11 @@ void Painter::DrawPolygon(std::vector<Point> points) const {
   DrawLines(points);
 }
 
-// It ends at lines of the pen's colour, as they were painted on the same ground.
+// The fill ends at lines of the pen's colour, as that is shown on this ground.
 Box Painter::DrawFlood(Point at) const {
   if (brush_.pattern == Brush::kHollow) return {};
   Brush brush = brush_;
-  brush.blend = Brush::kNoBlend;  // only a shape changes from one colour to the other
+  brush.blend = Brush::kNoBlend;  // only shapes have gradients
   return place_.canvas->Flood(at, ShownPen().colour, brush);
 }
 
@@ -258,7 +259,7 @@ void Painter::DrawFrame(const FrameDrawing& frame, const Drawing& drawing) const
   const int cell = static_cast<int>(place_.cellWidth), halfCell = cell / 2,
             halfLine = place_.lineHeight() / 2;
   if (frame.bevel == 0 &&
-      !frame.caption.empty()) {  // there is room for the caption inside the place
+      !frame.caption.empty()) {  // the caption needs space of its own inside the place
     if (box.width > 0) box.x += halfCell, box.width -= 2 * halfCell;
     if (box.height > 0) box.y += halfLine, box.height -= 2 * halfLine;
   }
@@ -283,7 +284,8 @@ Box Painter::FrameBounds(const FrameDrawing& frame) const {
   return Widened(box, place_.lineHeight() / 2 + 1);
 }
 
-// A dark line and a light one beside it. What is thinner than a cell or a line is one line alone.
+// Draws a dark line and a light one beside it. A frame thinner than a cell or a line is a single
+// line.
 void Painter::DrawEngraved(Box box) const {
   const bool isUpright = box.width < place_.cellWidth, isLevel = box.height < place_.lineHeight();
   const Pen pens[] = {{.colour = place_.shadow}, {.colour = place_.light}};
@@ -317,12 +319,13 @@ void Painter::DrawBevel(Box box, int depth) const {
 // Texts
 // -------------------------------------------------------------------------------------------------
 
-// Without a second corner it has no width.
+// A text without a second corner has no width.
 Box Painter::BoxOf(const TextDrawing& text) const {
   const Point at = place_.At(text.from);
   const Point end = {text.to.x ? place_.X(text.to.x) : at.x,
                      text.to.y ? place_.Y(text.to.y) : at.y};
-  return {at.x, at.y + (place_.lineHeight() - place_.fonts.lineHeight) / 2,  // beside printed text
+  // The text stands level with printed text.
+  return {at.x, at.y + (place_.lineHeight() - place_.fonts.lineHeight) / 2,
           std::max(end.x - at.x, 0), std::max(end.y - at.y, 0)};
 }
 
@@ -442,7 +445,7 @@ Box Painter::TextBounds(const TextDrawing& text) const {
       box.x -= size.width / 2;
     else if (flags.right)
       box.x -= size.width;
-    // Aligned numbers move by what their font is narrower or wider than the cells.
+    // Alignment moves a number by the difference between its width and that of its cells.
     if (flags.aligned)
       box = Widened(box, static_cast<int>(place_.cellWidth) * static_cast<int>(text.text.size()));
   }

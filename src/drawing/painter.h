@@ -12,34 +12,35 @@ namespace vlt {
 
 class Palette;
 
-// What the drawings on one canvas have in common.
+// Scale, origin, fonts and colours that all drawings on one canvas share.
 struct DrawingPlace {
   Canvas* canvas = nullptr;
   const Palette* palette = nullptr;
   double cellWidth = 8;
-  double aspect = 1;  // points down for one across, where a printer's dots are no squares
-  // How much further down places stand, so that they keep to the lines of the text whatever its letters. Circles and
-  // pictures keep their proportions.
+  // vertical points for each horizontal one, for printers whose dots aren't square
+  double aspect = 1;
+  // Extra factor for vertical positions, so that they match the lines of the text whatever the
+  // height of its letters. Circles and pictures keep their proportions.
   double stretch = 1;
   Point origin;     // of place 0,0 on the canvas
-  FontPlace fonts;  // the usual one is that of drawings without a 'FONT'
+  FontPlace fonts;  // `usual` is the font of drawings without a 'FONT'
   TextFlags textFlags;
-  bool keepsDashes = false;  // also of wide pens, which all have the same ones in a window
+  bool keepsDashes = false;  // also of wide pens; in a window, all wide pens have the same dashes
   // Frames
-  std::optional<ColourPair> own;  // of the window; on paper all colours are as programs say
+  std::optional<ColourPair> own;  // of the window; on paper, colours are what programs say
   Rgb shadow = {128, 128, 128}, light = {192, 192, 192};
   bool roundFrames = false;
 
   int Across(int units) const { return static_cast<int>(std::floor(units * cellWidth / 16)); }
   int X(int units) const { return Across(units) + origin.x; }
   int Y(int units) const {
-    constexpr double kRounding = 1e-6;  // a line's units lead to its very first point
+    constexpr double kRounding = 1e-6;  // so that a line's units lead to its very first point
     return static_cast<int>(std::floor(units * cellWidth * aspect * stretch / 16 + kRounding)) +
            origin.y;
   }
   int Down(int units) const { return static_cast<int>(units * cellWidth * aspect) >> 4; }
   Point At(Point units) const { return {X(units.x), Y(units.y)}; }
-  int cellHeight = 0;  // of a line with the room around its letters; 0: it has none
+  int cellHeight = 0;  // of a line with the space around its letters; 0: there is no such space
   int lineHeight() const { return cellHeight ? cellHeight : fonts.lineHeight; }
 };
 
@@ -47,21 +48,24 @@ class Painter {
  public:
   explicit Painter(const DrawingPlace& place);
 
-  // Pen, brush and font as at the start: black, white and the usual one.
+  // Resets pen, brush and font: black, white and the usual one.
   void Reset();
-  // The same pen, brush and font in a place with other measures.
+  // Changes the measures and keeps pen, brush and font.
   void Move(const DrawingPlace& place) { place_ = place; }
-  // Nothing outside this box is touched; an empty one is everywhere.
+  // Restricts drawing to this box; an empty box means everywhere.
   void KeepInside(Box region);
-  // Whether what lies there is the window's own ground; most of it decides.
+  // True if most of the place shows the window's own background.
   bool IsOnOwnGround(Box place) const;
-  // Gives where a flood has been.
+  // Returns the area that a flood has filled; an empty box for other drawings.
   Box Draw(const Drawing& drawing, bool isOnOwnGround = false);
-  // Where the drawing may leave points, with the pen and font in force. Empty for a pen, brush or font.
+  // Returns the box in which the drawing may change points, with the current pen and font. Empty
+  // for a pen, brush or font.
   Box Bounds(const Drawing& drawing) const;
-  // The drawing itself, without what it may leave beside it; of a flood where it begins.
+  // Returns the box of the drawing itself, without what it may leave beside it; for a flood, the
+  // point where it begins.
   Box Inked(const Drawing& drawing) const;
-  // Where nothing of what lies below it can be seen. Empty for all but filled rectangles and pictures.
+  // Returns the box in which the drawing hides everything below it. Empty for all but filled
+  // rectangles without round corners and opaque pictures that are stretched.
   Box Covered(const Drawing& drawing) const;
 
   const Pen& pen() const { return pen_; }
@@ -101,7 +105,7 @@ class Painter {
   Brush brush_;
   Font font_;
   TextFlags textFlags_;
-  bool isOnOwnGround_ = false;  // what is being drawn
+  bool isOnOwnGround_ = false;  // for the current drawing
 };
 
 }  // namespace vlt

@@ -34,15 +34,16 @@ constexpr std::string_view kNames[] = {"BLACK",   "RED",  "GREEN", "YELLOW", "BL
                                        "MAGENTA", "CYAN", "WHITE", "GRAY"};
 constexpr int kGray = 8, kLightGray = 15;
 
-// Each of the first 16 colours and its dark counterpart.
+// The counterpart of each of the first 16 colours: a dark one for a light one, and the reverse.
 constexpr int kDark[] = {0, 9, 10, 11, 12, 13, 14, 7, 8, 1, 2, 3, 4, 5, 6, 15};
 
 int ShownBehind(int colour) {
   return colour < Palette::kFixed ? kDark[colour] : colour;
 }
 
-// Dim adds 8, which leads from a light colour to its dark one. Blinking adds 16 and keeps the
-// colour; only dim and blinking text in one of the upper eight passes both and turns dark that way.
+// Dim adds 8, which leads from a light colour to its dark one. Blinking adds 16, which keeps the
+// colour. Only dim, blinking text in one of the colours 8 to 15 goes beyond 31 and takes the
+// counterpart.
 int ShownInFront(int colour, Attributes attributes) {
   if (colour >= Palette::kFixed) return colour;
   if (attributes.Has(kDim)) colour += 8;
@@ -57,7 +58,7 @@ bool TakePrefix(std::string_view& text, std::string_view prefix) {
   return true;
 }
 
-// The next run of digits, capped: the digits of a colour may be any number that a person typed.
+// Returns the next run of digits, at most `most`: users may have typed any number.
 int TakeNumber(std::string_view& text, int most) {
   while (!text.empty() && !IsDigit(text.front())) text.remove_prefix(1);
   int value = 0;

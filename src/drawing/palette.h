@@ -20,21 +20,22 @@ class Palette {
   Palette();
 
   int size() const { return size_; }
-  Rgb At(int index) const;  // red for a number that no entry has
+  Rgb At(int index) const;  // red if there is no such entry
   void Set(int index, Rgb colour);
-  // False for one of the first 16 that still has its own colour.
+  // False for one of the first 16 colours while it has its default.
   bool IsSet(int index) const { return set_[static_cast<size_t>(index)]; }
-  // The number of an entry with this colour behind the first 16 (which cells may show in another
-  // shade), made when there is none; the nearest when all are taken.
+  // Returns the number of an entry with this colour, adding one if necessary, or the nearest colour
+  // if the palette is full. Never returns one of the first 16, which cells may show in another
+  // shade.
   int Add(Rgb colour);
 
-  // Reads "RED", "DARK RED", "LIGHT GRAY", "RGB:12,255,0" or "COLOUR 3", in any case. Nothing for
-  // "DEFAULT", an empty text or a colour that does not exist. A name alone means the light shade,
-  // or the dark one when `darkByDefault`.
+  // Parses "RED", "DARK RED", "LIGHT GRAY", "RGB:12,255,0" or "COLOUR 3", ignoring case. Returns
+  // nullopt for "DEFAULT", an empty string or an unknown colour. A name alone means the light
+  // shade, or the dark one if `darkByDefault`.
   std::optional<Rgb> Parse(std::string_view text, bool darkByDefault = false) const;
 
-  // Programs read and set single entries by name, as the window setting "COLOURn": the entry's
-  // colour text, "N/A" for one that is not set, "ERR" beyond the last.
+  // Returns the window setting "COLOURn", by which programs read single entries: the colour's name,
+  // "N/A" if the entry isn't set, "ERR" beyond the last one.
   std::string Setting(int index) const;
 
  private:
@@ -43,10 +44,10 @@ class Palette {
   int size_ = kFixed;
 };
 
-// True for an empty text and "DEFAULT", which stand for whatever colour is usual at that place.
+// True for an empty string and "DEFAULT", which stand for the colour that is usual at that place.
 bool IsDefaultColour(std::string_view text);
 
-// "DARK RED", "GRAY", "RGB:1,2,3"; "DEFAULT" for none.
+// Returns "DARK RED", "GRAY", "RGB:1,2,3", or "DEFAULT" for nullopt.
 std::string ColourText(std::optional<Rgb> colour);
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// How the lines of pens and brushes are parted, for those who implement a canvas.
+// Dashes of pens and fill patterns of brushes, for implementations of Canvas.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 
 namespace vlt {
 
-// How far a pen of that style draws, leaves out, draws ... Nothing for a solid one.
+// Lengths of dashes and gaps in turn, beginning with a dash. Empty for a solid pen.
 struct DashLengths {
   std::span<const int> dash, dot, dashDot, dashDotDot;
   constexpr std::span<const int> Of(Pen::Style style) const {
@@ -34,15 +34,15 @@ inline std::span<const int> Dashes(Pen::Style style) {
   return DashLengths{kDash, kDot, kDashDot, kDashDotDot}.Of(style);
 }
 
-// The same on paper, in points and for pens of any width. A PDF file has the first two as well.
+// The same on paper, in points and for pens of any width. PDF files have the first two as well.
 inline std::span<const int> PaperDashes(Pen::Style style) {
   static constexpr int kDash[] = {3, 3}, kDot[] = {1, 2}, kDashDot[] = {3, 2, 1, 2},
                        kDashDotDot[] = {3, 2, 1, 1, 1, 2};
   return DashLengths{kDash, kDot, kDashDot, kDashDotDot}.Of(style);
 }
 
-// The rows of a pattern's 8 by 8 points, the leftmost in the highest bit. It repeats from the canvas's
-// upper left corner on.
+// The rows of a pattern's 8 by 8 points, the leftmost point in the highest bit. The pattern repeats
+// from the canvas's upper left corner.
 inline constexpr std::array<std::array<uint8_t, 8>, 8> kPatternRows = {{
     {},                                                // hollow
     {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF},  // solid

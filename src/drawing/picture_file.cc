@@ -17,7 +17,7 @@
 namespace vlt {
 namespace {
 
-struct Pixbuf;  // the library's own
+struct Pixbuf;  // types of the library
 struct Loader;
 
 struct PixbufLibrary {
@@ -76,7 +76,7 @@ struct PixbufLibrary {
   }
 };
 
-// It cannot be unloaded: what it has registered with the system's object library stays there.
+// Never unloaded: its types stay registered with GObject.
 const PixbufLibrary& Library() {
   static const PixbufLibrary& library = *new PixbufLibrary;
   return library;
@@ -96,7 +96,7 @@ bool IsBmp(std::string_view bytes) {
   return bytes.starts_with("BM") && bytes.size() >= kBmpHeader;
 }
 
-// The library takes a .bmp file that was cut short for a whole one.
+// The library accepts a truncated .bmp file.
 bool IsCutShort(std::string_view bytes) {
   if (!IsBmp(bytes) || LittleEndian(bytes, kCompressionAt, 4) != 0) return false;
   const uint64_t width = LittleEndian(bytes, kWidthAt, 4);
@@ -108,12 +108,12 @@ bool IsCutShort(std::string_view bytes) {
   return rows > 0 && row > have / rows;
 }
 
-// And so it does with a .png file.
+// The library also accepts a truncated .png file.
 bool MissesEnd(std::string_view bytes) {
   return bytes.starts_with("\x89PNG") && bytes.rfind("IEND") == bytes.npos;
 }
 
-// The library scales only drawings that say how large they are; the shapes of others keep their size.
+// The library scales only drawings that state their size. In others, the shapes keep their size.
 bool CanBeScaled(std::string_view svg) {
   const size_t at = svg.find("<svg");
   if (at == svg.npos) return false;
@@ -128,8 +128,9 @@ bool CanBeScaled(std::string_view svg) {
 
 constexpr double kLargestSide = 32767;
 
-// The pixels for each point of a picture that consists of shapes. Whatever size it claims, it gets no more of them than
-// people can see; and a small one that fills a sheet of paper does not become a large print job.
+// Returns the pixels per point for a vector drawing. Whatever size the drawing claims, it gets no
+// more pixels than people can see, and a small one that fills a sheet of paper doesn't become a
+// large print job.
 double ScaleOfShapes(double width, double height, const PictureRoom& room) {
   constexpr double kMostShown = 1 << 25, kMostGrown = 1 << 22;
   const double most =
@@ -146,8 +147,8 @@ struct Reading {
   bool isTooLarge = false;
 };
 
-// A file of a few bytes can say that it has billions of pixels, and the library would make room for them. What
-// is to be made without a size it gives up.
+// Called when the size is known. A file of a few bytes can claim billions of pixels, and the
+// library would allocate them; with size 0 it gives up.
 void ChooseSize(Loader* loader, int width, int height, Reading* reading) {
   const PixbufLibrary& library = Library();
   if (width > 0 && height > 0 && library.hasShapes(library.formatOf(loader))) {
@@ -193,7 +194,8 @@ Picture Read(std::string_view bytes, const PictureRoom& room) {
   return PictureFrom(library, picture, reading.scale);
 }
 
-// Red, green, blue and, for formats that have it, what shines through. Others get a white ground.
+// Returns red, green, blue and, for formats that have it, alpha. Other formats get a white
+// background.
 std::string BytesOf(const Picture& picture, bool hasAlpha) {
   std::string bytes;
   bytes.reserve(picture.pixels->size() * (hasAlpha ? 4 : 3));
@@ -226,13 +228,14 @@ Picture ReadPicture(std::string_view bytes, const PictureRoom& room) {
   const PixbufLibrary& library = Library();
   if (!library.failure.empty()) Fail(Error::SystemCall);
   if (bytes.empty() || IsCutShort(bytes)) Fail(Error::FileType);
-  // The library cannot be told to stop. Its thread is left alone then, with all that it touches.
+  // The library can't be interrupted. After a signal, its thread is abandoned with everything that
+  // it uses.
   using Task = std::packaged_task<Picture()>;
   const auto task =
       std::make_shared<Task>([copy = std::string(bytes), room] { return Read(copy, room); });
   std::future<Picture> picture = task->get_future();
   std::thread thread = StartThread([task] { (*task)(); });
-  const bool isEnding = EndRequested();  // what a program still draws then is wanted
+  const bool isEnding = EndRequested();  // what a program draws while it ends is still wanted
   while (picture.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
     if (!InterruptPending() && (isEnding || !EndRequested())) continue;
     thread.detach();

@@ -1,5 +1,5 @@
-// Picture files of every usual kind, read and written by gdk-pixbuf. That library is loaded by its name when
-// the first picture needs it, and stays.
+// Reads and writes picture files of all common formats with gdk-pixbuf. The library is loaded when
+// the first picture needs it, and stays loaded.
 #pragma once
 
 #include <string>
@@ -10,20 +10,21 @@
 namespace vlt {
 
 enum class PictureFormat { kPng, kJpeg, kBmp };
-// By the ending of a file's name; BMP for all others.
+// Returns the format for the extension of a file's name; BMP for unknown ones.
 PictureFormat FormatOf(std::string_view fileName);
 
-// The reason why there are no pictures on this machine; empty when there are.
+// Returns why this machine can't load pictures; an empty string if it can.
 std::string WhyNoPictures();
 
-inline constexpr int64_t kMostPixels = int64_t{1} << 27;  // of a picture
+inline constexpr int64_t kMostPixels = int64_t{1} << 27;  // of one picture
 
-// Error::FileType for bytes that are no picture, or only the beginning of one. What consists of shapes (SVG) is drawn for
-// its room. A few of them can ask for hours of work: a signal ends that with Error::Interrupted.
+// Throws Error::FileType if the bytes are no picture or a truncated one, and Error::SystemCall if
+// it is too large or the library is missing. Vector drawings (SVG) are rendered for `room`. A few
+// of them can take hours: a signal ends that with Error::Interrupted.
 Picture ReadPicture(std::string_view bytes, const PictureRoom& room = {});
 std::string WritePicture(const Picture& picture, PictureFormat format);
 
-// A .bmp file of 16 colours.
+// True for a .bmp file with 16 colours.
 bool HasSixteenColours(std::string_view bytes);
 
 }  // namespace vlt

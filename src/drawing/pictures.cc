@@ -51,7 +51,7 @@ void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawi
     return static_cast<int>(std::lround(points * picture.scale));
   };
   const int width = points(picture.width), height = points(picture.height);
-  // At its own size, with its upper left corner there; what the place has no room for is cut off.
+  // Draws the picture at its own size, with its upper left corner at x,y, clipped to the place.
   const auto draw = [&](int x, int y) {
     const Box shown = Box{x, y, width, height}.Common(place);
     canvas.Image(

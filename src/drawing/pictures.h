@@ -1,4 +1,4 @@
-// What is done with pictures, wherever they come from.
+// Operations on pictures, wherever they come from.
 #pragma once
 
 #include <optional>
@@ -8,30 +8,34 @@
 
 namespace vlt {
 
-// The program's own unit has so many pixels.
+// Returns the space that the picture is scaled to, or none if it keeps its size. `pixelsForUnit` is
+// the width of one unit of drawings.
 PictureRoom RoomOf(const PictureDrawing& picture, double pixelsForUnit);
 
 void DrawPicture(Canvas& canvas, const Picture& picture, Box place, PictureDrawing::Mode mode);
 
-// One below the other; beside the narrower one nothing can be seen.
+// Returns both, one below the other. The space beside the narrower one is transparent.
 Picture Joined(const Picture& upper, const Picture& lower);
 
-// All points of one colour get another one, or nothing is left of them.
+// Replaces all pixels of one colour, or makes them transparent if `to` is nullopt.
 Picture ReplaceColour(const Picture& picture, Rgb from, std::optional<Rgb> to);
-std::optional<Rgb> FirstColour(const Picture& picture);  // of the upper left corner, if it has one
+// Returns the colour of the upper left corner, or nullopt if that isn't opaque.
+std::optional<Rgb> FirstColour(const Picture& picture);
 
-// Eight bits of a pixel, as its colour shows on white.
+// Returns one colour component of a pixel, as it looks on white.
 inline uint8_t PartOnWhite(uint32_t pixel, int shift) {
   const uint32_t alpha = pixel >> 24;
   return static_cast<uint8_t>(((pixel >> shift & 0xFF) * alpha + 255 * (255 - alpha)) / 255);
 }
 
-// The same where a mask beside them says how much can be seen; only what cannot be seen at all is white.
+// Returns one colour component for formats with a separate mask; fully transparent pixels become
+// white.
 inline uint8_t PartUnderMask(uint32_t pixel, int shift) {
   return pixel >> 24 ? static_cast<uint8_t>(pixel >> shift) : uint8_t{255};
 }
 
-// So many percent of the first, the rest of the second; of the first one's opposite when negative.
+// Mixes `percent` of the first colour with the second one. If negative, the first colour's inverse
+// is used.
 Rgb Blend(Rgb first, Rgb second, int percent);
 
 }  // namespace vlt

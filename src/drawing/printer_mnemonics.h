@@ -1,4 +1,4 @@
-// Mnemonics that only matter to printed pages: everything else that takes text passes them over.
+// Mnemonics that only matter to printed pages. All other devices ignore them.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,8 @@
 
 namespace vlt {
 
-// Gives up what is being printed. It counts only as a mnemonic of the program itself: a name in a list may hold it.
+// Aborts printing. Pages obey it only as a mnemonic of the program itself, not inside a string: a
+// name in a list may contain these bytes.
 inline constexpr uint16_t kGiveUpPages = MnemonicCode("AB");
 
 inline constexpr uint16_t kPrinterMnemonics[] = {

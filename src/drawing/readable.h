@@ -1,4 +1,5 @@
-// Texts on a ground that a program chose while the colour of the text is the desktop's, light or dark.
+// Keeps text readable where a program has chosen the background but the text has the desktop's
+// colour, light or dark.
 #pragma once
 
 #include <cstdlib>
@@ -11,7 +12,7 @@ inline int Brightness(Rgb c) {
   return (299 * c.red + 587 * c.green + 114 * c.blue) / 1000;
 }
 
-// That colour, or black or white where hardly anybody could read it.
+// Returns `text`, or black or white if `text` could hardly be read on `ground`.
 inline Rgb ReadableOn(Rgb ground, Rgb text) {
   constexpr int kLeast = 70;
   if (std::abs(Brightness(ground) - Brightness(text)) >= kLeast) return text;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int kBlackEntry = 0, kWhiteEntry = 7;
 
-// As bright as an eye sees it: 0 to 1.
+// Returns how bright the eye sees the colour: 0 to 1.
 double Luminance(Rgb colour) {
   static const std::array<double, 256> kLight = [] {
     std::array<double, 256> light{};
@@ -63,15 +63,16 @@ ShownColours::ShownColours(const Palette& palette, ColourPair own)
 
 Rgb ShownColours::Readable(int number, bool isDim) const {
   if (isExact_) return palette_.At(number);
-  // Programs chose them for a black or a white ground. Either way they mean the usual text.
+  // Programs chose black and white for a white or a black background. Either way they mean the
+  // usual text.
   if (number == kBlackEntry || number == kWhiteEntry) return own_.text;
-  // Who gives a number another value has looked at it on white.
+  // A program that gives a number another colour has checked that colour on white.
   const bool isProgrammed = number < Palette::kFixed && palette_.IsSet(number);
   if (isProgrammed && own_.ground == kWhite) return palette_.At(number);
   return WithContrast(palette_.At(number), own_.ground, isDim ? kDimTextContrast : kTextContrast);
 }
 
-// Reverse text exchanges what would be shown without it.
+// Reverse text exchanges the colours that it would have without it.
 ColourPair ShownColours::Of(Attributes look) const {
   const Attributes upright = look.With(kReverse, false);
   const int text = ShownForeground(upright), ground = ShownBackground(upright);

@@ -1,7 +1,7 @@
-// In which colours a window shows what programs have coloured. Its own ground is that of the desktop: what a program
-// prints black on white gets the desktop's text and ground. Programs for terminals count on a black ground, so colours
-// that could not be read on another one become darker or lighter. Where a program has chosen the ground too, all is as
-// it says.
+// Maps the colours that programs choose to those that a window shows. Text that a program prints
+// black on white gets the desktop's own text and background colours. Programs for terminals expect
+// a black background, so colours that couldn't be read on another one become darker or lighter.
+// Where a program has chosen the background too, its colours are shown unchanged.
 #pragma once
 
 #include "drawing/attributes.h"
@@ -16,22 +16,24 @@ struct ColourPair {
   friend constexpr bool operator==(ColourPair, ColourPair) = default;
 };
 
-// From 1 to 21. So much people need to read a text with ease, one that is meant to stand back, and to see a line.
+// Contrast, from 1 to 21, that people need to read a text with ease, to read a dimmed text, and to
+// see a line.
 constexpr double kTextContrast = 4.5, kDimTextContrast = 3, kLineContrast = 3;
 double Contrast(Rgb a, Rgb b);
-// That colour, as much darker or lighter as it takes.
+// Returns the colour, made darker or lighter until it has that contrast.
 Rgb WithContrast(Rgb colour, Rgb ground, double least = kTextContrast);
 
-// Of a control that nobody can use: they stand back, half way to the ground around it, and can still be read.
+// Returns the colours of a disabled control: half faded into the background around it, but still
+// readable.
 ColourPair Paled(ColourPair own, Rgb around);
 
 class ShownColours {
  public:
-  // A palette with another black or white than usual is shown as it is.
+  // If a program has set black or white in the palette, all colours are shown as they are.
   ShownColours(const Palette& palette, ColourPair own);
 
-  ColourPair Of(Attributes look) const;  // of a cell, and of a text that fills its box
-  // What is drawn on the window's own ground.
+  ColourPair Of(Attributes look) const;  // of a cell, or a text that fills its box
+  // For drawings on the window's own background.
   Rgb Text(Attributes look) const;
   Rgb Line(Rgb colour) const;
   ColourPair own() const { return own_; }

@@ -13,7 +13,7 @@ namespace vlt {
 namespace {
 
 constexpr double kField = 16;
-constexpr int kSamples = 4;  // across and down in each pixel
+constexpr int kSamples = 4;  // per pixel, in each direction
 constexpr int kDeepest = 5;
 constexpr int kRoundCorners = 24;
 
@@ -53,7 +53,7 @@ double ReadNumber(std::string_view text) {
 
 }  // namespace
 
-// The words of one shape.
+// Parses the words of one shape.
 struct SketchBook::Reader {
   std::string_view rest;
 

@@ -1,18 +1,19 @@
-// Small pictures kept as text, which a person can edit and which are sharp at every size. Each has a line:
+// Vector icons described as text, which people can edit and which are sharp at every size. Each
+// icon has a line:
 //
 //     Name: shape; shape; ...
 //
-// Later shapes cover earlier ones. Places are x,y on a field of 16 by 16, with decimals.
+// Later shapes cover earlier ones. Positions are x,y on a field of 16 by 16, with decimals.
 //
 //     box COLOUR x,y WIDTHxHEIGHT      light, with a dark edge
-//     disc COLOUR x,y RADIUS           its middle
-//     area COLOUR x,y x,y ...          any corners
-//     flat COLOUR x,y x,y ...          without an edge
+//     disc COLOUR x,y RADIUS           x,y is its centre
+//     area COLOUR x,y x,y ...          a polygon
+//     flat COLOUR x,y x,y ...          a polygon without an edge
 //     line COLOUR WIDTH x,y x,y ...
-//     use NAME x,y SIZE                another picture, so large on a field of 16
+//     use NAME x,y SIZE                another icon, scaled from 16 to SIZE
 //
-// Names have no case. A name with "+" in front can be used and is left out of the list. ";" at the beginning of
-// a line makes it a remark.
+// Names ignore case. An icon whose name begins with "+" is for use by others, and Names() leaves it
+// out. Lines that begin with ";" are remarks.
 #pragma once
 
 #include <string>
@@ -27,8 +28,8 @@ class SketchBook {
  public:
   explicit SketchBook(std::string text) : text_(std::move(text)) {}
 
-  std::string Names() const;  // with commas between them
-  // Empty when there is none of that name. Error::FileType for a line that makes no sense.
+  std::string Names() const;  // separated by commas
+  // Returns an empty picture if no icon has that name. Throws Error::FileType for a malformed line.
   Picture Draw(std::string_view name, double scale) const;
 
  private:
@@ -40,7 +41,7 @@ class SketchBook {
     bool isFilled = true;
     Rgb inside, edge;
     double edgeWidth = 0;
-    Corner from, to;  // the smallest box around it
+    Corner from, to;  // the bounding box
 
     bool Holds(Corner place) const;
     bool HasOnEdge(Corner place) const;

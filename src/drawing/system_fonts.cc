@@ -11,7 +11,7 @@
 namespace vlt {
 namespace {
 
-struct Config;  // the library's own
+struct Config;  // types of the library
 struct Pattern;
 struct ObjectSet;
 struct FontSet {
@@ -76,7 +76,7 @@ struct FontLibrary {
   }
 };
 
-// It stays loaded: other libraries that draw use it as well.
+// Never unloaded: other libraries that draw use it as well.
 const FontLibrary& Library() {
   static const FontLibrary& library = *new FontLibrary;
   return library;
@@ -148,7 +148,7 @@ std::vector<SystemFont> ListFonts(const std::string& folder) {
 }
 
 std::vector<std::string> FamiliesLike(std::string_view family) {
-  // What only fills in for any font at all is bound weakly.
+  // Fallbacks for any font at all are bound weakly.
   constexpr int kForPattern = 0, kWeakly = 0, kText = 3;
   const FontLibrary& library = Library();
   std::vector<std::string> families;

@@ -1,4 +1,5 @@
-// The fonts of this machine, as fontconfig knows them. That library is loaded by its name when somebody asks.
+// The fonts of this machine, as fontconfig lists them. The library is loaded when it is needed
+// first.
 #pragma once
 
 #include <string>
@@ -8,19 +9,19 @@
 
 namespace vlt {
 
-struct SystemFont {  // names are Windows-1252, the file is named as the system does
+struct SystemFont {  // names are Windows-1252; the file name keeps the system's encoding
   std::string family, style, file;
   bool bold = false, italic = false;
   bool isFixed = false, isSymbols = false, isTrueType = false;
 };
 
-// Begins to read the machine's settings for fonts, before somebody needs them.
+// Starts to read fontconfig's settings in the background, before the first font is needed.
 std::thread StartReadingFonts();
 
-// By their families, the plain face of each first. A folder gives those that lie in it.
+// Returns the fonts sorted by family, the plain face of each first. `folder`: only the fonts in it.
 std::vector<SystemFont> ListFonts(const std::string& folder = {});
 
-// Other families whose letters are as wide as those of this one.
+// Returns metric-compatible families: their letters are as wide as those of this one.
 std::vector<std::string> FamiliesLike(std::string_view family);
 
 }  // namespace vlt

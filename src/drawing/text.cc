@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-// How much of the text fits into the width: whole words, at least one.
+// Returns how much of the text fits into the width: whole words, at least one.
 size_t FittingWords(Canvas& canvas, std::string_view text, const Font& font, int width,
                     const TextFlags& flags) {
   const auto widthOf = [&](std::string_view part) {
@@ -92,14 +92,14 @@ void DrawLine(Canvas& canvas, Point at, std::string_view text, const TextLook& l
 Box TurnedBounds(Box box, int angle) {
   const double turn = angle * std::numbers::pi / 180;
   const double across = std::cos(turn), down = std::sin(turn);
-  // The corners, from the one that stays.
+  // The corners, relative to the one that stays.
   const double x[] = {0, across * box.width, down * box.height,
                       across * box.width + down * box.height};
   const double y[] = {0, -down * box.width, across * box.height,
                       across * box.height - down * box.width};
   const auto [left, right] = std::ranges::minmax(x);
   const auto [top, bottom] = std::ranges::minmax(y);
-  constexpr double kNothing = 1e-6;  // what the sine of 180 degrees is beside 0
+  constexpr double kNothing = 1e-6;  // above the rounding error of the sine of 180 degrees
   const int minX = static_cast<int>(std::floor(left + kNothing));
   const int minY = static_cast<int>(std::floor(top + kNothing));
   return {box.x + minX, box.y + minY, static_cast<int>(std::ceil(right - kNothing)) - minX,

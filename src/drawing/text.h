@@ -1,4 +1,4 @@
-// Texts on a canvas: broken into lines, with hot letters, standing in a box.
+// Text layout on a canvas: line breaks, hot letters, sizes.
 #pragma once
 
 #include <string>
@@ -10,23 +10,23 @@
 
 namespace vlt {
 
-// Lines end at line ends, and at blanks where the next word would pass the width. A single word may be
-// wider. 0: only at line ends.
+// Breaks at line ends, and at blanks where the next word would exceed the width. A single word may
+// be wider. Width 0: only at line ends.
 std::vector<std::string_view> BreakText(Canvas& canvas, std::string_view text, const Font& font,
                                         int width, const TextFlags& flags = {});
-// Of the text broken like that.
+// Returns the size of the text after BreakText.
 Size MeasureText(Canvas& canvas, std::string_view text, const Font& font, int width = 0);
 
-// "&File" without its "&"; "&&" stands for one.
+// Returns "&File" without its "&"; "&&" becomes "&".
 std::string WithoutHotMarks(std::string_view text);
-// The characters that are drawn: measure these, not the text.
+// Returns the characters that are drawn. Measure these, not the original string.
 std::string ShownText(std::string_view text, const TextFlags& flags);
 
-// One line; a hot letter is underlined when the flags say so.
+// Draws one line. Underlines its hot letter if `hotLetters`.
 void DrawLine(Canvas& canvas, Point at, std::string_view text, const TextLook& look,
               bool hotLetters);
 
-// The smallest box around one that is turned against the clock about its upper left corner.
+// Returns the bounding box of a box that is turned counterclockwise about its upper left corner.
 Box TurnedBounds(Box box, int angle);
 
 }  // namespace vlt

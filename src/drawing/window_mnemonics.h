@@ -1,20 +1,20 @@
-// The window mnemonics: ESC m n kind length data. The functions of the language build them, and the
-// terminal carries them out where they are printed. Numbers in the data have the high byte first.
+// The window mnemonics: ESC m n kind length data. Functions of the language build them, and the
+// terminal carries them out when they are printed. Numbers in the data are big-endian.
 //
 //      1, 2, 20, 27   open a window: x, y (2 bytes each), width, height, number, then its title, its first
-//                     text and its option letters, each behind its length; 255 for none
-//      3, 4           drop, bring forward: number; 255 the current one
+//                     text and its option letters, each after its length; 255 for none
+//      3, 4           drop, bring forward: number; 255 is the current one
 //      6              usable part: column, line, width, height; 0 for as far as there is
 //      7              attributes: switches, or foreground and background, or all three
 //      21             sound
 //      22             shows the terminal: -1 hidden, 0 minimised, 1 normal, 2 maximised, 3 as it was (2 bytes)
 //      23             caret: high half 0 flat, low half 0 thin, both 0 none
 //      24             text in a section of the message bar: 0 to 3 (2 bytes), counted text
-//      29             where these sections end: up to three columns (2 bytes), 0 behind the last
+//      29             where these sections end: up to three columns (2 bytes), 0 after the last
 //      40, 45         window setting: name and value, each counted; 45 counts the value in 4 bytes
-//      43, 44         colour of the text, colour behind it: number (2 bytes) or counted name
+//      43, 44         text colour, background colour: number (2 bytes) or counted name
 //
-// The other kinds draw or belong to windows and printers. A character screen passes them over.
+// The other kinds draw or belong to windows and printers. A character screen ignores them.
 #pragma once
 
 #include <cstdint>
@@ -48,7 +48,7 @@ enum : uint8_t {
   kMessage = 24,
   kGroup = 25,
   kText = 26,
-  kInnerWindow = 27,  // placed by the corner of the window below it
+  kInnerWindow = 27,  // positioned from the corner of the window below it
   kFrame = 28,
   kMessageSections = 29,
   kLinesPerInch = 32,
@@ -62,7 +62,7 @@ enum : uint8_t {
   kLongOption = 45,
 };
 
-enum ShownTerminal { kShownLater = -2, kNotShown = -1 };  // of kShowTerminal; from 0 on it is shown
+enum ShownTerminal { kShownLater = -2, kNotShown = -1 };  // of kShowTerminal; shown from 0 on
 
 enum GroupOperation { kSelectGroup = 156, kDeleteGroup = 158, kHideGroup = 169, kShowGroup = 170 };
 
