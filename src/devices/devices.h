@@ -1,4 +1,4 @@
-// Printed pages, on whatever they land.
+// Channels that print pages (*pdf*, *winprt*, *windev*, *bitmap*), and the PRINTER statement.
 #pragma once
 
 namespace vlt {

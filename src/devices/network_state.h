@@ -1,4 +1,4 @@
-// What connections and links keep for an interpreter.
+// The state of connections to other machines, one per interpreter.
 #pragma once
 
 #include <memory>
@@ -11,9 +11,9 @@
 namespace vlt {
 
 struct NetworkState {
-  TlsContexts tls;                       // for secure connections
-  std::shared_ptr<SocketWatch> sockets;  // of all connections, once there are any
-  std::shared_ptr<Outbox> outbox;        // the same
+  TlsContexts tls;
+  std::shared_ptr<SocketWatch> sockets;  // shared by all connections; null before the first one
+  std::shared_ptr<Outbox> outbox;        // likewise
   RemoteState remote;
 };
 NetworkState& NetworkOf(Interpreter& in);

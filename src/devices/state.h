@@ -1,4 +1,4 @@
-// What the room keeps for an interpreter.
+// The state of printing, one per interpreter.
 #pragma once
 
 #include <string>
@@ -11,9 +11,9 @@ class Interpreter;
 
 struct DevicesState {
   int pages = 0;             // opened so far
-  std::string pdfOptions;    // what *ext/pdf gave last
-  std::string printer;       // for whoever names none; empty: the system's default
-  PrinterSettings printing;  // and what it is to do
+  std::string pdfOptions;    // the last result of *ext/pdf
+  std::string printer;       // if a program names none; empty: the system's default
+  PrinterSettings printing;  // the settings of that printer
 };
 DevicesState& DevicesOf(Interpreter& in);
 

@@ -1,4 +1,4 @@
-// Lengths and papers as programs name them.
+// Lengths and paper sizes as programs write them.
 #pragma once
 
 #include <optional>
@@ -6,10 +6,10 @@
 
 namespace vlt {
 
-// "8.5i" and "0.5" are inches, "210m" millimetres, "500" thousandths of an inch. To a printer a plain number up
-// to 24 means inches too.
+// "8.5i" and "0.5" are inches, "210m" millimetres, "500" thousandths of an inch. For a printer, a
+// plain number up to 24 means inches too.
 enum class PlainNumbers { kThousandths, kInchesWhenSmall };
-// In inches; nothing where none is given, or one below zero.
+// Returns inches, or nullopt if no length is given or it is negative.
 std::optional<double> ReadLength(std::string_view text, PlainNumbers plain);
 
 struct PaperForm {
@@ -17,7 +17,7 @@ struct PaperForm {
   std::string_view name;
   int width, height;  // hundredths of a millimetre
 };
-// Null for one that nobody knows.
+// Return nullptr for an unknown paper size.
 const PaperForm* FindPaper(int number);
 const PaperForm* FindPaper(std::string_view name);
 

@@ -28,7 +28,7 @@ PageChannel::PageChannel(Interpreter& i, const ChannelKind& k, std::unique_ptr<P
   MeasureFont();
 }
 
-// '!P' has hundredths of a point.
+// '!P' is in hundredths of a point.
 int PageChannel::FineLineGap() const {
   return in.parameters[ParameterName("!P")] * target_->DotsPerInch() * (kFine / 100) / 72;
 }
@@ -45,7 +45,7 @@ void PageChannel::MeasureGrid() {
   fineCellWidth_ = std::max(fineCellWidth_, 1);
   fineLineHeight_ = std::max(fineLineHeight_, 1);
   const GridRules rules = target_->Grid();
-  // A rest of less than a dot comes from rounding.
+  // A remainder of less than a dot is a rounding error.
   const auto count = [&](int length, int cell) {
     const int partial = rules.countsPartialCells ? std::max(cell - kFine, 0) : 0;
     return static_cast<int>((int64_t{length} * kFine + partial) / cell);
@@ -61,7 +61,7 @@ DeviceFacts PageChannel::AsDevice() {
           .lineUnits = static_cast<int>(int64_t{fineLineHeight_} * 1600 / fineCellWidth_)};
 }
 
-// The cells become as large as the page has room for.
+// Makes the cells as large as the page allows.
 void PageChannel::Resize(int columns, int lines) {
   const Size page = target_->PageSize();
   if (columns) SetCell(std::max(page.width * kFine / columns, 1));
@@ -102,7 +102,7 @@ void PageChannel::PrintRun() {
   if (run_.empty() || isAborted_) return run_.clear();
   const int count = static_cast<int>(run_.size()), start = column_ - count;
   const int behind = ShownBackground(look_);
-  const bool covers = start < printedTo_;  // what is written over a text hides it
+  const bool covers = start < printedTo_;  // text hides the text that it is printed over
   printedTo_ = std::max(printedTo_, column_);
   TextLook look{.font = font(),
                 .colour = palette_.At(ShownForeground(look_)),
@@ -121,7 +121,7 @@ void PageChannel::PrintRun() {
   run_.clear();
 }
 
-// Only a proportional font needs help to stand in its columns.
+// Only text in a proportional font has to be moved to stand in its columns.
 int PageChannel::JustifiedX(int x, const Font& font) const {
   if ((justify_ == Justify::kLeft && !isNumeric_) || !target_->IsProportional(font)) return x;
   if (justify_ == Justify::kCentre)
@@ -138,13 +138,13 @@ int PageChannel::JustifiedX(int x, const Font& font) const {
   return x + Across(whole) - static_cast<int>(target_->Width(run_.substr(0, whole), font));
 }
 
-// A line of "-", "=" or "_" is drawn as one, where a proportional font would leave it too short.
+// Draws a run of "-", "=" or "_" as a line, because a proportional font would leave it too short.
 bool PageChannel::PrintSeparator(Point at, const TextLook& look) {
   if (!drawsSeparators_ || run_.size() <= 2 || !target_->IsProportional(font()) ||
       run_.find_first_not_of("-=_") != run_.npos)
     return false;
   const int height = fineLineHeight_ / kFine, thick = std::max(height / 12, 1);
-  // In one piece: between bars that only touch each other a fine gap can be seen.
+  // In one piece, because a fine gap shows between bars that only touch.
   for (size_t i = 0, end; i < run_.size(); i = end) {
     end = std::min(run_.find_first_not_of(run_[i], i), run_.size());
     const auto line = [&](int down) {
@@ -157,8 +157,8 @@ bool PageChannel::PrintSeparator(Point at, const TextLook& look) {
   return true;
 }
 
-// Half-lines from the middle of each cell: 1 left, 2 up, 4 right, 8 down. 'GD' gives others for the letters
-// from A on.
+// Draws half-lines from the centre of each cell: 1 left, 2 up, 4 right, 8 down. 'GD' redefines them
+// for the letters from A on.
 void PageChannel::PrintLineCharacters(Point at, const TextLook& look) {
   constexpr std::string_view kBuiltIn = "\x0C\x09\x06\x03\x05\x0A\x0F\x0E\x0B\x0D\x07";
   constexpr int kAllWays = 15;
@@ -233,7 +233,7 @@ void PageChannel::EndPage() {
 // Mnemonics
 // -------------------------------------------------------------------------------------------------
 
-// Letters of another pitch follow it, too.
+// Letters of another pitch get the same width.
 void PageChannel::SetCell(int fineWidth) {
   fineCellWidth_ = fineWidth;
   if (!pitch_) return;
@@ -241,7 +241,7 @@ void PageChannel::SetCell(int fineWidth) {
   fineShift_ = 0;
 }
 
-// What follows on the line goes on behind its letters.
+// Text that follows on the line continues where these letters end.
 void PageChannel::EndPitch() {
   pitch_.reset();
 }
@@ -254,12 +254,12 @@ void PageChannel::SetPitch(const Font& font, bool endsWithLine) {
 void PageChannel::ScalePitch(uint16_t code, int up, int down) {
   if (RunDefinition(code)) return;
   Font font = font_;
-  // Rounded up it would not leave room for as many columns.
+  // Rounding up would leave no space for as many columns.
   font.height = std::max(font.height * up / down, 1.0);
   SetPitch(font, code == MnemonicCode("EP"));
 }
 
-// What a program has defined for a mnemonic is the font that it chooses.
+// A program's definition of a mnemonic is the font that the mnemonic selects.
 bool PageChannel::RunDefinition(uint16_t code) {
   const MnemonicDefinition* definition = FindDefinition(code);
   if (!definition || definition->text.empty()) return false;
@@ -321,7 +321,7 @@ bool PageChannel::SetJustification(uint16_t code) {
 
 void PageChannel::Mnemonic(uint16_t code) {
   stream_.Reset();
-  // These two also count for what was just printed.
+  // JN and JS also apply to the text that was just printed.
   if (code != MnemonicCode("JN") && code != MnemonicCode("JS")) PrintRun();
   if (isAborted_ || SetLook(code) || SetJustification(code)) return;
   switch (code) {
@@ -331,7 +331,7 @@ void PageChannel::Mnemonic(uint16_t code) {
     case MnemonicCode("CS"):
       return EndPage();
     case MnemonicCode("CR"):
-      column_ = printedTo_ = 0, fineShift_ = 0;  // what follows may underline the text
+      column_ = printedTo_ = 0, fineShift_ = 0;  // more text may underline this line
       return;
     case MnemonicCode("+S"):
     case MnemonicCode("-S"):

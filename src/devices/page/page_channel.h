@@ -1,8 +1,8 @@
 // Channels that print pages: a grid of cells with mnemonics, which is drawn run by run.
 //
-// A run is what was printed between two moves, mnemonics or ends of statements. Each begins where its column says,
-// so that a proportional font never shifts the grid. Numbers can be made to end ('JR'), or to have their decimal
-// point ('JD'), where they would in cells.
+// A run is the text between two moves, mnemonics or ends of statements. Each run begins exactly at
+// its column, so a proportional font never shifts the grid. Numbers can be made to end ('JR'), or
+// to have their decimal point ('JD'), where they would in cells.
 #pragma once
 
 #include <memory>
@@ -33,7 +33,7 @@ class PageChannel : public Channel, private TextSink {
   void Resize(int columns, int lines) override;
   Size TextSize(std::string_view text, std::string_view font, int width) override;
   std::string Fonts(std::string_view query) override { return target_->Fonts(query); }
-  int page() const { return page_; }  // tells apart what is opened one after the other
+  int page() const { return page_; }  // a different number for each channel that is opened
 
  protected:
   void PrintRun();
@@ -42,7 +42,7 @@ class PageChannel : public Channel, private TextSink {
 
  private:
   enum class Justify { kLeft, kRight, kCentre, kDecimal };
-  struct Pitch {  // another width of letters, until the line ends at the latest
+  struct Pitch {  // letters of another width, until EndPitch
     Font font;
     int fineCell;
     int lower;
@@ -53,7 +53,7 @@ class PageChannel : public Channel, private TextSink {
   void WindowMnemonic(uint8_t kind, std::string_view data) override;
 
   const Font& font() const { return pitch_ ? pitch_->font : font_; }
-  // Of the letters that are printed now.
+  // Returns the cell width of the letters that are printed now.
   int FineCell() const { return pitch_ ? pitch_->fineCell : fineCellWidth_; }
   void SetCell(int fineWidth);
   int Across(size_t cells) const;
@@ -81,7 +81,7 @@ class PageChannel : public Channel, private TextSink {
   std::unique_ptr<PageTarget> target_;
   MnemonicStream stream_;
   Palette palette_;
-  std::string run_;  // ends at the column
+  std::string run_;  // ends at column_
   int column_ = 0, line_ = 0;
   int printedTo_ = 0;  // the highest column on this line
   int fineCellWidth_ = 0, fineLineHeight_ = 0, columns_ = 0, lines_ = 0;

@@ -1,4 +1,4 @@
-// The file that pages are written to, from its beginning to its end.
+// The file that the pages of a channel are written to.
 #pragma once
 
 #include <functional>
@@ -14,22 +14,23 @@ namespace vlt {
 
 class Interpreter;
 
-// Takes the bytes of a document one after the other.
+// Receives the bytes of a document, in order.
 using ByteSink = std::function<void(std::string_view bytes)>;
 
 class PageFile {
  public:
   explicit PageFile(File file, std::string path = {})
       : file_(std::move(file)), path_(std::move(path)) {}
-  // Under a name that a program gives. What was in it goes when the new document is whole.
+  // Opens the file that a program names. An existing file keeps its contents until the new document
+  // is complete.
   static PageFile OpenNew(Interpreter& in, std::string_view typed);
 
   void Write(std::string_view bytes);
   uint64_t size() const { return written_ + waiting_.size(); }
-  void Complete();  // the document is whole, and has its name
-  void Finish();    // nothing is written to it afterwards
-  void Remove();    // it is closed, and gone unless it is a device
-  void GiveUp();    // half a document: what was there before stays
+  void Complete();  // the document is complete, and replaces an existing file
+  void Finish();    // completes and closes it; nothing is written afterwards
+  void Remove();    // closes and deletes it, unless it is a device
+  void GiveUp();    // discards an incomplete document; an existing file keeps its contents
 
   File& file() { return successor_ ? successor_->file : file_; }
 
@@ -37,10 +38,10 @@ class PageFile {
   void Flush();
 
   File file_;
-  std::optional<Successor> successor_;  // where there is a file of that name
-  std::string path_;  // of a file that goes when nothing comes of it
+  std::optional<Successor> successor_;  // if a file of that name exists
+  std::string path_;                    // of a file that Remove deletes
   std::string waiting_;
-  std::optional<OsError> failure_;  // what comes behind it would only make half a document
+  std::optional<OsError> failure_;  // makes all later writes fail as well
   uint64_t written_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// What the pages of a channel land on: a PDF file, paper or a picture.
+// The output of a page channel: a PDF file, paper or a picture.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ namespace vlt {
 
 class Palette;
 
-// What drawings need to know of the page's text.
+// What drawings need to know about the page's text.
 struct PageState {
   const Palette& palette;
   Attributes look;
@@ -25,28 +25,31 @@ struct PageState {
 
 // How a page is divided into lines and columns.
 struct GridRules {
-  bool countsPartialCells = false;  // what is left at its edge counts as one more
-  // What '!P' adds to a line: it stands that much farther down, or only fewer of them count.
+  bool countsPartialCells = false;  // an incomplete cell at the edge counts as one
+  // Two ways to add the gap of '!P' to each line: move the lines apart, or only count fewer of
+  // them.
   bool printsLineGap = false, countsLineGap = false;
 };
 
-// Places are counted from the corner where printing begins, in points of a PDF file or dots of paper. What is
-// called fine is a thousandth of that.
+// Positions are counted from the corner where printing begins, in points of a PDF file or dots of
+// paper. Values called "fine" are thousandths of these.
 class PageTarget {
  public:
   virtual ~PageTarget() = default;
 
-  virtual void EndPage() = 0;                     // what follows begins the next one
-  virtual bool HasPages() const { return true; }  // a picture goes on behind its last line
-  // A mnemonic that only this target knows.
+  virtual void EndPage() = 0;                     // later output begins the next page
+  virtual bool HasPages() const { return true; }  // a picture continues after its last line
+  // Carries out a mnemonic of this target. Returns false if the program's definition of it runs
+  // too.
   virtual bool Run(uint16_t /*code*/) { return false; }
   virtual Size PageSize() const = 0;
   virtual int DotsPerInch() const { return 72; }
   virtual GridRules Grid() const = 0;
-  // How thick the lines are that letters draw in cells of that width.
+  // Returns how thick the lines of line-drawing characters are, in cells of that width.
   virtual int BarWidth(int /*cell*/) const { return 1; }
 
-  // Fonts have heights of letters. An unknown face gives what the target takes in its place.
+  // Font heights are those of letters. For an unknown face, FontOf returns the one that the target
+  // uses instead.
   virtual Font FontOf(const Font& wish) const = 0;
   virtual bool IsProportional(const Font& font) const = 0;
   virtual int FineCellWidth(const Font& font) const = 0;
@@ -54,21 +57,22 @@ class PageTarget {
   virtual bool HasBold() const { return true; }  // for 'BB'
   virtual double Width(std::string_view text, const Font& font) const = 0;
 
-  // Chosen for drawn texts; 'DF' takes it for all.
+  // Returns the font that was chosen for drawn texts, which 'DF' selects for all text.
   virtual std::optional<Font> DrawnFont() const = 0;
-  // In a font as FONT= names it, wrapped at a width when that is not 0; all in graphics units.
+  // Measures a text in a font as FONT= names it, wrapped at `width` unless that is 0. All lengths
+  // are in drawing units.
   virtual Size TextSize(std::string_view text, std::string_view font, int width,
                         const PageState& state) = 0;
   virtual std::string Fonts(std::string_view query) const = 0;  // see drawing/font_list.h
 
-  // Where all letters of the font are alike, each stands in a cell of that width.
+  // In a monospaced font, each letter stands in a cell of that width.
   virtual void Text(Point at, std::string_view text, const TextLook& look, double cell) = 0;
   virtual void Fill(Box place, Rgb colour) = 0;
-  // A drawing mnemonic. Error::Position for one that the target cannot do.
+  // Carries out a drawing mnemonic. Throws Error::Position if the target doesn't support it.
   virtual void Draw(uint8_t kind, std::string_view data, const PageState& state) = 0;
-  // Moves all that follows, by thousandths of an inch.
+  // Moves all later output, by thousandths of an inch.
   virtual void SetOffset(Point /*offset*/) {}
-  // For the window setting of that name, such as BOOKMARK.
+  // Applies the window setting of that name, such as BOOKMARK.
   virtual void Set(std::string_view /*name*/, std::string_view /*value*/, const PageState&) {}
 };
 

@@ -37,8 +37,8 @@ Box CanvasPage::TextArea() const {
           sheet.height - top - bottom};
 }
 
-// Named margins that leave less than half an inch turn as well, or each line would get a page of its own. The next turn
-// finds the same too little room, and turns them back.
+// Named margins that would leave less than half an inch turn as well; otherwise each line would get
+// a page of its own. The next turn finds the same lack of space, and turns them back.
 void CanvasPage::Turn() {
   std::swap(sheet.width, sheet.height);
   ownMargins = Turned(ownMargins);
@@ -63,7 +63,8 @@ void CanvasTarget::EndPage() {
   isEmpty_ = true;
 }
 
-// LM and PM: wide or upright from the next page on. What the definition of one says is run as well.
+// 'LM' and 'PM' select landscape and portrait from the next page on. Returns false, so that the
+// program's definition of the mnemonic runs as well.
 bool CanvasTarget::Run(uint16_t code) {
   if (hasPages_ && (code == MnemonicCode("LM") || code == MnemonicCode("PM")))
     TurnNext(code == MnemonicCode("LM"));
@@ -200,13 +201,14 @@ void CanvasTarget::Draw(uint8_t kind, std::string_view data, const PageState& st
   else
     painter_.emplace(place);
   drawing->look = state.look;
-  // On paper a pen is as wide as in a PDF file: so many half points.
+  // On paper, the width of a pen is in half points, as in a PDF file.
   if (auto* pen = std::get_if<Pen>(&drawing->what); pen && hasPages_)
     pen->width = std::max(pen->width * page_.dotsPerInch / 144, 1);
   auto* picture = std::get_if<PictureDrawing>(&drawing->what);
   if (picture && !picture->name.empty()) {
     picture->picture = loadPicture(picture->name, RoomOf(*picture, place.cellWidth / 16));
-    // In its own size a pixel is a point, as in a PDF file. A printer's dots are too small to see.
+    // At its own size, a picture has one pixel per point, as in a PDF file. A printer's dots are
+    // too small to see.
     if (hasPages_) picture->picture.scale *= kPointsOfInch / page_.dotsPerInch;
   }
   painter_->Draw(*drawing);

@@ -18,20 +18,21 @@ namespace vlt {
 using PageMargins = std::array<int, 4>;
 
 struct CanvasPage {
-  Size sheet;                     // as a whole
+  Size sheet;                     // the whole sheet, in dots
   double sheetDotsPerInch = 600;  // more than dotsPerInch if everything is printed smaller
   PageMargins ownMargins = {};    // of the printer: they turn with the sheet
-  // Those that the program has named, or -1. They stay left, top, right and bottom.
+  // Margins that the program has named, or -1. They stay left, top, right and bottom if the sheet
+  // turns.
   PageMargins namedMargins = {-1, -1, -1, -1};
   Point offset;                               // moves what is printed, in thousandths of an inch
-  int dotsPerInch = 600;                      // in which fonts and cells are measured
+  int dotsPerInch = 600;                      // resolution in which fonts and cells are measured
   Font font;                                  // of the first text
   int fineCellWidth = 0, fineLineHeight = 0;  // its cells
-  bool forces6x10 = false;                    // a cell of other fonts is six tenths as wide as high
-  std::string cellOf = "0";                   // else as wide as this letter
+  bool forces6x10 = false;                    // cells of other fonts are six tenths as wide as high
+  std::string cellOf = "0";                   // otherwise as wide as this letter
 
-  Box TextArea() const;  // within the margins; the offset moves it
-  void Turn();           // the sheet, from upright to wide or back
+  Box TextArea() const;  // inside the margins, moved by the offset
+  void Turn();           // from portrait to landscape or back
 };
 
 class CanvasTarget : public PageTarget {
@@ -70,20 +71,21 @@ class CanvasTarget : public PageTarget {
     PrintLine();
     return *sheet_;
   }
-  bool IsEmpty() const { return isEmpty_; }  // the present sheet
+  bool IsEmpty() const { return isEmpty_; }  // the current sheet
   std::function<Picture(std::string_view name, const PictureRoom& room)> loadPicture;
-  // For pages on paper from another source. Null: the same sheet goes on.
+  // Begins a sheet on paper from another source. If it is unset or returns null, the same sheet
+  // continues.
   std::function<std::unique_ptr<Sheet>(std::string_view source, Size page)> newSheet;
 
  private:
-  // Texts in cells of one line, which are drawn at once with blanks between them.
+  // Texts in the cells of one line, drawn at once with blanks between them.
   struct Line {
     Point at;
     std::string text;
     TextLook look;
     double cell = 0;
   };
-  bool Continues(const Line& line) const;  // the open one
+  bool Continues(const Line& line) const;  // belongs to the open line
   void PrintLine();
   void TurnNext(bool isWide);
   Point OnSheet(Point at) const;
@@ -96,7 +98,7 @@ class CanvasTarget : public PageTarget {
   Line line_;
   const bool hasPages_;
   bool isEmpty_ = true, hasFont_ = false;
-  bool turnsNext_ = false;  // the next page is the other way round
+  bool turnsNext_ = false;  // the next page has the other orientation
   std::string nextSource_;
 };
 

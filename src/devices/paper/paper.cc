@@ -6,7 +6,7 @@
 namespace vlt {
 
 Paper& PaperOf(Interpreter& in) {
-  static Libraries libraries;  // what it has loaded cannot be unloaded
+  static Libraries libraries;  // never unloaded, because cairo and CUPS can't be
   const int64_t library = libraries.Load(OwnLibrary("libvltpaper.so"));
   auto open = reinterpret_cast<OpenPaper>(libraries.Find(library, kOpenPaperName));
   if (!open)

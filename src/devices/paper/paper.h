@@ -1,5 +1,6 @@
-// What the interpreter needs of the libraries for printing. They stand behind libvltpaper, which is loaded by its
-// name when the first page or printer is asked for. Texts are Windows-1252, lengths are dots.
+// The interface to the libraries for printing: cairo, CUPS and libharu. libvltpaper implements it,
+// and is loaded when the first page or printer is needed. Strings are Windows-1252, lengths are
+// dots.
 #pragma once
 
 #include <atomic>
@@ -16,15 +17,15 @@ class Interpreter;
 class PdfDocument;
 struct PdfOptions;
 
-// Pages one after the other, or a single picture. What the sink throws comes out of the call that ends a page, and
-// of all behind it.
+// Pages one after the other, or a single picture. If the sink throws, the call that ends the page
+// throws the same, and so do all later ones.
 class Sheet : public Canvas {
  public:
-  // In a font whose letters are alike, each in a cell of that width.
+  // For a monospaced font: draws each letter in a cell of that width.
   virtual void TextInCells(Point at, std::string_view text, const TextLook& look, double cell) = 0;
-  virtual void EndPage(Size next) = 0;  // a picture becomes white again
-  virtual Picture Shown() const = 0;    // of a picture
-  virtual std::string Finish() = 0;     // the reason why it is not whole; empty when it is
+  virtual void EndPage(Size next) = 0;  // clears a picture
+  virtual Picture Shown() const = 0;    // for pictures only
+  virtual std::string Finish() = 0;  // returns why the document is incomplete, or an empty string
 };
 
 struct PrinterFacts {
@@ -34,10 +35,10 @@ struct PrinterFacts {
 
 struct PrinterList {
   std::vector<PrinterFacts> printers;
-  std::string failure;  // why they could not be asked for
+  std::string failure;  // why the print server could not be asked
 };
 
-// What a printer says of itself, in hundredths of a millimetre where lengths are meant.
+// What a printer reports about itself. Lengths are hundredths of a millimetre.
 struct PrinterDetails {
   int dotsPerInch = 600;
   int width = 21000, height = 29700;
@@ -49,7 +50,7 @@ struct PrintJob {
   std::string printer, title;
   std::string type;  // application/pdf, or application/vnd.cups-raw for plain bytes
   std::vector<std::pair<std::string, std::string>> options;
-  // Of its paper, in hundredths of a millimetre; 0: what the printer usually takes.
+  // The size of its paper, in hundredths of a millimetre; 0: the printer's default.
   int width = 0, height = 0;
   const File* file = nullptr;
 };
@@ -61,18 +62,21 @@ class Paper {
   virtual std::unique_ptr<Sheet> NewPicture(Size pixels) = 0;
   virtual std::unique_ptr<PdfDocument> NewPdf(const PdfOptions& options, ByteSink sink) = 0;
 
-  // These wait for the print server. They run on a thread of their own, and end soon once `cancel` is not 0.
+  // These wait for the print server. They run on a thread of their own, and return soon after
+  // `cancel` is set.
   using Cancel = std::atomic<int>;
   virtual PrinterList Printers(const Cancel& cancel) = 0;
-  virtual PrinterDetails Ask(const std::string& printer, const Cancel& cancel) = 0;  // empty: none
-  virtual std::string Send(const PrintJob& job, const Cancel& cancel) = 0;  // why it was refused
+  // An empty name returns the usual paper of this machine.
+  virtual PrinterDetails Ask(const std::string& printer, const Cancel& cancel) = 0;
+  // Returns why the job was refused, or an empty string.
+  virtual std::string Send(const PrintJob& job, const Cancel& cancel) = 0;
 };
 
-// What libvltpaper offers.
+// The function that libvltpaper exports.
 using OpenPaper = Paper* (*)();
 inline constexpr const char* kOpenPaperName = "VltOpenPaper";
 
-// Error::SystemCall, with the reason, where printing cannot be done.
+// Throws Error::SystemCall, with the reason, if this machine can't print.
 Paper& PaperOf(Interpreter& in);
 
 }  // namespace vlt

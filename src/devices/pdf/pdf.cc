@@ -1,9 +1,10 @@
-// "*pdf*": a PDF file, printed to like paper. Its name may go on with options, as OPT= may:
+// "*pdf*": a PDF file, printed to like paper. Its name may continue with options, and so may OPT=:
 //
 //     FILE=name   FORM=A4 or FORM=name:210mx297m   ORIENTATION=Landscape   MARGINS=left:top:right:bottom
 //     TITLE= SUBJECT= AUTHOR= PRODUCER= CREATOR= KEYWORDS=   NOCOMPRESSION
 //
-// The library's program *ext/pdf gets them first, and the options used last, and may ask for what is missing.
+// The library's program *ext/pdf receives them first, with the options used last, and may ask for
+// missing ones.
 #include "devices/pdf/pdf.h"
 
 #include <algorithm>
@@ -28,10 +29,10 @@ namespace {
 
 constexpr std::string_view kName = "*pdf*";
 
-// Whole ones; 0 where no length is given.
+// Returns whole points; 0 if no length is given.
 int PointsIn(std::string_view length) {
   constexpr double kPointsOfInch = 72, kNearly = 1e-6;
-  constexpr double kLargestSide = 14400;  // 200 inches: others show no larger page
+  constexpr double kLargestSide = 14400;  // 200 inches: other programs show no larger page
   const double inches = ReadLength(length, PlainNumbers::kThousandths).value_or(0);
   return static_cast<int>(std::min(inches * kPointsOfInch + kNearly, kLargestSide));
 }
@@ -88,7 +89,8 @@ class PdfChannel : public PageChannel {
     exclusive = true;
   }
 
-  // Of a document that cannot be written whole nothing is left. The channel stays open with the error, but has nothing to say.
+  // A document that can't be written completely is deleted. The channel stays open after that
+  // error, and the next CLOSE succeeds.
   void Close() override {
     if (std::exchange(isClosing_, true)) return;
     try {
@@ -108,7 +110,8 @@ class PdfChannel : public PageChannel {
   bool isClosing_ = false;
 };
 
-// The reference tells where fonts are looked for; whoever has set another folder wants to know why it does not count.
+// The reference says where fonts are searched for. This logs why a folder that the user has set
+// doesn't count.
 void TraceFonts(Interpreter& in) {
   const std::optional<std::string> folder = EnvironmentValue(kPdfFontFolder);
   if (!in.parameters[ParameterName("!U")] || !folder || !ListFonts(*folder).empty()) return;
@@ -117,7 +120,7 @@ void TraceFonts(Interpreter& in) {
                "\" ). Fonts from default system location will be used...");
 }
 
-// What the options program makes of them.
+// Returns the options that the program *ext/pdf makes of the given ones.
 std::string AskForOptions(Interpreter& in, const std::string& given) {
   std::string& last = DevicesOf(in).pdfOptions;
   Arguments arguments;
@@ -135,11 +138,11 @@ std::unique_ptr<Channel> OpenPdf(Interpreter& in, Opening& opening) {
   std::string given = opening.path.substr(kName.size());
   if (!opening.options.empty()) given += ";" + opening.options;
   if (given.starts_with(';')) given.erase(0, 1);
-  // Which of the two writes it stays so until it is closed.
+  // The writer that is chosen here remains until the file is closed.
   const bool isByLibrary = in.parameters[ParameterName("HP")] != 0;
   Paper* library = isByLibrary ? &PaperOf(in) : nullptr;
   const PdfOptions options = ReadOptions(AskForOptions(in, given));
-  if (options.left >= options.width || options.top >= options.height)  // nothing would be seen
+  if (options.left >= options.width || options.top >= options.height)  // nothing would be visible
     RaiseError(in, Error::NoFile, "Specified margins are invalid");
   auto file = std::make_unique<PageFile>(PageFile::OpenNew(in, options.file));
   std::unique_ptr<PdfDocument> document;

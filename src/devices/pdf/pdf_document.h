@@ -1,7 +1,7 @@
-// What a PDF file is made of, in the operators of its pages. PdfWriter writes one by itself; libharu embeds fonts
-// (paper/library/haru_document.cc).
+// The interface of the two writers of PDF files, close to the operators of PDF pages. PdfWriter
+// needs no library; libharu embeds fonts (paper/library/haru_document.cc).
 //
-// Places are points from the lower left corner of the page.
+// Positions are points from the lower left corner of the page.
 #pragma once
 
 #include <span>
@@ -14,7 +14,8 @@
 
 namespace vlt {
 
-// The environment's name for a folder with fonts that count before those of the system.
+// Environment variable with the name of a folder, whose fonts take precedence over those of the
+// system.
 inline constexpr std::string_view kPdfFontFolder = "VLTPDFFONTDIR";
 
 struct PdfOptions {
@@ -25,7 +26,8 @@ struct PdfOptions {
   std::string title, subject, author, producer, creator, keywords;
 };
 
-// A place of a shape or picture, with fractions of points. Texts stand at whole points, which convert to it.
+// A position of a shape or picture, with fractions of points. Texts stand at whole points, which
+// convert to it.
 struct PdfPoint {
   PdfPoint() = default;
   PdfPoint(double across, double up) : x(across), y(up) {}
@@ -38,7 +40,7 @@ struct PathStep {
   enum Kind : char {
     kMove = 'm',
     kLine = 'l',
-    kCurve = 'c',      // leaves towards `at`, comes from `to` and ends at `end`
+    kCurve = 'c',      // a Bézier curve to `end` with the control points `at` and `to`
     kRectangle = 'r',  // `to` is its width and height
     kClose = 'h',
   } kind;
@@ -46,7 +48,7 @@ struct PathStep {
 };
 
 struct PathLook {
-  Pen pen;  // its width counts half points
+  Pen pen;  // its width is in half points
   Rgb inside;
   bool isFilled;
 };
@@ -58,7 +60,7 @@ struct JpegFrame {
 struct Bookmark {
   std::string title;
   std::vector<Bookmark> inside;
-  int page = 0;  // from 1 on; 0: it only holds others
+  int page = 0;  // from 1 on; 0: it only contains others
   Point place;
   Rgb colour;
   int look = 0;  // 1 slanted, 2 bold
@@ -71,9 +73,10 @@ class PdfDocument {
   virtual void BeginPage() = 0;
   virtual void EndPage() = 0;
 
-  // Those of the fonts that it embeds, each with a comma behind it.
+  // Returns the names of the fonts that it can embed, each followed by a comma.
   virtual std::string FontNames() { return {}; }
-  // One that is not among the 14 of every reader; nullptr where there is none. It lives as long as the document.
+  // Returns a font that isn't one of the 14 standard fonts, or nullptr. It lives as long as the
+  // document.
   virtual const PdfFont* FindFont(std::string_view /*face*/, bool /*bold*/, bool /*italic*/) {
     return nullptr;
   }
@@ -81,16 +84,16 @@ class PdfDocument {
   virtual void Draw(std::span<const PathStep> path, const PathLook& look) = 0;
   virtual void Fill(Box place, Rgb colour) = 0;  // from its lower left corner
   virtual void Underline(Point from, Point to, int width, Rgb colour) = 0;
-  // What is drawn until TurnBack stands so, counted from this point.
+  // Rotates everything that is drawn until TurnBack. `about` becomes its origin.
   virtual void Turn(Point about, double across, double up) = 0;
   virtual void TurnBack() = 0;
 
-  // The letters become `across` times as wide as the font has them.
+  // `across` is the width of the letters relative to the font's own.
   virtual void BeginText(const PdfFont& font, double size, double across, Rgb colour) = 0;
-  virtual void ShowText(Point at, std::string_view line) = 0;  // between these two
+  virtual void ShowText(Point at, std::string_view line) = 0;  // between BeginText and EndText
   virtual void EndText() = 0;
 
-  // Pictures are numbered from 1 on, in the order in which they come.
+  // Pictures are numbered from 1 on, in the order in which they are added.
   virtual void AddJpeg(std::string_view bytes, const JpegFrame& frame) = 0;
   virtual void AddPicture(const Picture& picture) = 0;
   virtual void DrawPicture(int number, PdfPoint at, double width, double height) = 0;

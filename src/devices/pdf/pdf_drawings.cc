@@ -18,7 +18,7 @@ std::vector<PathStep> RectanglePath(PdfPoint from, PdfPoint to, double radius) {
   const auto [bottom, top] = std::minmax(from.y, to.y);
   radius = std::min({radius, (right - left) / 2, (top - bottom) / 2});
   if (radius <= 0) return {{PathStep::kRectangle, from, {to.x - from.x, to.y - from.y}}};
-  // From the corner, for a quarter of a circle.
+  // Distance of the control points from the corner, for a quarter of a circle.
   const double bend = radius * 0.4477;
   return {
       {PathStep::kMove, {left + radius, bottom}},
@@ -91,7 +91,8 @@ void PdfPages::Fill(Box place, Rgb colour) {
   document_->Fill({X(place.x), Y(place.bottom()), place.width, place.height}, colour);
 }
 
-// As in a window, with lines of a point: two beside each other, or a bevel. The caption stands on the upper one.
+// Draws a frame as in a window, with lines one point wide: two next to each other, or a bevel. The
+// caption stands on the upper one.
 void PdfPages::DrawFrame(const FrameDrawing& frame, const PageState& state) {
   constexpr Rgb kShadow = {128, 128, 128}, kLight = {192, 192, 192};
   const Point from = WholePointsOf(frame.from, state), to = WholePointsOf(frame.to, state);
@@ -123,7 +124,8 @@ void PdfPages::DrawFrame(const FrameDrawing& frame, const PageState& state) {
             .flags = {}});
 }
 
-// A circle or ellipse, a pie with its lines to the centre, or an arc; in curves of 90 degrees at most.
+// Draws a circle or ellipse, a pie with its lines to the centre, or an arc, in curves of 90 degrees
+// at most.
 void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {
   const bool isArc = round.kind == Outline::kArc;
   const bool isWhole = round.kind == Outline::kEllipse || round.start == round.end;
@@ -131,7 +133,7 @@ void PdfPages::DrawRound(const RoundDrawing& round, const PageState& state) {
   if (isArc && pen_.style == Pen::kNone) return;
   const PdfPoint centre = OnPage(PointsOf(round.centre, state));
   const double radius = PointsOf(round.radius, state), aspect = round.aspect / 100.0;
-  // The point at an angle, moved along the edge.
+  // Returns the point at an angle, moved along the tangent.
   const auto at = [&](double angle, double along) {
     return PdfPoint{centre.x + radius * aspect * (std::cos(angle) - along * std::sin(angle)),
                     centre.y + radius / aspect * (std::sin(angle) + along * std::cos(angle))};

@@ -8,7 +8,7 @@
 namespace vlt {
 namespace {
 
-// Where both encodings have the same characters.
+// True if the character is the same in Windows-1252 and in PDF's own encoding.
 bool IsSameInPdf(char c) {
   const uint8_t byte = static_cast<uint8_t>(c);
   return (byte >= 0x20 && byte < 0x7F) || (byte > 0xA0 && byte != 0xAD);

@@ -13,15 +13,15 @@
 
 namespace vlt {
 
-// What a PDF file calls a string, with its parentheses. Texts that people read are Windows-1252 here; the
-// file has them in its own encoding, or in UTF-16 where that lacks a character.
+// Return a string object of a PDF file, with its parentheses. PdfText is for text that people read:
+// it converts Windows-1252 to PDF's own encoding, or to UTF-16 if that lacks a character.
 std::string PdfString(std::string_view bytes);
 void AppendPdfString(std::string& to, std::string_view bytes);
 std::string PdfText(std::string_view text);
-// A number with so many decimals, whatever the machine's language says.
+// Formats a number with `count` decimals, whatever the locale is.
 std::string Decimals(double value, int count = 3);
-std::string ShortDecimal(double value);  // up to 3 of them, as many as it needs
-// "10 20 m", and what stands in front of "rg".
+std::string ShortDecimal(double value);  // up to 3 decimals, without trailing zeros
+// Return an operation such as "10 20 m", and the operands of "rg".
 std::string Operation(std::initializer_list<PdfPoint> operands, std::string_view name);
 std::string ColourOperands(Rgb colour);
 
@@ -29,10 +29,10 @@ class PdfFile {
  public:
   explicit PdfFile(PageFile& file);
 
-  int Begin();  // the number of the new object
+  int Begin();  // returns the number of the new object
   void Line(std::string_view line);
   void End();
-  // What follows the lines of an object's dictionary, and its end.
+  // Writes the stream that follows an object's dictionary, and ends the object.
   void EndWithData(std::string_view bytes);
 
   int count() const { return static_cast<int>(offsets_.size()); }

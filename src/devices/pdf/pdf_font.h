@@ -1,4 +1,4 @@
-// The 14 fonts that every reader of PDF files has, and the form in which others are known.
+// The 14 standard fonts that every PDF reader has, and the form in which other fonts are described.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@
 
 namespace vlt {
 
-// Of the characters 32 to 255, in thousandths of the font's size.
+// Widths of the characters 32 to 255, in thousandths of the font's size.
 using LetterWidths = std::array<uint16_t, 224>;
 
 struct PdfFont {
@@ -16,16 +16,16 @@ struct PdfFont {
   bool bold, italic, isProportional;
   const LetterWidths& widths;
 
-  // The two fonts of signs have an order of their own.
+  // The two fonts of symbols have encodings of their own.
   bool HasOwnOrder() const { return family == "Symbol" || family == "ZapfDingbats"; }
 };
 
 std::span<const PdfFont> StandardFonts();
-// By its family or by its own name; nullptr when it is none of them.
+// Finds a standard font by its family or its own name. Returns nullptr if there is none.
 const PdfFont* FindStandardFont(std::string_view name, bool bold, bool italic);
-// The family that comes closest to one that programs know, such as Arial; empty for any other.
+// Returns the standard family that is closest to a common one, such as Arial; empty for any other.
 std::string_view StandardFaceFor(std::string_view name);
-// In thousandths of the size. Control characters are as wide as blanks.
+// Returns the width in thousandths of the size. Control characters are as wide as blanks.
 int FineWidth(std::string_view text, const PdfFont& font);
 
 }  // namespace vlt

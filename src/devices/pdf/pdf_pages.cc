@@ -32,7 +32,7 @@ Size PdfPages::PageSize() const {
           options_.height - options_.top - options_.bottom};
 }
 
-// A bookmark's text is a path of titles, with control characters between them.
+// The value of a bookmark is a path of titles, separated by control characters.
 void PdfPages::Set(std::string_view name, std::string_view value, const PageState& state) {
   if (!EqualIgnoringCase(name, "BOOKMARK") || value.empty()) return;
   StartPage();

@@ -1,4 +1,4 @@
-// Puts texts, drawings and pictures in their places on the pages of a PDF file, whoever writes that.
+// Lays out texts, drawings and pictures on the pages of a PDF file, for both writers.
 #pragma once
 
 #include <algorithm>
@@ -14,12 +14,12 @@ namespace vlt {
 
 class Interpreter;
 
-// Where the two that write files differ for programs.
+// Differences between the two writers that programs can see.
 struct PdfRules {
   bool hasBold;               // 'BB'
   std::string_view cellOf;    // a cell is as wide as this letter
-  std::string_view lastFace;  // in the place of a font that nobody has
-  bool keepsAborted;          // 'AB' ends the file instead of giving it up
+  std::string_view lastFace;  // replaces a font that can't be found
+  bool keepsAborted;          // 'AB' ends the file instead of discarding it
 };
 inline constexpr PdfRules kWriterRules = {false, "0", "Courier", false};
 inline constexpr PdfRules kLibraryRules = {true, "a", "Helvetica", true};
@@ -63,15 +63,15 @@ class PdfPages : public PageTarget {
     TextLook look;
     TextFlags flags;
     double fineWidth = 0, fineHeight = 0;  // limits for its lines, see FineRoom
-    double across = 1;                     // so much wider are its letters than the font has them
+    double across = 1;                     // width of its letters, relative to the font's own
     size_t hot = std::string::npos;        // the letter that is underlined
   };
   struct KnownFont {
-    Font asked;  // its face and look
+    Font asked;  // its face, bold and italic count
     const PdfFont* font;
   };
   struct StoredPicture {  // its number is its place in the list, from 1 on
-    std::string key;      // of what it was when it was drawn first
+    std::string key;      // identifies its contents when it was drawn first
     double width, height;
   };
 
@@ -109,7 +109,7 @@ class PdfPages : public PageTarget {
   std::vector<Bookmark> bookmarks_;
   mutable std::vector<KnownFont> fonts_;
   std::vector<StoredPicture> pictures_;
-  // Pictures that were drawn last are most likely to be drawn again.
+  // Cache: the pictures that were drawn last are most likely to be drawn again.
   std::vector<std::pair<Picture, int>> recent_;
 
   Pen pen_;
@@ -120,7 +120,7 @@ class PdfPages : public PageTarget {
   bool hasFont_ = false;
 };
 
-// In points. What is farther away than this leaves no trace on any page, and could not be added up.
+// In points, limited to a distance that is off every page but can still be added up.
 inline double PointsOf(int units, const PageState& state) {
   constexpr double kFar = 1'000'000;
   return std::clamp(double(units) * state.fineCellWidth / 16000, -kFar, kFar);

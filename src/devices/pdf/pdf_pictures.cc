@@ -1,4 +1,5 @@
-// The pictures of a PDF file. Each is in it once, however often it is drawn, as it was when it was drawn first.
+// The pictures of a PDF file. The file contains each one once, however often it is drawn, as it was
+// when it was drawn first.
 #include <algorithm>
 
 #include "base/bytes.h"
@@ -14,7 +15,7 @@ namespace {
 
 constexpr size_t kMostRecent = 8;
 
-// The size and the number of colours stand in the marker that begins the frame.
+// The marker that begins the frame contains the size and the number of colours.
 JpegFrame FrameOf(std::string_view bytes) {
   constexpr uint8_t kMark = 0xFF;
   const auto byte = [&](size_t at) {
@@ -46,7 +47,8 @@ std::string KeyOf(const Picture& picture) {
 
 }  // namespace
 
-// The same name counts as the same picture while its file stays as it is. 0: it is left out.
+// Returns the number of the picture, or 0 if it is left out. A name stands for the same picture
+// while its file doesn't change.
 int PdfPages::StoreJpeg(const std::string& name) {
   const PictureFile file = FindPictureFile(in_, name, true);
   if (file.isLeftOut) return 0;
@@ -89,7 +91,7 @@ void PdfPages::DrawPicture(const PictureDrawing& drawing, const PageState& state
   if (number == 0) return;
   const auto& [key, width, height] = pictures_[static_cast<size_t>(number) - 1];
   const PdfPoint corner = PointsOf(drawing.from, state), box = PointsOf(units, state);
-  // From the upper left corner of the box.
+  // Positions are relative to the upper left corner of the box.
   const auto draw = [&](double w, double h, double right = 0, double down = 0) {
     document_->DrawPicture(number, OnPage({corner.x + right, corner.y + down + h}), w, h);
   };

@@ -1,4 +1,5 @@
-// The texts of a PDF file: lines in a box or at a point, turned, underlined, on a ground of their own.
+// Text in a PDF file: lines in a box or at a point, rotated, underlined, on a background of their
+// own.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -15,7 +16,8 @@ namespace {
 
 constexpr int kEdge = 2;  // between a text and the right edge of its box
 
-// Lines are whole points apart. Only the letters of 'CP' are between two sizes.
+// Returns the distance between lines, in whole points. Only the letters of 'CP' have fractional
+// sizes.
 int LineOf(const Font& font) {
   return static_cast<int>(std::ceil(font.height));
 }
@@ -25,7 +27,7 @@ Font InPoints(Font font) {
   return font;
 }
 
-// A tab is as wide as 8 blanks, other control characters are blanks. Only a box has lines.
+// A tab becomes 8 blanks, any other control character one. Only a box has several lines.
 std::string Printable(std::string_view text, bool keepsLineEnds) {
   const auto isControl = [&](char c) {
     return static_cast<uint8_t>(c) < ' ' && !(keepsLineEnds && c == '\n');
@@ -160,7 +162,7 @@ void PdfPages::DrawTextBox(const TextDrawing& text, const PageState& state) {
 
 void PdfPages::DrawText(PlacedText text) {
   const int size = LineOf(text.look.font);
-  size_t most = 1;  // also without a height
+  size_t most = 1;  // one line, even without a height
   if (text.fineHeight > 0) {
     const double fitting = std::ceil(text.fineHeight / (size * 1000.0)) - 1;
     if (fitting < 1 && text.flags.wrapped) return;
@@ -179,7 +181,7 @@ void PdfPages::DrawText(PlacedText text) {
   const int height = static_cast<int>(lines.size()) * size;
   if (text.flags.centred && text.box.height > height) text.box.y += (text.box.height - height) / 2;
 
-  // From the upper edge to the foot of the letters there is a quarter less than their size.
+  // The baseline is three quarters of the size below the upper edge.
   const int foot = -size + size / 4 - 1;
   const Point corner = Corner({text.box.x, text.box.y});
   const int angle = text.look.font.angle;

@@ -18,7 +18,7 @@ std::string Reference(int object) {
   return std::to_string(object) + " 0 R";
 }
 
-// 20261231235959
+// Returns the time as 20261231235959.
 std::string Now() {
   const LocalTime now = ToLocalTime(Clock().Seconds());
   char digits[32];
@@ -27,7 +27,7 @@ std::string Now() {
   return digits;
 }
 
-// With all that is inside them.
+// Returns the number of bookmarks, including nested ones.
 int CountOf(const std::vector<Bookmark>& level) {
   int count = 0;
   for (const Bookmark& mark : level) count += 1 + CountOf(mark.inside);
@@ -59,8 +59,9 @@ void PdfWriter::WriteInformation() {
   file_.End();
 }
 
-// One compressor serves all pages: to set up a new one takes longer than most pages do. The lines of a page
-// are so alike that looking harder for repeats takes time and saves nothing.
+// One compressor serves all pages, because a new one takes longer to set up than most pages take to
+// compress. The lines of a page are so alike that a longer search for repeats takes time and saves
+// nothing.
 std::string PdfWriter::Compressed(std::string_view bytes) {
   if (zip_) {
     deflateReset(zip_.get());
@@ -178,15 +179,15 @@ void PdfWriter::AddJpeg(std::string_view bytes, const JpegFrame& frame) {
                                      : frame.colours == 4 ? "/ColorSpace /DeviceCMYK"
                                                           : "/ColorSpace /DeviceRGB",
                                      "/BitsPerComponent 8"};
-  // Programs that write four colours store them the other way round.
+  // Programs that write JPEG files with four colours store them inverted.
   if (frame.colours == 4) format.push_back("/Decode [1 0 1 0 1 0 1 0]");
   format.push_back("/Filter /DCTDecode");
   Store({frame.width, frame.height}, std::move(format), bytes);
   drawn_.push_back(static_cast<int>(pictures_.size()));
 }
 
-// Each colour is stored as its difference from the one to the left, which is compressed better. What shows through has a
-// picture of its own, in grey.
+// If the file is compressed, each colour is stored as its difference from the pixel to the left,
+// which compresses better. Transparency is a grey picture of its own.
 void PdfWriter::AddPicture(const Picture& picture) {
   int mask = 0;
   if (!picture.IsOpaque()) {
@@ -333,7 +334,7 @@ int PdfWriter::WriteOutline(const std::vector<Bookmark>& bookmarks) {
   return outline;
 }
 
-// Each is followed by those inside it, so its number tells theirs.
+// Each bookmark is followed by those inside it, so its number determines theirs.
 void PdfWriter::WriteBookmarks(const std::vector<Bookmark>& level, int parent, int number) {
   int before = 0;
   for (const Bookmark& mark : level) {

@@ -1,5 +1,5 @@
-// Writes a PDF file by itself, with the 14 fonts that need not be in it. It takes little time, and only the open
-// page stands in memory.
+// Writes a PDF file without a library. It uses the 14 standard fonts, which need not be embedded.
+// It is fast, and only the open page is in memory.
 #pragma once
 
 #include <memory>
@@ -34,12 +34,12 @@ class PdfWriter : public PdfDocument {
   void Finish(const std::vector<Bookmark>& bookmarks) override;
 
  private:
-  // Its object comes behind all pages. Until then it waits in a file without a name.
+  // Its object follows all pages. Until then the picture is in a temporary file.
   struct StoredPicture {
     std::vector<std::string> lines;
     uint64_t offset;
     size_t length;
-    int mask = 0;  // the number of the one that says where it can be seen through
+    int mask = 0;  // number of the picture that is its transparency mask; 0: none
   };
 
   void Add(std::string_view line) { content_.append(line).append("\r\n"); }
@@ -48,7 +48,7 @@ class PdfWriter : public PdfDocument {
 
   void WriteInformation();
   void WriteFonts();
-  void WritePictures(int before);  // the object
+  void WritePictures(int before);  // `before` is the object before the first picture
   int WriteOutline(const std::vector<Bookmark>& bookmarks);
   void WriteBookmarks(const std::vector<Bookmark>& level, int parent, int number);
 
@@ -57,19 +57,19 @@ class PdfWriter : public PdfDocument {
   std::unique_ptr<z_stream_s> zip_;
 
   std::string content_;     // of the open page
-  std::vector<int> pages_;  // the objects of their contents
+  std::vector<int> pages_;  // the objects that contain them
   int firstPage_ = 0;       // the object
-  Point textAt_;            // moves are counted from the line before
-  struct {                  // how texts begin; most look like the one before
+  Point textAt_;            // positions are relative to the previous line
+  struct {                  // operators that begin a text; most texts look like the one before
     const PdfFont* font = nullptr;
     double size, across;
     Rgb colour;
     std::string lines;
   } textStart_;
 
-  std::vector<std::pair<const PdfFont*, int>> fonts_;  // with their objects
+  std::vector<std::pair<const PdfFont*, int>> fonts_;  // and their objects
   std::vector<StoredPicture> pictures_;
-  std::vector<int> drawn_;  // those that are no masks
+  std::vector<int> drawn_;  // pictures that are no masks
   File pictureStore_;
   uint64_t stored_ = 0;
 };

@@ -1,4 +1,5 @@
-// "*bitmap*": a page that is a picture. Pictures show it by the name "#3", SAVE FILE stores it.
+// "*bitmap*": a page that is a picture. Pictures show it by the name "#3" (its channel), SAVE FILE
+// stores it.
 //
 //     WIDTH=8.5   LENGTH=11   DPI=120   MARGINS=left:top:right:bottom   FORCE6X10=Y   ORIENTATION=LANDSCAPE
 #include <algorithm>
@@ -18,7 +19,7 @@ namespace {
 constexpr std::string_view kName = "*bitmap*";
 constexpr int kLargestSide = 32767;
 
-// With so many decimals, rounded; -1 for what is no number.
+// Returns the number without its point, rounded to so many decimals; -1 if it is no number.
 int FixedDecimal(std::string_view text, int decimals) {
   double value = 0, place = 0;
   for (char c : text) {

@@ -14,7 +14,7 @@ namespace {
 constexpr std::string_view kNowhere = "NUL:", kNothing = "/dev/null";
 constexpr std::string_view kCalledOff = "Unknown PrintDlg Error: 0";
 
-// "Office" or "Office on CUPS", by its name or description, which may hold " on " too.
+// Finds "Office" or "Office on CUPS" by its name or description, which may contain " on " too.
 const PrinterFacts* Find(const std::vector<PrinterFacts>& printers, std::string_view name) {
   for (;;) {
     for (const PrinterFacts& printer : printers)
@@ -26,7 +26,8 @@ const PrinterFacts* Find(const std::vector<PrinterFacts>& printers, std::string_
   }
 }
 
-// The settings may have it without the port that old programs have behind it: "HP LaserJet 4 on LPT1:".
+// The settings may contain the name without the port that old programs append: "HP LaserJet 4 on
+// LPT1:".
 std::string NameMeantBy(Interpreter& in, const std::string& name) {
   const IniFile settings(in.start.settingsFile);
   const std::string meant = settings.Text("printers", name);
@@ -34,7 +35,7 @@ std::string NameMeantBy(Interpreter& in, const std::string& name) {
                        : meant;
 }
 
-// A printer that goes nowhere may stand for a file of the library: "Bills FAX" for _FAX_.
+// A printer whose output is discarded may stand for a file of the library: "Bills FAX" for _FAX_.
 std::string ReplacementFor(Interpreter& in, std::string_view printer) {
   const size_t blank = printer.find(' ');
   if (blank == printer.npos) return {};
@@ -51,7 +52,7 @@ struct Selector {
   std::string name;
 };
 
-// The first item; words that mean something else are no name.
+// Takes the first item, unless it is a setting. Some words in its place are no names.
 Selector TakeSelector(std::string_view& options) {
   constexpr std::pair<std::string_view, Selector::Kind> kWords[] = {{"", Selector::kAsk},
                                                                     {"NORMAL", Selector::kAsk},
@@ -71,7 +72,8 @@ Selector TakeSelector(std::string_view& options) {
 InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
   PrinterList list = AtPrintServer(
       in, [](Paper& paper, const Paper::Cancel& cancel) { return paper.Printers(cancel); });
-  // One that no program could name: the rest of it would be taken for options, such as FILE=.
+  // No program could name such a printer: the rest of the name would be taken for options, such as
+  // FILE=.
   std::erase_if(list.printers, [](const PrinterFacts& printer) {
     return std::ranges::any_of(printer.name, [](char c) { return c == ';' || uint8_t(c) < ' '; });
   });
@@ -121,7 +123,7 @@ void AskForPrinter(Interpreter& in, const InstalledPrinters& printers) {
     if (!item.starts_with(kForServer)) continue;
     item.remove_prefix(kForServer.size());
     const std::string_view name = TakePart(item, "=");
-    if (name == kTray) usual.printing.source.clear();  // that of the program
+    if (name == kTray) usual.printing.source.clear();  // chosen by the program
     usual.printing.forServer.emplace_back(name, item);
   }
 }
@@ -145,7 +147,7 @@ PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening) {
   DevicesState& usual = DevicesOf(in);
   std::string name = selector.name;
   if (selector.kind == Selector::kAsk || selector.kind == Selector::kUsual) {
-    // What is said here holds from now on, but for the file.
+    // These settings stay in force, except for the file.
     usual.printing.file.clear();
     usual.printing.Apply(options);
     if (selector.kind == Selector::kAsk && usual.printing.file.empty())

@@ -1,13 +1,13 @@
-// Which printer a program means, and what it is to do.
+// Finds out which printer a program means, and its settings.
 //
-//     *winprt*                       whatever is chosen in the dialog, or the usual printer
-//     *winprt*;ASIS                  the usual printer, without a question
-//     *winprt*;DEFAULT               the system's own usual one
-//     *winprt*;Office;COPIES=2       the printer of that name or description
-//     *windev*;Labels                it gets the program's bytes as they are; so with the item RAW
+//     *winprt*                       the printer chosen in the dialog, or the usual one
+//     *winprt*;ASIS                  the usual printer, without a dialog
+//     *winprt*;DEFAULT               the system's own default printer
+//     *winprt*;Office;COPIES=2       the printer with that name or description
+//     *windev*;Labels                sends the program's bytes unchanged; so does the item RAW
 //
-// The section [printers] of the settings file says which printer a name means that programs bring along, or NUL:
-// for one that goes nowhere.
+// The section [printers] of the settings file says which printer a name in old programs means, or
+// NUL: if its output is discarded.
 #pragma once
 
 #include <string>
@@ -22,20 +22,22 @@
 namespace vlt {
 
 struct PrinterChoice {
-  std::string printer;      // empty: into the settings' file
-  std::string replacement;  // what the name stands for instead; there is no printer then
+  std::string printer;      // empty: prints into the file of the settings
+  std::string replacement;  // opened instead of a printer
   bool isRaw = false;
   bool onlyMeasures = false;  // for OPEN INPUT: nothing is printed
   PrinterSettings settings;
 };
 PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening);
 
-// Those that the print server has. Error::NoFile, with a text that says so, where there is none.
+// The printers of the print server. The constructor throws Error::NoFile, with an explanation, if
+// there are none.
 class InstalledPrinters {
  public:
   explicit InstalledPrinters(Interpreter& in);
   const std::vector<PrinterFacts>& all() const { return all_; }
-  // The one that is meant; an empty name means the usual one. Error::NoFile where nobody has it.
+  // Returns the printer with that name; an empty name means the usual one. Throws Error::NoFile if
+  // there is none.
   const PrinterFacts& Find(const std::string& name) const;
 
  private:
@@ -43,10 +45,12 @@ class InstalledPrinters {
   std::vector<PrinterFacts> all_;
 };
 
-// The dialog, which changes what is usual from now on. Error::NoFile when printing was called off.
+// Shows the dialog, which changes the defaults from now on. Throws Error::NoFile if the user
+// cancels it.
 void AskForPrinter(Interpreter& in, const InstalledPrinters& printers);
 
-// Waits for the print server, and lets everything else live on meanwhile.
+// Calls the print server on another thread, so that Ctrl+C, timers and windows keep working. Throws
+// if a signal ends the wait.
 template <typename Call>
 auto AtPrintServer(Interpreter& in, Call call) {
   Paper& paper = PaperOf(in);

@@ -1,5 +1,5 @@
-// Channels on paper. What is printed stands in a file without a name until the channel closes, and goes to the print
-// server then.
+// Channels on paper. The pages are in a temporary file until the channel closes, and are sent to
+// the print server then.
 #include "devices/printer/printer.h"
 
 #include <algorithm>
@@ -23,18 +23,18 @@
 namespace vlt {
 namespace {
 
-constexpr int kColumns = 80;  // lists are made for so many
+constexpr int kColumns = 80;  // for which lists are designed
 
 int ThousandthsOf(int hundredthsOfMillimetre) {
   return static_cast<int>(int64_t{hundredthsOfMillimetre} * 1000 / 2540);
 }
 
-// The jobs of a channel: one, unless the tray changes in between.
+// The print jobs of a channel: one, unless the tray changes in between.
 class PrintJobs {
  public:
   PrintJobs(Interpreter& in, PrinterChoice choice) : in_(in), choice_(std::move(choice)) {}
 
-  Size paper;  // in hundredths of a millimetre, when the program has chosen one
+  Size paper;  // in hundredths of a millimetre, if the program has chosen one
 
   PageFile& Begin(std::string tray) {
     Part& part = parts_.emplace_back();
@@ -49,8 +49,9 @@ class PrintJobs {
     return *part.file;
   }
 
-  // The files stay until the channel is gone: more may be printed on it yet, which goes nowhere.
-  void DropLast() { Drop(parts_.back(), &PageFile::GiveUp); }  // nothing stands on it
+  // The files stay until the channel is destroyed: the program may still print to it, without
+  // effect.
+  void DropLast() { Drop(parts_.back(), &PageFile::GiveUp); }  // an empty job
   void Drop() {
     for (Part& part : parts_) Drop(part);
   }
@@ -58,17 +59,17 @@ class PrintJobs {
     for (Part& part : parts_) Drop(part, &PageFile::GiveUp);
   }
 
-  // When the server refuses, the next try goes on with the job that it refused.
+  // If the server refuses a job, the next call retries from that job on.
   void Send() {
     if (choice_.onlyMeasures) return Drop();
-    if (isSending_) RaiseError(in_, Error::NotAllowed);  // by an event that came meanwhile
+    if (isSending_) RaiseError(in_, Error::NotAllowed);  // called by an event during the wait
     std::vector<Part*> jobs;
     for (Part& part : parts_)
       if (!part.isDropped) jobs.push_back(&part);
     try {
       for (const Part* part : jobs)
         choice_.printer.empty() ? part->file->Finish() : part->file->Complete();
-    } catch (...) {  // only a half of it is there
+    } catch (...) {  // the document is incomplete
       GiveUp();
       throw;
     }
@@ -82,7 +83,7 @@ class PrintJobs {
  private:
   struct Part {
     std::unique_ptr<PageFile> file;
-    std::string path;  // of a job; nothing is there unless the server has refused it
+    std::string path;  // of a job; the file only exists if the server has refused it
     std::string tray;
     bool isDropped = false;
   };
@@ -116,7 +117,7 @@ class PrintJobs {
     if (!reason.empty()) Refuse(part, reason);
   }
 
-  // Whatever becomes of the program, the report is not lost.
+  // Saves the report to a file, so that it isn't lost whatever the program does.
   [[noreturn]] void Refuse(Part& part, const std::string& reason) {
     part.file->file().Publish();
     const std::string text =
@@ -143,7 +144,7 @@ class PrinterChannel : public PageChannel {
     exclusive = true;
   }
 
-  // Whole pages wait for their server, and only 'AB' says something more of them.
+  // Complete pages wait for the print server, and only 'AB' may still change that.
   void PutText(std::string_view text) override {
     if (text.empty()) return;
     NeedPages();
@@ -158,8 +159,8 @@ class PrinterChannel : public PageChannel {
     PageChannel::MoveTo(column, line);
   }
 
-  // When the server refuses, the channel stays open and the next CLOSE tries again. Pages that could not be
-  // written are lost: it closes after having said so.
+  // If the server refuses the job, the channel stays open and the next CLOSE retries. Pages that
+  // could not be written are lost: after that error, the next CLOSE succeeds.
   void Close() override {
     if (state_ == kBroken) return;
     if (state_ == kPrinting) {
@@ -232,7 +233,8 @@ class RawPrinterChannel : public TextChannel {
   bool isGivenUp_ = false;
 };
 
-// What programs say of the paper, in hundredths of a millimetre; 0 where they leave it to the printer.
+// Returns the paper that the program has chosen, in hundredths of a millimetre; 0 where it leaves
+// that to the printer.
 Size ChosenPaper(const PrinterSettings& settings) {
   Size paper;
   if (const PaperForm* form = FindPaper(settings.paper)) paper = {form->width, form->height};
@@ -263,15 +265,15 @@ CanvasPage PageOf(const PrinterSettings& settings, const PrinterDetails& printer
                   .fineLineHeight = dots * 1000 / 6,
                   .forces6x10 = settings.forces6x10};
   if (settings.isWide.value_or(false)) page.Turn();
-  page.namedMargins = settings.NamedMargins();  // of the page as it is now
-  // Upright paper of the usual sizes has room for 79 columns: the cells give way.
+  page.namedMargins = settings.NamedMargins();  // for the page after it has been turned
+  // Portrait paper of the usual sizes has space for 79 columns, so the cells become narrower.
   const Box area = page.TextArea();
   if (area.width < area.height && area.width > dots * 7)
     page.fineCellWidth = std::min(page.fineCellWidth, area.width * 1000 / kColumns);
   return page;
 }
 
-// The name of a new PDF channel that prints what was to go to that printer's file.
+// Returns the name of a PDF channel that replaces printing to this file.
 std::string AsPdf(const PrinterSettings& settings) {
   std::string name = "*pdf*;FILE=" + settings.file;
   if (settings.margins != PrinterSettings().margins) {
@@ -310,7 +312,7 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   page.cellOf = CellLetter(in);
   const Box area = page.TextArea();
   if (area.width < page.sheetDotsPerInch / 2 || area.height < page.sheetDotsPerInch / 10) {
-    DevicesOf(in).printing.margins.fill(-1);  // else they would hold for the next one too
+    DevicesOf(in).printing.margins.fill(-1);  // otherwise they would apply to the next printer too
     RaiseError(in, Error::NoFile, "Specified margins are invalid");
   }
   jobs->paper = ChosenPaper(settings);
@@ -325,7 +327,7 @@ std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening) {
   target->loadPicture = [&in](std::string_view name, const PictureRoom& room) {
     return FindPicture(in, name, {.scale = 4, .room = room, .isFromText = true});
   };
-  // A print server has one tray for a whole job.
+  // The print server has one tray for a whole job.
   if (!choice.printer.empty())
     target->newSheet = [newSheet, trays = printer.trays](std::string_view source, Size size) {
       const std::string tray = TrayName(source, trays);

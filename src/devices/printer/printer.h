@@ -1,4 +1,4 @@
-// Channels on paper and on pictures: what their openings have in common.
+// Channels on paper and on pictures.
 #pragma once
 
 #include <memory>
@@ -14,9 +14,10 @@ std::unique_ptr<Channel> OpenBitmap(Interpreter& in, Opening& opening);
 std::unique_ptr<Channel> OpenPrinter(Interpreter& in, Opening& opening);
 std::optional<std::string> PrinterFact(Channel& channel, std::string_view name);
 void RegisterPrinterStatement(Interpreter& in);
-void RegisterPrinterAnswers(Interpreter& in);  // for who shows the programs of another machine
+// For a client that shows the programs of another machine.
+void RegisterPrinterAnswers(Interpreter& in);
 
-// The letter that is as wide as a cell of a proportional font.
+// Returns the letter that is as wide as a cell of a proportional font.
 std::string CellLetter(const Interpreter& in);
 
 }  // namespace vlt

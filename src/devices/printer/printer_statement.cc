@@ -1,4 +1,4 @@
-// PRINTER: the printers that there are, the usual one and what it is to do.
+// PRINTER: lists the printers, and reads or sets the default printer and its settings.
 #include "base/text.h"
 #include "devices/printer/choice.h"
 #include "devices/printer/printer.h"
@@ -27,7 +27,7 @@ std::string ReadPrinter(Interpreter& in, bool asks, bool wantsProperties) {
                          : printers.Find(usual.printer).name + std::string(kPort);
 }
 
-// Only READ PROPERTIES names the driver, so a list with it has all settings.
+// Only READ PROPERTIES returns the driver, so a list with it contains all settings.
 bool HasAllSettings(std::string_view list) {
   while (!list.empty()) {
     std::string_view item = TakePart(list, ";");
@@ -43,7 +43,8 @@ void WritePrinter(Interpreter& in, bool areProperties, const std::string& text) 
     return usual.printing.Apply(text);
   }
   usual.printer = EqualIgnoringCase(text, "DEFAULT") ? "" : InstalledPrinters(in).Find(text).name;
-  // Another printer begins with its own settings; the edges of forms are the program's.
+  // Another printer begins with its own settings. The margins remain, because they belong to the
+  // program's forms.
   const PrinterSettings before = std::exchange(usual.printing, {});
   usual.printing.margins = before.margins;
   usual.printing.offset = before.offset;
@@ -67,7 +68,7 @@ std::string Ask(Interpreter& in, char verb, bool ofProperties) {
   return lists ? ListPrinters(in, verb == 'l') : ReadPrinter(in, verb == '?', ofProperties);
 }
 
-// Without SERVER the printers are those where the person sits.
+// Without SERVER, the printers are those of the user's machine.
 void PrinterStatement(Interpreter& in, Cursor& c) {
   const bool isHere = c.Accept(Token::WordServer) || !RemoteStateOf(in).client;
   RemoteLink* const client = isHere ? nullptr : RemoteStateOf(in).client.get();

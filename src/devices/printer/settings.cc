@@ -147,7 +147,7 @@ std::string PrinterSettings::Text() const {
 
 std::vector<std::pair<std::string, std::string>> PrinterSettings::ForServer() const {
   constexpr const char* kSides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
-  // A queue that fits pages to its paper would move what stands on a preprinted form.
+  // If the queue fitted pages to its paper, text would miss its place on a preprinted form.
   std::vector<std::pair<std::string, std::string>> list = {{"print-scaling", "none"}};
   if (copies > 1) list.emplace_back("copies", std::to_string(copies));
   if (collates)

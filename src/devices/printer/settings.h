@@ -1,4 +1,5 @@
-// What programs ask of a printer, as a list in its name, in OPT= or behind PRINTER WRITE PROPERTIES:
+// Printer settings, which programs give as a list: in the printer's name, in OPT= or after PRINTER
+// WRITE PROPERTIES.
 //
 //     COPIES=2;DUPLEX=2;MARGINS=1i:1i:1i:1i
 #pragma once
@@ -13,11 +14,12 @@
 namespace vlt {
 
 struct PrinterSettings {
-  std::string range = "ALL";  // only the program that offers it looks at it
+  std::string range = "ALL";  // only for the program that offers it
   bool offersRange = false;
   std::optional<bool> collates, isWide, inColour;
   int copies = 1;
-  int paper = 0, length = 0, width = 0;  // by its number, or in tenths of a millimetre
+  // `paper` is its number; length and width are tenths of a millimetre.
+  int paper = 0, length = 0, width = 0;
   int scale = 0, quality = 0, duplex = 0, trueType = 0;
   std::array<int, 2> resolution = {};  // across and down
   std::string source;                  // a number or a name
@@ -27,21 +29,22 @@ struct PrinterSettings {
   bool printsToFile = false;
   std::string file;
   bool preStretches = false, forces6x10 = false;
-  // What a person has chosen for this printer alone. Programs do not see it.
+  // Chosen by a user for this printer alone. Programs don't see it.
   std::vector<std::pair<std::string, std::string>> forServer;
 
   void Apply(std::string_view list);
-  // The margins of the program, which count only if it has named the left or the upper one; -1 for the printer's own.
+  // Returns the program's margins, which only count if it has named the left or the upper one. -1
+  // means the printer's own.
   std::array<int, 4> NamedMargins() const;
   int Dots() const {
     return resolution[0] > 0 ? resolution[0] : quality > 0 ? quality : 0;
   }                          // per inch
-  std::string Text() const;  // in the order of the reference, without what nobody has said
-  // What the print server has to know.
+  std::string Text() const;  // in the order of the reference, without settings that nobody has made
+  // Returns the options for the print server.
   std::vector<std::pair<std::string, std::string>> ForServer() const;
 };
 
-// Left, top, right and bottom in thousandths of an inch; -1 for one that is not given.
+// Returns left, top, right and bottom in thousandths of an inch; -1 for a missing one.
 std::array<int, 4> ReadMargins(std::string_view text);
 
 }  // namespace vlt

@@ -14,9 +14,9 @@ constexpr struct {
 } kUsual[] = {{1, "top"},    {2, "bottom"},   {3, "middle"},
               {4, "manual"}, {5, "envelope"}, {7, "auto"}};
 
-constexpr size_t kFirstOwn = 257;  // the others, in the order in which the server tells them
+constexpr size_t kFirstOwn = 257;  // all other trays, in the order in which the server lists them
 
-// Printers of today call them so.
+// Names of these trays on current printers.
 constexpr std::string_view kNumbered[] = {"tray-1", "tray-2", "tray-3", "by-pass-tray"};
 
 size_t NumberOf(size_t place, const std::vector<std::string>& trays) {
@@ -31,7 +31,7 @@ std::string TrayName(std::string_view source, const std::vector<std::string>& tr
   if (source.empty()) return {};
   const bool isNumber = IsDigit(source.front());
   const auto number = static_cast<size_t>(isNumber ? ToInt(source) : 0);
-  if (trays.empty()) {  // a printer that tells nothing of itself
+  if (trays.empty()) {  // the printer doesn't report its trays
     if (!isNumber) return MapBytes(source, kLowerCase);
     for (const auto& [usual, name] : kUsual)
       if (static_cast<size_t>(usual) == number) return std::string(name);

@@ -1,4 +1,4 @@
-// The trays of a printer, by the numbers that programs store and the names that the print server has.
+// Maps the tray numbers that programs store to the names that the print server has.
 #pragma once
 
 #include <string>
@@ -7,9 +7,10 @@
 
 namespace vlt {
 
-// What the server calls it, by its number or its name. Empty where the printer has no such tray.
+// Returns the server's name of a tray that is given by number or name. Empty if the printer has no
+// such tray.
 std::string TrayName(std::string_view source, const std::vector<std::string>& trays);
-// 1:top,2:bottom,
+// Returns "1:top,2:bottom,".
 std::string TrayList(const std::vector<std::string>& trays);
 
 }  // namespace vlt

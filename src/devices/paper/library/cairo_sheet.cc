@@ -18,9 +18,9 @@ namespace {
 
 constexpr double kPointsOfInch = 72;
 constexpr size_t kMostRecent = 8;
-constexpr size_t kManyPixels = size_t{16} << 20;  // of all that are kept
+constexpr size_t kManyPixels = size_t{16} << 20;  // of all pictures in the cache
 
-// Texts are single bytes; control characters have no picture.
+// Strings are single bytes; control characters become blanks.
 std::string Utf8(std::string_view text) {
   std::string printable(text);
   for (char& c : printable)
@@ -35,7 +35,8 @@ Box BoxOf(const Outline& shape) {
   return box;
 }
 
-// By what it shows the library finds a picture again that came back after many others: the file has each once.
+// Names the image by a checksum of its contents. By this name cairo finds a picture again that
+// returns after many others, so the file contains each one once.
 void NameByContent(cairo_surface_t* image, Size size) {
   constexpr int kSha1 = 4;
   const size_t length =
@@ -71,13 +72,13 @@ CairoSheet::CairoSheet(Size pixels)
 }
 
 CairoSheet::~CairoSheet() {
-  sink_ = nullptr;  // nobody wants what was not finished
+  sink_ = nullptr;  // an unfinished document is discarded
   for (const RecentPicture& recent : recent_) cairo_surface_destroy(recent.surface);
   cairo_destroy(page_);
   cairo_surface_destroy(surface_);
 }
 
-// Nothing may be thrown through the library.
+// No exception may pass through the library.
 cairo_status_t CairoSheet::Write(void* sheet, const unsigned char* bytes, unsigned int count) {
   auto& self = *static_cast<CairoSheet*>(sheet);
   try {
@@ -99,7 +100,7 @@ void CairoSheet::Start() {
   isTouched_ = false;
   hasChosen_ = false;
   cairo_scale(page_, 1 / dotsPerPoint_, 1 / dotsPerPoint_);
-  // Letters may be parts of a pixel wide: else a line of them ends in another column.
+  // Allows fractional widths of letters; otherwise a line of them ends in another column.
   cairo_font_options_t* options = cairo_font_options_create();
   cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
   cairo_set_font_options(page_, options);
@@ -110,7 +111,8 @@ void CairoSheet::Start() {
   cairo_paint(page_);
 }
 
-// The library keeps track of the area that is drawn on. In many pieces it takes longer than all the rest.
+// Cairo tracks the area that is drawn on. If that has many pieces, it takes longer than everything
+// else, so the whole page is painted white first.
 void CairoSheet::Touch() {
   shown_ = {};
   if (isPicture_ || std::exchange(isTouched_, true)) return;
@@ -183,7 +185,7 @@ void CairoSheet::Clip(Box inside) {
 // Texts
 // -------------------------------------------------------------------------------------------------
 
-// Letters that are to stand in cells become that much narrower or wider.
+// Letters that stand in cells are scaled to their width.
 void CairoSheet::Choose(const Font& font, double cell) {
   if (hasChosen_ && chosen_ == font && chosenCell_ == cell) return;
   chosen_ = font;
@@ -192,7 +194,7 @@ void CairoSheet::Choose(const Font& font, double cell) {
   cairo_select_font_face(page_, font.face.empty() ? "Courier New" : Utf8(font.face).c_str(),
                          font.italic ? CAIRO_FONT_SLANT_ITALIC : CAIRO_FONT_SLANT_NORMAL,
                          font.bold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
-  // A line is higher than its letters, by as much as the font says.
+  // A line is higher than its letters, by a factor that depends on the font.
   double size = std::max(font.height, 1.0);
   cairo_font_extents_t extents;
   if (!font.ofLetters) {
@@ -268,7 +270,8 @@ void CairoSheet::SetColour(Rgb colour) {
 void CairoSheet::SetPen(const Pen& pen) {
   SetColour(pen.colour);
   cairo_set_line_width(page_, std::max(pen.width, 1));
-  constexpr double kWide = 3;  // from there on a picture's dots are squares, and its dashes longer
+  // From this width on, a picture's dots are squares and its dashes get longer.
+  constexpr double kWide = 3;
   const std::span<const int> dashes = isPicture_ ? Dashes(pen.style) : PaperDashes(pen.style);
   const double unit = isPicture_ ? std::max(pen.width / kWide, 1.0) : dotsPerPoint_;
   std::vector<double> lengths;
@@ -315,13 +318,13 @@ void CairoSheet::SetBrush(const Brush& brush, Box box) {
   cairo_pattern_set_filter(cairo_get_source(page_), CAIRO_FILTER_NEAREST);
 }
 
-// A line one dot wide covers the dots that it names.
+// A line one dot wide covers exactly the dots that it names.
 void CairoSheet::Lines(std::span<const Point> points, const Pen& pen) {
   if (points.empty() || pen.style == Pen::kNone) return;
   Touch();
   SetPen(pen);
   cairo_set_line_cap(page_, pen.width > 1 ? CAIRO_LINE_CAP_BUTT : CAIRO_LINE_CAP_SQUARE);
-  cairo_new_path(page_);  // texts leave their end as the place to go on
+  cairo_new_path(page_);  // texts leave a current point, where the path would begin
   for (Point p : points) cairo_line_to(page_, p.x + 0.5, p.y + 0.5);
   cairo_stroke(page_);
 }
@@ -390,7 +393,8 @@ cairo_surface_t* CairoSheet::SurfaceOf(const Picture& picture, Box part) {
     std::rotate(known, known + 1, recent_.end());
     return recent_.back().surface;
   }
-  // The library looks for clear points in all others each time that they are drawn.
+  // If an image has an alpha channel, cairo searches it for transparent points each time it is
+  // drawn.
   const bool isOpaque =
       picture.IsOpaque() && Box{0, 0, picture.width, picture.height}.Common(part) == part;
   cairo_surface_t* image = cairo_image_surface_create(
@@ -440,7 +444,8 @@ void CairoSheet::Image(const Picture& picture, Box part, Box place) {
   cairo_scale(page_, static_cast<double>(place.width) / part.width,
               static_cast<double>(place.height) / part.height);
   cairo_set_source_surface(page_, image, 0, 0);
-  // Else its edges are mixed with what lies behind. For a file a copy with wider edges would be made each time.
+  // Otherwise its edges are mixed with the background. In a PDF file, this would make a copy with
+  // wider edges each time.
   if (isPicture_) cairo_pattern_set_extend(cairo_get_source(page_), CAIRO_EXTEND_PAD);
   cairo_rectangle(page_, 0, 0, part.width, part.height);
   cairo_fill(page_);

@@ -53,15 +53,15 @@ class CairoSheet : public Sheet {
   double dotsPerPoint_ = 1;  // of a PDF file
   bool isPicture_;
   bool smooth_ = false;
-  bool isTouched_ = false;  // the page
-  mutable Picture shown_;   // until more is drawn
+  bool isTouched_ = false;  // something was drawn on the page
+  mutable Picture shown_;   // cached until more is drawn
   Font chosen_;
   double chosenCell_ = 0;
   bool hasChosen_ = false;
   double lineHeight_ = 0, ascent_ = 0;
 
-  // Pictures that were drawn last are most likely to be drawn again. While they are here their files need not be read
-  // anew either.
+  // Cache: the pictures that were drawn last are most likely to be drawn again. As long as they are
+  // here, their files aren't read again either.
   struct RecentPicture {
     Picture picture;
     Box part;

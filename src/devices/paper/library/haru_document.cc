@@ -20,7 +20,8 @@ namespace {
 constexpr const char* kEncoding = "CP1252";
 constexpr int kLargestFont = HPDF_MAX_FONTSIZE;
 
-// The library ends the program over fonts with no letters, more widths than letters, or no unit.
+// The library ends the process for fonts without letters, with more widths than letters, or without
+// a unit.
 bool IsSound(const std::string& file) {
   constexpr size_t kHeader = 12, kEntry = 16, kMostTables = 256;
   try {
@@ -41,7 +42,7 @@ bool IsSound(const std::string& file) {
   }
 }
 
-// Each letter that is measured is embedded as well: they are measured in another document.
+// Uses a document of its own, because the library embeds each letter that is measured.
 LetterWidths Measure(const std::string& file) {
   LetterWidths widths = {};
   if (!IsSound(file)) return widths;
@@ -58,7 +59,8 @@ LetterWidths Measure(const std::string& file) {
 
 }  // namespace
 
-// An error that stays would keep the library from doing anything else, and cost the whole report.
+// Clears the error: otherwise the library would refuse all further work, and the whole report would
+// be lost.
 void HaruDocument::TakeError(HPDF_STATUS number, HPDF_STATUS, void* document) {
   auto& self = *static_cast<HaruDocument*>(document);
   self.failure_ = number;
@@ -114,7 +116,7 @@ std::string HaruDocument::FontNames() {
   return names;
 }
 
-// By its family, else by one whose letters are as wide.
+// Finds a font by its family, or by a family whose letters have the same widths.
 const PdfFont* HaruDocument::FindFont(std::string_view face, bool bold, bool italic) {
   const auto find = [&](std::string_view family) {
     const SystemFont* found = nullptr;
@@ -132,7 +134,7 @@ const PdfFont* HaruDocument::FindFont(std::string_view face, bool bold, bool ita
       if ((found = find(family))) break;
   if (!found) return nullptr;
   const EmbeddedFont& font = embedded_.try_emplace(found->file, *found).first->second;
-  return font.widths['a' - ' '] ? &font.facts : nullptr;  // the library cannot read every one
+  return font.widths['a' - ' '] ? &font.facts : nullptr;  // the library can't read every font
 }
 
 HaruDocument::EmbeddedFont::EmbeddedFont(const SystemFont& f) : font(f), widths(Measure(f.file)) {}
@@ -288,7 +290,7 @@ void HaruDocument::AddPicture(const Picture& picture) {
     HPDF_Image_AddSMask(pictures_.back(), mask);
 }
 
-// One that the library could not read leaves its place empty.
+// A picture that the library could not read leaves its place empty.
 void HaruDocument::DrawPicture(int number, PdfPoint at, double width, double height) {
   const HPDF_Image picture = pictures_[static_cast<size_t>(number) - 1];
   if (picture)

@@ -1,4 +1,5 @@
-// A PDF file by libharu, which embeds the fonts that programs name. It stands in memory until it is finished.
+// Writes a PDF file with libharu, which embeds the fonts that programs name. The document is in
+// memory until it is finished.
 #pragma once
 
 #include <hpdf.h>
@@ -55,12 +56,12 @@ class HaruDocument : public PdfDocument {
   HPDF_STATUS failure_ = HPDF_OK;  // the last one
   std::vector<HPDF_Page> pages_;
   HPDF_Page page_ = nullptr;
-  Point textAt_;  // moves are counted from the line before
+  Point textAt_;  // positions are relative to the previous line
   bool isWidened_ = false;
   std::vector<HPDF_Image> pictures_;
   std::vector<SystemFont> fonts_;
   bool hasListedFonts_ = false;
-  std::map<std::string, EmbeddedFont> embedded_;  // by their files
+  std::map<std::string, EmbeddedFont> embedded_;  // by file
   std::map<const PdfFont*, HPDF_Font> handles_;
 };
 

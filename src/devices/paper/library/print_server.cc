@@ -1,4 +1,4 @@
-// The printers of the machine's print server, and what goes there.
+// The machine's print server (CUPS): its printers, and the jobs that are sent to them.
 #include <cups/cups.h>
 #include <cups/pwg.h>
 #include <langinfo.h>
@@ -19,11 +19,11 @@ std::string Text(const char* utf8) {
   return utf8 ? FromUtf8(utf8) : std::string();
 }
 
-// The library keeps its settings for each thread.
+// The library keeps its settings per thread.
 class Connection {
  public:
   explicit Connection(const Cancel& cancel) : cancel_(cancel) {
-    // A question for a password would go to the terminal, into the middle of a form.
+    // A prompt for a password would appear on the terminal, in the middle of a form.
     cupsSetPasswordCB2([](const char*, http_t*, const char*, const char*,
                           void*) -> const char* { return nullptr; },
                        nullptr);
@@ -49,7 +49,7 @@ class Connection {
  private:
   static constexpr int kPatience = 30;  // seconds
 
-  // Asked after every second in which nothing has come.
+  // Timeout callback: called after every second without data. Returns 0 to give up.
   static int GoesOn(http_t*, void* connection) {
     auto& self = *static_cast<Connection*>(connection);
     return self.cancel_ == 0 && ++self.silentSeconds_ < kPatience;
@@ -66,7 +66,7 @@ const char* Option(const cups_dest_t& destination, const char* name) {
   return cupsGetOption(name, destination.num_options, destination.options);
 }
 
-// What the user has set for a printer counts where the program says nothing.
+// The user's own settings of a printer, which apply where the program says nothing.
 class Options {
  public:
   explicit Options(const cups_dest_t& destination) {
@@ -80,7 +80,7 @@ class Options {
   ~Options() { cupsFreeOptions(count, all); }
   Options(const Options&) = delete;
   void Add(const std::string& name, const std::string& value) {
-    // The program names a tray: the usual one, by its older name, would count more.
+    // If the program names a tray, the user's default tray would override it under its older name.
     if (name == "media-col") count = cupsRemoveOption("InputSlot", count, &all);
     count = cupsAddOption(name.c_str(), value.c_str(), count, &all);
   }
@@ -89,7 +89,7 @@ class Options {
   cups_option_t* all = nullptr;
 };
 
-// The paper that people use here.
+// Returns the paper size of the locale.
 PrinterDetails UsualDetails() {
   PrinterDetails details;
   const locale_t here = newlocale(LC_PAPER_MASK, "", nullptr);
@@ -128,7 +128,7 @@ void Describe(http_t* server, cups_dest_t* destination, cups_dinfo_t* info,
     int down = 0;
     ipp_res_t unit = IPP_RES_PER_INCH;
     const int across = ippGetResolution(dots, 0, &down, &unit);
-    // Letters are outlines: in coarser dots they would only stand less exactly.
+    // Letters are outlines: a coarser resolution would only make their positions less exact.
     if (unit == IPP_RES_PER_INCH) details.dotsPerInch = std::max(details.dotsPerInch, across);
   }
 }
@@ -148,7 +148,8 @@ class SystemPaper : public Paper {
   PrinterList Printers(const Cancel& cancel) override {
     PrinterList list;
     const Connection connection(cancel);
-    // The library doesn't mark the server's usual one for a person who has set something for any printer.
+    // The library doesn't mark the server's default printer for a user who has settings of their
+    // own for any printer.
     const bool isMarked = std::ranges::any_of(connection.all(), &cups_dest_t::is_default);
     const std::string usual =
         isMarked || !connection.server() ? "" : Text(cupsGetDefault2(connection.server()));
@@ -207,7 +208,7 @@ class SystemPaper : public Paper {
  private:
   static inline const std::string kSilent = "The print server does not answer";
 
-  enum class Sent { kNo, kHalf, kYes, kUnknown };  // nobody has said whether it has arrived
+  enum class Sent { kNo, kHalf, kYes, kUnknown };  // kUnknown: the server has not answered
 
   static Sent SendFile(const Connection& connection, cups_dest_t* destination, cups_dinfo_t* info,
                        int number, const PrintJob& job) {
@@ -223,7 +224,7 @@ class SystemPaper : public Paper {
         return status == HTTP_STATUS_ERROR ? Sent::kHalf : Sent::kNo;
       offset += part.size();
     }
-    // Without an answer the library tells how the question before went.
+    // Without an answer, the library returns the status of the previous request.
     const ipp_status_t status = cupsFinishDestDocument(server, destination, info);
     if (httpGetStatus(server) != HTTP_STATUS_OK) return Sent::kUnknown;
     return status <= IPP_STATUS_OK_EVENTS_COMPLETE ? Sent::kYes : Sent::kNo;
@@ -244,7 +245,7 @@ class SystemPaper : public Paper {
     ipp_t* const answer = cupsDoRequest(again.server(), question, "/");
     ipp_attribute_t* const count = ippFindAttribute(answer, kWanted[0], IPP_TAG_INTEGER);
     ipp_attribute_t* const state = ippFindAttribute(answer, kWanted[1], IPP_TAG_ENUM);
-    // Once it is printed the server may have thrown it away.
+    // The server may have deleted the document after printing it.
     const bool hasIt = (count && ippGetInteger(count, 0) > 0) ||
                        (state && ippGetInteger(state, 0) == IPP_JSTATE_COMPLETED);
     ippDelete(answer);
