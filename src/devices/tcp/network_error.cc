@@ -20,13 +20,13 @@ constexpr Known kKnown[] = {
     {32, 10058, Error::EndOfFile},    // written to after the end
     {100, 10048, Error::SystemCall},  // the port is in use
     {101, 10049, Error::NoFile},      // no address of this machine
-    {106, 10053, Error::EndOfFile},   // given up
+    {106, 10053, Error::EndOfFile},   // aborted
     {107, 10061, Error::NoFile},      // refused
     {108, 10054, Error::EndOfFile},   // reset
-    {110, 10065, Error::EndOfFile},   // no way to the host
+    {110, 10065, Error::EndOfFile},   // no route to the host
     {116, 10050, Error::EndOfFile},   // the network is down
-    {118, 10051, Error::EndOfFile},   // no way to the network
-    {119, 10055, Error::SystemCall},  // no room
+    {118, 10051, Error::EndOfFile},   // no route to the network
+    {119, 10055, Error::SystemCall},  // no buffer space
     {126, 10057, Error::EndOfFile},   // not connected
     {138, 10060, Error::EndOfFile},   // no answer
 };

@@ -1,5 +1,5 @@
-// What programs hear when the network refuses something: an error, and a text with the numbers that they have
-// always looked for, "[TCP][Winsock]Error status:10061 (-1:<Unk>) Connection refused".
+// Errors of the network as programs see them: an Error, and a text with the numbers that programs
+// have always searched for, "[TCP][Winsock]Error status:10061 (-1:<Unk>) Connection refused".
 #pragma once
 
 #include <string_view>
@@ -8,8 +8,9 @@
 
 namespace vlt {
 
-// Keeps what the network has refused for the program and the log, and gives the error for it. The number is an
-// OsError's. `peer` says whose connection it was; -1 and nothing while there is none.
+// Records a network error for the program and the log, and returns the Error for it. `osNumber` is
+// that of an OsError. `socket` and `peer` identify the connection; -1 and empty if there is none
+// yet.
 Error NoteNetworkError(Interpreter& in, int osNumber, int socket = -1, std::string_view peer = {});
 
 }  // namespace vlt

@@ -70,7 +70,8 @@ void Outbox::Send(Place at) {
   }
 }
 
-// His socket is the owner's again, who is told of what shows at no socket any more.
+// Returns the socket to its owner, and tells the owner about data that no longer shows at the
+// socket.
 void Outbox::End(Place at, bool isGone) {
   const Waiting one = std::move(at->second);
   const int socket = at->first;
@@ -87,7 +88,8 @@ void Outbox::End(Place at, bool isGone) {
   isGone || holdsMore ? one.owner->Serve(socket, isGone) : sockets_->Await(socket);
 }
 
-// Whoever has waited longest makes room for the others, too.
+// Disconnects clients after a timeout. If the buffers are full, the client that has waited longest
+// makes space for the others, too.
 void Outbox::GiveUpLate() {
   const auto isLater = [](const auto& a, const auto& b) { return a.second.since < b.second.since; };
   while (!waiting_.empty()) {
@@ -98,7 +100,7 @@ void Outbox::GiveUpLate() {
   wait_.Forget(std::exchange(beat_, 0));
 }
 
-// The interpreter ends, and the process perhaps with it.
+// The process may end with the interpreter, so this still sends the rest.
 Outbox::~Outbox() {
   const auto areAllDone = [this] {
     sockets_->Serve();

@@ -1,5 +1,7 @@
-// What clients of a served port have been written and do not take: the program goes on with the others, and they get it
-// at the wait point. One who takes nothing for half a minute is given up.
+// Output buffer for the clients of a served port. It holds data that a client doesn't accept yet,
+// and sends it at the wait point while the program serves others. A client that accepts nothing for
+// half a minute is disconnected (timeout); if the buffers need too much memory together, the one
+// that has waited longest is.
 #pragma once
 
 #include <map>
@@ -21,20 +23,21 @@ class Outbox : private SocketOwner {
   bool HasFor(const TcpPeer& peer) const {
     return !waiting_.empty() && waiting_.contains(peer.socket.Descriptor());
   }
-  // False when too much waits for him already. Until all is sent his socket is watched from here; then the owner
-  // hears what came meanwhile, or that he has gone.
+  // Returns false if too much data waits for this client already. Until everything is sent, the
+  // client's socket is watched here. Afterwards `owner` is told about data that has arrived
+  // meanwhile, or that the client is gone.
   bool Keep(std::shared_ptr<TcpPeer> peer, std::string_view text, SocketOwner& owner);
-  // Nothing more is meant for him: he is sent the rest, and then told that this was all.
+  // Closes the connection after the rest has been sent, and tells the client that this was all.
   void HangUp(std::shared_ptr<TcpPeer> peer);
-  void Discard(const TcpPeer& peer);  // what waits for one who is to go
+  void Discard(const TcpPeer& peer);  // for a peer that is about to be closed
 
  private:
   struct Waiting {
     std::shared_ptr<TcpPeer> peer;
     std::string text;
     size_t sent = 0;
-    int64_t since = 0;             // he has taken something
-    SocketOwner* owner = nullptr;  // null: he is to hang up
+    int64_t since = 0;             // when the client last accepted data
+    SocketOwner* owner = nullptr;  // null: hang up after the rest
 
     size_t Size() const { return text.size() - sent; }
   };
@@ -48,8 +51,8 @@ class Outbox : private SocketOwner {
   WaitPoint& wait_;
   const std::shared_ptr<SocketWatch> sockets_;
   std::map<int, Waiting> waiting_;  // by socket
-  size_t size_ = 0;                 // of all texts
-  int beat_ = 0;                    // while somebody waits
+  size_t size_ = 0;                 // of all buffered data
+  int beat_ = 0;                    // timer while data is buffered
 };
 
 }  // namespace vlt

@@ -1,5 +1,6 @@
-// The peers of a channel that have something to read or to tell. Their addresses have a turn each, and within one of them
-// the peers in their order: whoever asks a thousand things at once keeps others waiting for one of them.
+// Queue of a channel's peers that have sent data or have something else to report. Their addresses
+// take turns, and the peers of one address are served in order: a client that sends a thousand
+// requests at once delays the others by only one of them.
 #pragma once
 
 #include <deque>

@@ -36,7 +36,7 @@ void SocketWatch::Leave(int socket) {
   leaving_.erase(socket);
 }
 
-// As long as he goes on taking, his time begins anew.
+// A peer that keeps accepting data gets more time.
 void SocketWatch::DropLate(int patience) {
   for (auto at = leaving_.begin(); at != leaving_.end();) {
     auto& [socket, one] = *at++;
@@ -47,7 +47,8 @@ void SocketWatch::DropLate(int patience) {
   if (leaving_.empty() && beat_) wait_.Forget(std::exchange(beat_, 0));
 }
 
-// The interpreter ends, and the process perhaps with it. Whoever has taken all and is silent needs us no more.
+// The process may end with the interpreter, so this waits for the peers. A peer that has received
+// everything and is silent doesn't need us any more.
 SocketWatch::~SocketWatch() {
   for (auto& [socket, one] : leaving_)
     one.until = std::min(one.until, wait_.Now() + kPatienceAtEnd);

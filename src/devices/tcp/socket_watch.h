@@ -1,5 +1,5 @@
-// Tells the connections of an interpreter which of their sockets have something new. Every wait looks at each
-// descriptor of the wait point; here a thousand sockets stand behind a single one.
+// Tells the connections of an interpreter which of their sockets have news. Every wait checks each
+// descriptor of the wait point; this class puts a thousand sockets behind a single one.
 #pragma once
 
 #include <map>
@@ -13,8 +13,8 @@ namespace vlt {
 
 class SocketOwner {
  public:
-  // isEnding: the peer sends no more, so that nothing new will come behind what is there. It runs at the wait
-  // point: no program code may run in it.
+  // Callback at the wait point, so it must not run program code. `isEnding`: the peer sends no
+  // more, so nothing will follow the data that is there.
   virtual void Serve(int socket, bool isEnding) = 0;
 
  protected:
@@ -36,17 +36,18 @@ class SocketWatch : private SocketOwner {
     if (owners_.erase(socket)) set_.Remove(socket);
   }
   void HandOver(int socket, SocketOwner& owner) { owners_[socket] = &owner; }
-  // Tells of what is there already, too.
+  // Also reports data that is there already.
   void Await(int socket, bool forReading = true) { set_.Await(socket, forReading); }
-  // Tells of all that has something new; every wait does so.
+  // Calls the owner of each socket that has news. Every wait does so.
   void Serve(int milliseconds = 0) {
     for (const auto& [socket, isEnding] : set_.TakeReady(milliseconds))
       if (const auto owner = owners_.find(socket); owner != owners_.end())
         owner->second->Serve(socket, isEnding);
   }
 
-  // Somebody was told all. The system throws away what he has not taken yet when he sends to a closed socket: so
-  // it stays open for a while, and what he sends is read away. Nobody waits for that.
+  // Closes a connection whose peer has been sent everything. When a peer sends to a closed socket,
+  // the system discards data that the peer hasn't received yet. So the socket stays open for a
+  // while, and whatever the peer sends is discarded. Nothing waits for that.
   void HangUp(std::shared_ptr<Socket> socket);
 
  private:
@@ -64,7 +65,7 @@ class SocketWatch : private SocketOwner {
   std::map<int, Leaving> leaving_;
   WaitPoint& wait_;
   const int number_;
-  int beat_ = 0;  // while somebody is leaving
+  int beat_ = 0;  // timer while such connections remain
 };
 
 }  // namespace vlt

@@ -20,10 +20,10 @@ namespace vlt {
 namespace {
 
 constexpr int kUsualRecord = 4096;
-constexpr int kSendPatience = 30'000;   // milliseconds, as all times here
-constexpr int kShakePatience = 10'000;  // for a client that never finishes its handshake
+constexpr int kSendPatience = 30'000;   // milliseconds, like all times here
+constexpr int kShakePatience = 10'000;  // timeout for a client's TLS handshake
 constexpr int kRestWithoutFiles = 1000;
-constexpr int kOthersWait = 10;  // while peers alone are asked
+constexpr int kOthersWait = 10;  // while a single peer is asked directly
 constexpr int kMoment = 2;
 
 std::shared_ptr<SocketWatch> WatchOf(Interpreter& in) {
@@ -79,7 +79,7 @@ TcpChannel& TcpChannel::Of(Interpreter& in, int number, TcpPeer peer) {
 void TcpChannel::Open(int timeLimit) {
   if (name_.secure && name_.IsServer() && name_.certificate.empty())
     RaiseError(in, Error::NotAllowed, "A secure server needs a certificate: SECURE=file");
-  if (name_.secure) CheckTls(in, name_);  // before anybody is connected
+  if (name_.secure) CheckTls(in, name_);  // before connecting
   if (name_.socket) return TakeOver(*name_.socket, timeLimit);
   name_.IsServer() ? Listen() : Adopt(ConnectTo(in, name_, timeLimit));
 }
@@ -96,11 +96,12 @@ void TcpChannel::Listen() {
   watched_->Add(listener_.Descriptor(), *this);
 }
 
-// Of another channel, with its TLS, or one that this process was started with.
+// Takes over a connection of another channel, with its TLS, or a socket that this process has
+// inherited.
 void TcpChannel::TakeOver(int socket, int hundredths) {
   for (const auto& channel : StateOf(in).open)
     if (auto* other = dynamic_cast<TcpChannel*>(channel.get()); other && other->Peer(socket)) {
-      other->AwaitSent(socket);  // others may be open then
+      other->AwaitSent(socket);  // other channels may be open afterwards
       break;
     }
   for (const auto& channel : StateOf(in).open) {
@@ -126,7 +127,7 @@ void TcpChannel::TakeOver(int socket, int hundredths) {
   SecureAndAdopt(std::move(peer), hundredths);
 }
 
-// Both ends may have spoken in plain text until now.
+// Both ends may have used plain text until now.
 void TcpChannel::SecureAndAdopt(TcpPeer peer, int hundredths) {
   if (name_.secure && !peer.tls) {
     BeginTls(in, name_, peer, Now() + (hundredths < 0 ? kShakePatience : hundredths * 10));
@@ -150,7 +151,7 @@ TcpPeer* TcpChannel::Peer(int socket) const {
   return found == peers_.end() ? nullptr : found->second.get();
 }
 
-// What the program itself has opened needs no announcement.
+// A connection that the program itself has opened isn't reported as new.
 void TcpChannel::Adopt(TcpPeer newPeer) {
   TcpPeer& peer = Add(std::move(newPeer));
   current_ = peer.socket.Descriptor();
@@ -164,7 +165,7 @@ void TcpChannel::MakeReady(TcpPeer& peer) {
   TellOfInput();
 }
 
-// What TLS has decrypted already shows at no socket.
+// Data that TLS has decrypted already doesn't show at any socket.
 void TcpChannel::AwaitMore(TcpPeer& peer, bool mayHoldMore) {
   if (peer.tls && peer.tls->HoldsMore()) return MakeReady(peer);
   if (mayHoldMore || peer.tls || peer.isEnding) watched_->Await(peer.socket.Descriptor());
@@ -178,8 +179,9 @@ void TcpChannel::Serve(int socket, bool isEnding) {
   MakeReady(peer);
 }
 
-// With SINGLE whoever comes beside a client is closed. But one who has hung up is in nobody's way: the next one waits until
-// READ has told of the end, and all others do so at the system.
+// With SINGLE, a connection that arrives beside a client is closed. But a client that has hung up
+// doesn't count: the next one waits until READ has reported the end, and all others wait in the
+// system's queue.
 void TcpChannel::AcceptAll() {
   if (next_.IsOpen()) return;
   try {
@@ -192,7 +194,7 @@ void TcpChannel::AcceptAll() {
       }
     }
   } catch (const OsError&) {
-    // Too many files are open: asking again at once would only fail again.
+    // Too many files are open. Retrying at once would only fail again.
     if (rest_) return;
     rest_ = in.host->waitPoint().After(kRestWithoutFiles, [this] {
       rest_ = 0;
@@ -217,7 +219,7 @@ void TcpChannel::BeginShaking(TcpPeer& peer) {
   if (!late_) late_ = in.host->waitPoint().After(kShakePatience, [this] { DropLate(); });
 }
 
-// Whoever never finishes his handshake.
+// Drops clients that never finish their handshake.
 void TcpChannel::DropLate() {
   int64_t oldest = INT64_MAX;
   std::vector<int> late;
@@ -238,7 +240,7 @@ void TcpChannel::DropLate() {
 void TcpChannel::Shake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
   try {
-    // Whoever says nothing costs no more than by plain text.
+    // A client that sends nothing costs no more than one without TLS.
     if (!peer.tls)
       peer.tls = std::make_unique<Tls>(NetworkOf(in).tls.For(name_), peer.socket, name_);
     const Tls::Progress progress = peer.tls->Shake();
@@ -251,8 +253,9 @@ void TcpChannel::Shake(TcpPeer& peer) {
   }
 }
 
-// One after the other: each event finds the client current whom it has read. Who waits for more takes it himself: nobody
-// stands outside meanwhile, and loses his patience with him.
+// Schedules the callback for input. Callbacks run one after the other, so that each finds the
+// client current whose data it has read. A READ that waits for more input takes it itself: a
+// callback that was scheduled meanwhile would lose its patience and run in between.
 void TcpChannel::TellOfInput() {
   if (news_ || !isAttended_ || isReading_) return;
   const Door door = {"channel " + std::to_string(number), name_.IsServer()};
@@ -298,11 +301,12 @@ TcpPeer TcpChannel::TakeOut(int socket) {
 // --- Reading ---
 
 Answer TcpChannel::Read(const Request& request, std::string_view& record) {
-  in.objects->InputRead(number);  // who wants to hear of input hears of the next
+  in.objects->InputRead(number);  // Event handlers for input are told about the next input.
   if (news_) in.host->waitPoint().Forget(std::exchange(news_, 0));
   const struct Reading {
     TcpChannel& channel;
-    const bool outer = std::exchange(channel.isReading_, true);  // an event may read as well
+    // An event handler may read as well.
+    const bool outer = std::exchange(channel.isReading_, true);
     ~Reading() {
       channel.isReading_ = outer;
       if (!channel.closed && !channel.ready_.IsEmpty()) channel.TellOfInput();
@@ -329,7 +333,7 @@ WayBack TcpChannel::ToNotedPlace(bool anyway) {
         last_.first, std::string(last_.second), {current_, lastRead_, arrivals_}, CurrentAddress()};
   return [this, place = noted_, back = given_.ToNotedPlace(std::move(given))] {
     back();
-    // Whoever has lost his client may have found another one since.
+    // If the program has lost its client, it may have found another one since.
     if (IsStill(place.current, place.arrivals)) TurnTo(place);
   };
 }
@@ -354,7 +358,7 @@ bool TcpChannel::IsStill(int socket, int64_t arrivals) const {
   return peer && peer->order <= arrivals;
 }
 
-// No key and no time limit can end it.
+// True if no key and no time limit can end the wait.
 static bool WaitsForPeers(const Request& request) {
   return request.timeLimit < 0 && request.size >= 0;
 }
@@ -374,20 +378,20 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
       watched_->Await(unwatched_);
     }
     unwatched_ = -1;
-    // A busy port has its next questions already, or in a moment: one call of the system tells of them, where
-    // a whole wait takes three.
+    // A busy port has its next requests already, or will have them in a moment. One system call
+    // finds them, where a complete wait takes three.
     if (ready_.IsEmpty() && Now() < nextLook_)
       watched_->Serve(WaitsForPeers(request) ? kMoment : 0);
     if (ready_.IsEmpty()) {
       const bool isThere = AwaitInput(request, end);
       if (closed) Refuse(Error::Channel);
-      BeforeMove(in, *this);  // anew, if an event has run
+      BeforeMove(in, *this);  // again, if an event handler has run
       if (!isThere) return Answer::kDone;
     }
     if (ready_.IsEmpty()) continue;
     TcpPeer& peer = *peers_.at(ready_.Take());
     peer.isReady = false;
-    if (std::exchange(peer.isNew, false)) {  // a client has come: an empty record tells of him
+    if (std::exchange(peer.isNew, false)) {  // a client has connected: an empty record reports it
       current_ = lastRead_ = peer.socket.Descriptor();
       AwaitMore(peer);
       return Answer::kDone;
@@ -397,9 +401,9 @@ Answer TcpChannel::ReadNext(const Request& request, std::string_view& record) {
   }
 }
 
-// An answer to what was written is often a moment away, and behind a full record there is mostly more. Asking
-// the only peer itself takes one call of the system in place of three. All else that waits has its turn every
-// hundredth of a second nevertheless.
+// The answer to a WRITE often arrives within a moment, and a full record is mostly followed by
+// more. Asking the only peer directly takes one system call instead of three. Everything else that
+// waits still has its turn every hundredth of a second.
 bool TcpChannel::MayAskAtOnce(const Request& request) {
   if (!std::exchange(expectsMore_, false) || !ready_.IsEmpty() || peers_.size() != 1) return false;
   const TcpPeer& peer = *peers_.begin()->second;
@@ -407,7 +411,8 @@ bool TcpChannel::MayAskAtOnce(const Request& request) {
          Now() < nextLook_;
 }
 
-// False when a key was typed instead, which ends a wait with a negative SIZ=.
+// Returns false if a key was typed instead, which ends a wait with a negative SIZ=. Raises an error
+// on a timeout or signal.
 bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   const bool endsByKey = request.size < 0;
   const auto isTyped = [&] { return endsByKey && in.host->HasKey(); };
@@ -420,7 +425,7 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   GiveUpWaiting(in);
 }
 
-// 0 at the end of a connection, also of a broken one.
+// Returns 0 at the end of a connection, also of a broken one, and nullopt if there is no data.
 std::optional<size_t> TcpChannel::Receive(TcpPeer& peer, size_t room, bool soon) {
   record_.resize(room);
   try {
@@ -446,7 +451,7 @@ Answer TcpChannel::Take(TcpPeer& peer, size_t count, std::string_view& record) {
   }
   expectsMore_ = count == record_.size();
   if (expectsMore_ && peers_.size() == 1 && !peer.tls && !isAttended_)
-    unwatched_ = lastRead_;  // the next READ asks it
+    unwatched_ = lastRead_;  // the next READ asks it directly
   else
     AwaitMore(peer, expectsMore_);
   record = std::string_view(record_).substr(0, count);
@@ -477,14 +482,16 @@ int64_t TcpChannel::SendUntil() const {
   return Now() + (seconds ? seconds * 1000 : kSendPatience);
 }
 
-// He is asked for nothing more until he has taken what was written to him: nobody piles up answers.
+// Reads nothing more from this client until it has accepted what was written to it, so that answers
+// can't pile up.
 void TcpChannel::LetTake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
   if (std::exchange(peer.isReady, false)) ready_.Remove(peer.customer, socket);
   if (unwatched_ == socket) unwatched_ = -1;
 }
 
-// Before another one has the connection, who would write in front of the rest.
+// Waits until everything is sent. Otherwise the next owner of the connection would write ahead of
+// the rest.
 void TcpChannel::AwaitSent(int socket) {
   const auto isWaiting = [&] {
     const TcpPeer* peer = closed ? nullptr : Peer(socket);
@@ -495,18 +502,20 @@ void TcpChannel::AwaitSent(int socket) {
   if (isWaiting()) Refuse(Error::Busy);
 }
 
-// At a served port nobody waits for one client, unless far too much is meant for him, or TIM= says so.
+// A server doesn't wait for a single client, unless too much data is buffered for that client or
+// TIM= says so.
 //
-// A text that was sent in part cannot be sent again: then the connection is over. While this waits, methods of
-// events may write to others, or remove this one: held, its socket stays what it is.
+// After a timeout, the connection is closed, because a text that was sent in part can't be sent
+// again. During a wait, event handlers may write to other clients or remove this one; `peer` keeps
+// its socket valid.
 void TcpChannel::Send(std::string_view text) {
   const auto found = peers_.find(current_);
   if (found == peers_.end()) Refuse(Error::NoRecord);
   const int socket = current_;
   const std::shared_ptr<TcpPeer> peer = found->second;
   if (peer->isShaking) RaiseError(in, Error::Busy, "Client not securely connected yet.");
-  if (peer->isWritten) GiveUpWaiting(in);  // in the midst of another text
-  // He has a new question, and so gives a new answer.
+  if (peer->isWritten) GiveUpWaiting(in);  // in the middle of another WRITE
+  // The peer will answer this, so records of its earlier answers are no longer replayed.
   given_.Forget([&](const Given& given) { return given.place.lastRead == socket; });
   struct Writing {
     bool& mark;
@@ -516,7 +525,7 @@ void TcpChannel::Send(std::string_view text) {
 
   const Request& request = CurrentRequest(in);
   const bool isTimed = request.channel == this && request.timeLimit >= 0;
-  std::optional<int64_t> end;  // mostly the system takes all at once
+  std::optional<int64_t> end;  // set when needed: mostly the system accepts everything at once
   expectsMore_ = true;
   in.host->waitPoint().SaveFirst();
   while (!text.empty()) {
@@ -525,7 +534,7 @@ void TcpChannel::Send(std::string_view text) {
     try {
       if (!outbox_->HasFor(*peer)) sent = peer->Send(text);
     } catch (const OsError& refusal) {
-      // The next READ tells of the connection's end.
+      // The next READ reports the end of the connection.
       peer->isEnding = true;
       MakeReady(*peer);
       const Error error = Note(refusal.number);
@@ -590,7 +599,7 @@ std::string TcpChannel::OwnAddress() {
   return text + ";" + std::to_string(own.Port()) + ";" + HostName();
 }
 
-// Whoever has left can still be named.
+// A client that has disconnected can still be named.
 const std::string& TcpChannel::CurrentAddress() const {
   const TcpPeer* peer = Peer(current_);
   return peer ? peer->address : lastAddress_;
@@ -620,7 +629,7 @@ std::optional<std::string> TcpChannel::Fact(std::string_view name) {
   return peer && peer->tls ? peer->tls->Fact(item) : std::nullopt;
 }
 
-// From then on the channel has no more use for it.
+// Afterwards, the connection no longer belongs to this channel.
 std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   AwaitSent(current_);
   if (!Peer(current_)) {
@@ -647,7 +656,7 @@ constinit const ChannelKind kTcpKind = {
     .names = {"[tcp]"},
     .open = [](Interpreter& in, Opening& opening) -> std::unique_ptr<Channel> {
       TcpName name = ReadTcpName(opening.path);
-      // [TLS] names those whom programs trust that nobody wants to change.
+      // The section [TLS] names authorities for programs that nobody wants to change.
       if (!name.IsServer() && name.authorities.empty())
         name.authorities = DeviceSettings(in).Text("TLS", name.host);
       auto channel = std::make_unique<TcpChannel>(in, opening, std::move(name));

@@ -1,5 +1,5 @@
-// Connections as channels. A program that connects has one peer; one that serves a port has any number, and
-// each READ makes the peer whose data it gives the current one.
+// TCP connections as channels. A program that connects has one peer. A program that serves a port
+// has any number, and each READ makes the peer whose data it returns the current one.
 #pragma once
 
 #include <memory>
@@ -18,10 +18,12 @@ namespace vlt {
 class TcpChannel : public TextChannel, private SocketOwner {
  public:
   TcpChannel(Interpreter& in, Opening& opening, TcpName name);
-  // Opens one for somebody who has connected, and shown who he is, before there was a channel.
+  // Opens a channel for a client that has connected, and proved who it is, before there was a
+  // channel.
   static TcpChannel& Of(Interpreter& in, int number, TcpPeer peer);
   ~TcpChannel() override;
-  // Apart from the constructor: what fails here must leave the wait point.
+  // Separate from the constructor: if this throws, the destructor still removes the channel from
+  // the wait point.
   void Open(int timeLimit);
 
   Answer Read(const Request& request, std::string_view& record) override;
@@ -40,7 +42,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
 
   std::optional<std::string> Fact(std::string_view name);
   std::unique_ptr<TerminalLine> TakeLine();  // the current peer as a terminal; null without one
-  void NoticeLoss();  // of the current peer, within half a minute, also when nothing is sent to it
+  void NoticeLoss();  // of the current peer, within half a minute, even if nothing is sent to it
 
  protected:
   void EndLine(std::string_view text) override { printed_.append(text).append("\r\n"); }
@@ -51,7 +53,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void TakeOver(int socket, int hundredths);
   void SecureAndAdopt(TcpPeer peer, int hundredths);
 
-  // To whom it has turned, and whose record it has given. `arrivals`: who comes later may get their numbers.
+  // The current peer, and the one whose record was returned last. `arrivals` tells them from later
+  // peers, which may get the same socket numbers.
   struct Place {
     int current = -1, lastRead = -1;
     int64_t arrivals = 0;
@@ -59,7 +62,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   struct Given {
     Answer answer;
     std::string record;
-    Place place;  // behind it
+    Place place;  // after this record
     std::string address;
   };
   Answer GiveAgain(std::string_view& record);
@@ -72,7 +75,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   std::optional<size_t> Receive(TcpPeer& peer, size_t room, bool soon);
   Answer Take(TcpPeer& peer, size_t count, std::string_view& record);
 
-  // At the wait point: nothing of this runs program code.
+  // Callbacks at the wait point: none of these runs program code.
   void Serve(int socket, bool isEnding) override;
   void AcceptAll();
   void LetIn(Socket socket);
@@ -80,7 +83,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   void BeginShaking(TcpPeer& peer);
   void DropLate();
   TcpPeer& Add(TcpPeer peer);
-  TcpPeer* Peer(int socket) const;  // null: none of this channel
+  TcpPeer* Peer(int socket) const;  // null if it isn't one of this channel
   void Adopt(TcpPeer peer);
   void MakeReady(TcpPeer& peer);
   void AwaitMore(TcpPeer& peer, bool mayHoldMore = true);
@@ -102,21 +105,22 @@ class TcpChannel : public TextChannel, private SocketOwner {
   const std::shared_ptr<SocketWatch> watched_;
   const std::shared_ptr<Outbox> outbox_;
   Socket listener_;
-  Socket next_;  // with SINGLE: who has come before READ has told that the one before him has gone
+  // With SINGLE: a client that came before READ has reported the end of the previous one.
+  Socket next_;
   std::unordered_map<int, std::shared_ptr<TcpPeer>> peers_;  // by socket
   int64_t arrivals_ = 0;
   int current_ = -1, lastRead_ = -1;
   Place noted_;
   ComesOnce<Given> given_;
-  std::pair<Answer, std::string_view> last_;  // of these
+  std::pair<Answer, std::string_view> last_;  // the last of these
   ReadyPeers ready_;
-  bool expectsMore_ = false;            // at any moment
-  int unwatched_ = -1;                  // a socket that may hold more than its watcher has told
-  int64_t nextLook_ = 0;                // when all that waits has its turn again
-  bool isAttended_ = false;             // somebody wants to hear of input
-  bool isReading_ = false;              // somebody takes it at once
+  bool expectsMore_ = false;            // within a moment
+  int unwatched_ = -1;                  // a socket that may hold more than its watcher has reported
+  int64_t nextLook_ = 0;                // when all other sockets have their turn again
+  bool isAttended_ = false;             // an event handler wants to know about input
+  bool isReading_ = false;              // a READ takes it at once
   int news_ = 0, rest_ = 0, late_ = 0;  // timers; 0: none
-  std::string lastAddress_;             // of who was current
+  std::string lastAddress_;             // of the last current peer
   std::string record_, printed_, answer_;
 };
 

@@ -21,8 +21,8 @@ constexpr int kNextAddress = 250;
   RaiseError(in, failure.isSystem ? Error::SystemCall : Error::NotAllowed, failure.text);
 }
 
-// Closed when nobody is there. To some addresses no way leads, and nobody says so: whoever has not answered in
-// a quarter of a second competes with the next one.
+// Returns a closed socket if no address answers. Some addresses are unreachable without any error,
+// so an address that hasn't answered within a quarter of a second competes with the next one.
 Socket ConnectToAny(Interpreter& in, const std::vector<NetworkAddress>& addresses, int64_t end,
                     int& failure) {
   SocketSet asked;
@@ -72,8 +72,8 @@ std::vector<NetworkAddress> FindAddresses(Interpreter& in, const std::string& ho
   GiveUpWaiting(in);
 }
 
-// One address after the other, until one answers. With a time limit a refusal is tried again: the server may
-// be about to start.
+// Tries one address after the other until one answers. With a time limit, refused connections are
+// retried, because the server may be about to start.
 TcpPeer ConnectTo(Interpreter& in, const TcpName& name, int hundredths) {
   WaitPoint& wait = in.host->waitPoint();
   const int64_t end = hundredths < 0 ? INT64_MAX : wait.Now() + hundredths * 10;

@@ -1,5 +1,5 @@
-// How a connection comes about: the host is looked for, one of its addresses answers, and TLS begins. All of this may take
-// its time; others are served meanwhile, and Ctrl+C leaves it.
+// Connects to a host: DNS lookup, a connection to one of its addresses, TLS handshake. While these
+// take their time, others are served, and Ctrl+C cancels them.
 #pragma once
 
 #include <string>
@@ -11,19 +11,21 @@
 
 namespace vlt {
 
-// Of a host, or of this machine for an empty one.
+// Returns the addresses of a host, or of this machine if `host` is empty. Time limits are
+// hundredths of a second; negative means none.
 std::vector<NetworkAddress> FindAddresses(Interpreter& in, const std::string& host, int port,
                                           int hundredths = -1);
 
-// With its TLS, where the name wants it.
+// Connects, with TLS if the name asks for it.
 TcpPeer ConnectTo(Interpreter& in, const TcpName& name, int hundredths);
 
-// Raises what is wrong with the files of SECURE= and CA=.
+// Raises an error if something is wrong with the files of SECURE= and CA=.
 void CheckTls(Interpreter& in, const TcpName& name);
-// Both ends may have spoken in plain text until now. `end`: in milliseconds, by the wait point's clock.
+// Starts TLS on a connection, which may have been used for plain text until now. `end` is in
+// milliseconds, by the wait point's clock.
 void BeginTls(Interpreter& in, const TcpName& name, TcpPeer& peer, int64_t end);
 
-// As waits have it: -1 for INT64_MAX.
+// Returns the time left, as waits take it: -1 (no limit) for INT64_MAX.
 int HundredthsUntil(Interpreter& in, int64_t end);
 
 }  // namespace vlt

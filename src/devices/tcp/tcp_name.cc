@@ -55,7 +55,8 @@ TcpName ReadTcpName(std::string_view text) {
       if (EqualIgnoringCase(word, s.word)) name.*s.on = true;
     for (const Setting& s : kSettings)
       if (BeginsIgnoringCase(word, s.word)) name.*s.value = word.substr(s.word.size());
-    // A value that is missing, such as a setting, must not make a plain connection of it.
+    // If the value is missing, for example because a setting is empty, the connection must not
+    // become a plain one.
     name.secure |= BeginsIgnoringCase(word, "SECURE=") || BeginsIgnoringCase(word, "CA=");
     checksNobody |= BeginsIgnoringCase(word, "CA=") && name.authorities.empty();
     if (BeginsIgnoringCase(word, "SOCKET=")) name.socket = ReadNumber(word.substr(7), INT32_MAX);

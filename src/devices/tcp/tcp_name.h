@@ -2,8 +2,8 @@
 //
 //     [tcp]host;port;option;...          [tcp];port;option;...
 //
-// SECURE, SECURE=file, CA=file, BINDTO=address, SOCKET=n, SINGLE, NODELAY, KEEPALIVE. Words that mean
-// nothing are passed over; so are STREAM and REUSE, which is how things always are here.
+// SECURE, SECURE=file, CA=file, BINDTO=address, SOCKET=n, SINGLE, NODELAY, KEEPALIVE. Unknown words
+// are ignored; so are STREAM and REUSE, which are always in effect here.
 #pragma once
 
 #include <optional>
@@ -15,17 +15,17 @@ namespace vlt {
 struct TcpName {
   std::string host;  // empty: a server
   int port = 0;
-  std::string bindTo;  // the address to be used in place of the host's, or of all
+  std::string bindTo;  // used instead of the host's address; a server listens only there
   std::optional<int> socket;
   bool single = false, noDelay = false, keepAlive = false;
   bool secure = false;
-  std::string certificate;  // with its key and the authorities that are trusted
-  std::string authorities;  // "*": anybody
+  std::string certificate;  // file with the certificate, its key and the trusted authorities
+  std::string authorities;  // "*": trusts any certificate
 
   bool IsServer() const { return host.empty(); }
 };
 
-// Error::FileName for a name that makes no sense.
+// Throws Error::FileName for a malformed name.
 TcpName ReadTcpName(std::string_view text);
 
 }  // namespace vlt

@@ -23,7 +23,7 @@ class TcpLine : public PatientLine {
   int Input() const override { return peer_.socket.Descriptor(); }
   std::string Address() const override { return peer_.address; }
   std::string Read() override {
-    // The rest shows at the socket, but for what TLS holds already.
+    // The rest shows at the socket, except for data that TLS holds already.
     constexpr size_t kAtOnce = 1 << 16;
     std::string bytes;
     std::array<char, 4096> piece;

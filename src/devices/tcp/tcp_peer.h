@@ -19,14 +19,14 @@ struct TcpPeer {
   std::unique_ptr<Tls> tls;
   std::string address;
   std::string customer;    // see NetworkAddress
-  bool isShaking = false;  // its handshake
-  bool isNew = false;      // no program has heard of it yet
-  bool isReady = false;    // the channel has it among those with something to read or to tell
-  bool isEnding = false;   // what it has sent is all
-  bool isWritten = false;  // a WRITE to it waits
-  bool isGone = false;     // or takes nothing: what was written to it is lost
-  int64_t since = 0;       // its handshake began
-  int64_t order = 0;       // of its arrival
+  bool isShaking = false;  // the TLS handshake is in progress
+  bool isNew = false;      // not reported to a program yet
+  bool isReady = false;    // the channel has it in its queue of ReadyPeers
+  bool isEnding = false;   // it sends no more
+  bool isWritten = false;  // a WRITE to it is in progress
+  bool isGone = false;     // or accepts nothing: what was written to it is lost
+  int64_t since = 0;       // start of its handshake
+  int64_t order = 0;       // of arrival
 
   std::optional<size_t> Receive(char* to, size_t room) {
     return tls ? tls->Receive(to, room) : socket.Receive(to, room);
@@ -36,7 +36,7 @@ struct TcpPeer {
   }
 };
 
-// The same as somebody's terminal.
+// The same connection as a user's terminal.
 std::unique_ptr<TerminalLine> MakeTerminalLine(WaitPoint& wait,
                                                std::shared_ptr<SocketWatch> sockets, TcpPeer peer);
 

@@ -22,7 +22,7 @@ std::string Reason() {
 
 void UseCertificate(SSL_CTX* context, const std::string& file) {
   if (!FindFile(file)) Refuse("Can not find certificate file");
-  // A key with a password must not ask for it in the middle of a form.
+  // Otherwise OpenSSL would prompt for the key's password, in the middle of a form.
   SSL_CTX_set_default_passwd_cb(context, [](char*, int, int, void*) { return 0; });
   if (SSL_CTX_use_certificate_chain_file(context, file.c_str()) != 1)
     Refuse("Can not use certificate on file");
@@ -34,8 +34,8 @@ void UseCertificate(SSL_CTX* context, const std::string& file) {
   if (SSL_CTX_check_private_key(context) != 1) Refuse(kMismatch);
 }
 
-// Clients that come back resume their sessions. Where certificates are checked that needs a name, and no session
-// of another port with other authorities may be good for this one.
+// Clients that return resume their sessions. Where certificates are checked, that needs a session
+// context, and no session of another port with other authorities may be valid for this one.
 void NameSessions(SSL_CTX* context, const TcpName& name) {
   const std::string files = name.certificate + "\n" + name.authorities;
   unsigned char digest[EVP_MAX_MD_SIZE];
@@ -54,7 +54,8 @@ std::shared_ptr<SSL_CTX> Make(const TcpName& name) {
                      true};
   SSL_CTX_set_mode(context.get(), SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER |
                                       SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_RELEASE_BUFFERS);
-  // Records that carry no data end a call, too: whoever sends these without end would keep the program in it.
+  // Records without data end a call, too: otherwise a peer that sends these without end would keep
+  // the program in it.
   SSL_CTX_clear_mode(context.get(), SSL_MODE_AUTO_RETRY);
   if (!name.certificate.empty()) UseCertificate(context.get(), name.certificate);
   const std::string& file = !name.authorities.empty() ? name.authorities : name.certificate;
@@ -122,8 +123,8 @@ std::shared_ptr<SSL_CTX> TlsContexts::For(const TcpName& name) {
 
 Tls::Tls(std::shared_ptr<SSL_CTX> context, Socket& socket, const TcpName& name)
     : context_(std::move(context)), ssl_(SSL_new(context_.get())), name_(name) {
-  // A handshake ends with small pieces that nobody answers. The system would keep the first answer back until the
-  // other end confirms them, which takes that 40 milliseconds.
+  // A handshake ends with small packets that get no answer. Without this option, the system would
+  // hold back the first data until the peer confirms them, which takes 40 milliseconds.
   socket.Set(Socket::kNoDelay);
   if (!ssl_ || SSL_set_fd(ssl_.get(), socket.Descriptor()) != 1)
     Refuse("Unable to create new SSL connection");
@@ -131,7 +132,7 @@ Tls::Tls(std::shared_ptr<SSL_CTX> context, Socket& socket, const TcpName& name)
     SSL_set_accept_state(ssl_.get());
   } else {
     SSL_set_connect_state(ssl_.get());
-    // Some servers hang up on somebody who gives them an address as their name.
+    // Some servers hang up if the server name is an address.
     if (LookUp(name.host, 0, false).empty())
       SSL_set_tlsext_host_name(ssl_.get(), name.host.c_str());
   }
@@ -154,8 +155,8 @@ Tls::Progress Tls::Shake() {
   Refuse("Unable to connect securely");
 }
 
-// The chain is good by now. The name in the certificate must be that of the host, or the certificate one that
-// somebody has named in a file of authorities.
+// Requires: the chain has been verified. The name in the certificate must be that of the host,
+// unless the certificate itself is listed in the file of authorities.
 void Tls::CheckPeer() const {
   if (name_.IsServer() || name_.authorities == "*") return;
   X509* certificate = SSL_get0_peer_certificate(ssl_.get());

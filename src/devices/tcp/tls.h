@@ -1,8 +1,9 @@
-// TLS over a socket that never waits.
+// TLS over a socket that never blocks.
 //
-// Whoever connects checks the server's certificate, always: its chain by the system's authorities or those of
-// a file, and the name in it. A server's own certificate in that file is accepted under any name: so
-// self-signed ones are named.
+// A client always checks the server's certificate, unless it was told to trust any (CA=*): its
+// chain, by the system's authorities or those of a file, and the name in it. A server's own
+// certificate in that file is accepted under any name, so that self-signed certificates can be
+// listed there.
 #pragma once
 
 #include <map>
@@ -17,13 +18,15 @@
 
 namespace vlt {
 
-// What went wrong, as programs find it below the error. `error` is 13 or 15.
+// Why TLS failed, as programs see it below the error: Error::SystemCall if `isSystem`, else
+// Error::NotAllowed.
 struct TlsFailure {
   std::string text;
   bool isSystem = false;
 };
 
-// Made once for each set of files: reading the authorities takes longer than connecting.
+// Cache: one context for each set of files, because reading the authorities takes longer than
+// connecting.
 class TlsContexts {
  public:
   std::shared_ptr<SSL_CTX> For(const TcpName& name);
@@ -39,15 +42,15 @@ class Tls {
   enum Progress { kDone, kWantsToRead, kWantsToWrite };
   Progress Shake();  // throws TlsFailure
 
-  // As the socket's own.
+  // Like those of Socket.
   std::optional<size_t> Receive(char* to, size_t room);
   std::optional<size_t> Send(std::string_view bytes);
   bool HoldsMore() const { return SSL_pending(ssl_.get()) > 0; }
   void Finish() { SSL_shutdown(ssl_.get()); }
   const std::string& Authorities() const { return name_.authorities; }
-  bool EndedInTime() const { return endedInTime_; }  // the peer has said that this is all
+  bool EndedInTime() const { return endedInTime_; }  // the peer has closed the session properly
 
-  // SSL_CIPHER, X509_ISSUER, MY_X509_SUBJECT ...
+  // Returns SSL_CIPHER, X509_ISSUER, MY_X509_SUBJECT ...
   std::optional<std::string> Fact(std::string_view name) const;
 
  private:
@@ -56,7 +59,7 @@ class Tls {
 
   std::shared_ptr<SSL_CTX> context_;
   std::unique_ptr<SSL, FreeOpenSsl> ssl_;
-  const TcpName name_;  // another channel may take it over
+  const TcpName name_;  // a copy: another channel may take the connection over
   bool endedInTime_ = false;
 };
 
