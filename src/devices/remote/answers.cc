@@ -9,7 +9,7 @@ namespace vlt {
 
 namespace {
 
-// What is said of an error, beyond its number.
+// The explanations of an error, in addition to its number.
 struct Reasons {
   std::string own, advice, library;
   void Fields(auto& f) { f.Text(own), f.Text(advice), f.Text(library); }
@@ -27,14 +27,14 @@ std::string ReasonsOf(const Interpreter& in, Error error) {
   return std::move(fields.bytes);
 }
 
-// Those of an earlier error with the same number.
+// Forgets the explanations of an earlier error with the same number.
 void ForgetReasons(Interpreter& in) {
   in.errors.texts.ForgetOwn();
   in.errors.texts.Settle();
   in.errors.adviceOf = -1;
 }
 
-// Whoever has a screen tells more of it.
+// A program with a screen replaces this by a handler that reports more.
 void DescribeNothing(RemoteCall& call) {
   call.answer.assign(kDescriptionSize, '\0');
   call.answer[kLevelInDescription] = kOwnLevel;
@@ -60,8 +60,9 @@ AllowedFile Permissions::File(Interpreter& in, std::string_view name, Use use) {
     return {std::string(name)};
   }
   const std::string path = RealPath(meant.Prepared());
-  // A file that the system would look for under yet another name cannot be had, nor one whose name leads elsewhere when
-  // it is read again: "\\" may stand in a native name, and letters without a byte.
+  // Refuses a file that the system would look for under yet another name, or whose name leads
+  // elsewhere when it is parsed again: a native name may contain "\\", and letters that no byte
+  // stands for.
   if (path.empty() || FileName(in, path).Prepared() != path || RealPath(path) != path)
     Fail(Error::Access);
   return Allow(path, use);

@@ -42,7 +42,7 @@ std::unique_ptr<Array> ReadArray(std::string_view bytes, Kind kind) {
     array->lower[d] = TakeSize(bytes);
     array->sizes[d] = TakeSize(bytes);
     count *= array->sizes[d];
-    // As DIM takes them; and each element has a byte at least.
+    // The limits are those of DIM; also, each element has at least one byte.
     if (std::abs(int64_t{array->lower[d]}) > kMostElements || array->sizes[d] < 1 ||
         count > std::min<int64_t>(kMostElements, std::ssize(bytes)))
       Fail(Error::Subscript);
@@ -82,7 +82,7 @@ std::string_view ItemsOfLine(std::string_view line) {
 
 constexpr std::string_view kList = "IOLIST ";
 
-// A list that does more than name fields would be refused: its text alone goes.
+// A list that does more than name fields would be refused, so only the string is sent.
 std::string LayoutOf(Interpreter& in, const Variable& record) {
   std::string layout = TemplateText(record);
   if (!layout.ends_with('\xFF')) return layout;
@@ -144,7 +144,7 @@ void DefineRecord(Interpreter& in, Variable& variable, const SentValue& value) {
     CompileResult list = CompileLine(in.lexicon.get(), {.keepCase = true}, layout);
     if (list.error || !HasNamesOnly(ItemsOfLine(list.code))) Fail(Error::FieldList);
     layout = std::move(list.code);
-  } else if (layout.ends_with('\xFF')) {  // code that nobody has looked at
+  } else if (layout.ends_with('\xFF')) {  // code that nobody has checked
     Fail(Error::FieldList);
   }
   DefineTemplate(in, variable, std::move(layout), false);

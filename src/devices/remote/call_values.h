@@ -1,11 +1,12 @@
-// The arguments of a program that is called at the other end of a link, and what has become of them. Each is a
-// letter and a text:
+// The encoding of arguments for a program that is called at the other end of a link, and of the
+// values that come back. Each is a letter and a string (fields.h):
 //
-//   N S   a number in its plain form, a text
-//   R     a text and, as another one, the layout that takes it apart: that of DIM, or an IOLIST as it is typed. Behind
-//         that the number of its fields (2 bytes), and each as an array, which has its bounds; an empty text for others
-//   n s   a whole array: fields that tell their kind (tagged_field.h): the number of its dimensions, the lowest
-//         index and the size of each, then all elements; nothing for one without any
+//   N S   a number in its plain form, a string
+//   R     a string and, as another one, the layout that splits it into fields: that of DIM, or an IOLIST as it is typed.
+//         After an IOLIST follow the number of its fields (2 bytes) and, for each, its array with the bounds; an empty
+//         string for a field that is no array
+//   n s   a whole array, as fields with their types (tagged_field.h): the number of dimensions, the lowest index and the
+//         size of each, then all elements; an empty string if there are none
 #pragma once
 
 #include "builtins/program/calls.h"
@@ -14,14 +15,15 @@
 
 namespace vlt {
 
-// A field list of the other end. It becomes part of programs here, so it may hold names and layouts only.
+// Reads a field list of the other end. Throws Error::FieldList if it contains more than names and
+// layouts, because it becomes part of programs here.
 std::shared_ptr<StoredFieldList> ReadFieldList(std::string_view line);
 
-// Layouts go to who has kExactLevel; others get the text.
+// Layouts are only sent to peers with kExactLevel; others get the string alone.
 void AppendArgument(Interpreter& in, FieldWriter& fields, const Argument& argument);
 void AppendVariable(Interpreter& in, FieldWriter& fields, Variable& variable, bool isArray);
 
-// A value as it was sent, checked.
+// A value as it was received, after validation.
 struct SentValue {
   Kind kind = Kind::Number;
   bool isArray = false;
@@ -30,7 +32,7 @@ struct SentValue {
   std::vector<std::string> arrays;  // among the fields of a layout
   std::unique_ptr<Array> array;
 };
-// How a program calculates, which those that it calls do as well.
+// How a program calculates. Programs that it calls calculate the same way.
 template <typename Fields, typename Arithmetic>
 void DescribeArithmetic(Fields& f, Arithmetic& a) {
   f.Byte(a.precision);
@@ -41,7 +43,7 @@ void DescribeArithmetic(Fields& f, Arithmetic& a) {
   f.Byte(a.marks);
 }
 
-void DefineRecord(Interpreter& in, Variable& variable, const SentValue& value);  // its layout
-SentValue TakeValue(FieldReader& fields);  // Error::ValueKind for one that makes no sense
+void DefineRecord(Interpreter& in, Variable& variable, const SentValue& value);  // sets its layout
+SentValue TakeValue(FieldReader& fields);  // throws Error::ValueKind for malformed data
 
 }  // namespace vlt

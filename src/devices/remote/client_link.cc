@@ -31,7 +31,8 @@ ClientLink::~ClientLink() {
     if (number) wait_.Forget(number);
 }
 
-// A line that was cut leaves no trace. But clients of our own kind say every ten seconds that they are there.
+// A line that was cut reports no error. But clients of our own kind say every ten seconds that they
+// are there, so their silence is a timeout.
 void ClientLink::LookAfterClient() {
   if (rest_ || isStopped_) heard_ = wait_.Now();  // it may have said so, or can't
   isSilent_ |= level >= kFirstOwnLevel && wait_.Now() - heard_ > kPatience;
@@ -51,7 +52,7 @@ std::string ClientLink::Frame(char command, char code, std::string_view payload,
   return FrameText(command, code, payload, isAnswered || level < 2, packs);
 }
 
-// One plain character needs no frame around it.
+// A single plain character needs no frame.
 void ClientLink::EndText() {
   if (printed_.empty()) return;
   const std::string text = std::exchange(printed_, {});
@@ -77,11 +78,12 @@ void ClientLink::Flush() {
   EndText();
   if (toSend_.empty() || IsGone()) return;
   line_->Write(std::exchange(toSend_, {}));
-  if (!rest_) Receive();  // what came while the other end took nothing
+  if (!rest_) Receive();  // data that arrived while the other end accepted nothing
 }
 
-// All that was sent before arrives before it. A client of another kind may want to answer first. Whoever sits there is
-// to hear of it when the program was killed: his client tells him where there is no goodbye.
+// The goodbye arrives after everything that was sent before. Clients of another kind may want to
+// answer first. None is sent if the program was killed: without a goodbye, the client tells its
+// user.
 void ClientLink::SayGoodbye() {
   if (IsGone() || WasKilled()) return;
   const std::shared_ptr<Awaited> awaited = Send('z', ' ', {}, level < kFirstOwnLevel);
@@ -97,7 +99,7 @@ void ClientLink::HangUp() {
   line_->HangUp();
 }
 
-// Null when nobody answers.
+// Returns null if no answer is expected.
 std::shared_ptr<ClientLink::Awaited> ClientLink::Send(char command, char code,
                                                       std::string_view payload, bool isAnswered) {
   EndText();
@@ -121,7 +123,7 @@ std::string ClientLink::Exchange(char command, char code, std::string_view paylo
     ~Asking() { --count; }
   } asking(asking_);
   wait_.Until([&] { return awaited->answer || IsGone() || EndRequested(); });
-  if (isHungUp_) Fail(Error::Channel);  // by program code meanwhile
+  if (isHungUp_) Fail(Error::Channel);  // closed by program code meanwhile
   if (!awaited->answer) Fail(Error::TerminalLost);
   unanswered_ = 0;
   if (awaited->answer->kind == Answered::kRefused) {
@@ -139,7 +141,8 @@ void ClientLink::Listen() {
   watch_ = wait_.OnReadable(line_->Input(), [this] { Receive(); });
 }
 
-// Whoever types faster than any program reads has to wait; but an answer comes behind what he has typed.
+// Users who type faster than any program reads have to wait. But while an answer is awaited,
+// reading continues, because it comes after what was typed.
 void ClientLink::RestFromKeys() {
   wait_.Forget(std::exchange(watch_, 0));
   const bool isRead = !typedAhead || typedAhead() < kMuchTypedAhead;
@@ -161,7 +164,7 @@ void ClientLink::Receive() {
       rest.remove_prefix(taken);
     }
   } catch (const ValueError&) {
-    isSilent_ = true;  // what comes makes no sense any more
+    isSilent_ = true;  // the data makes no sense any more
   }
   received_.erase(0, received_.size() - rest.size());
   const size_t unread = typedAhead ? typedAhead() : 0;
@@ -170,7 +173,7 @@ void ClientLink::Receive() {
   TellIfGone();
 }
 
-// Gives the length of the keys and events in front, as far as they are whole.
+// Returns the length of the keys and events at the beginning, as far as they are complete.
 size_t ClientLink::TakeKeys(std::string_view bytes) {
   if (bytes.starts_with(kValues) || bytes.starts_with(kReasons)) return TakeLongNews(bytes);
   size_t length = 0;
@@ -185,7 +188,8 @@ size_t ClientLink::TakeKeys(std::string_view bytes) {
   }
   const std::string_view keys = bytes.substr(0, length);
   isStopped_ = keys == kStopped;
-  // Who has come over a port of the program's has no say in more than that: there this is a key like any other.
+  // An untrusted client at a port of the program may not interrupt it: there, this is a key like
+  // any other.
   const bool isVisitor = !line_->Address().empty();
   if (keys == kInterrupt && !isVisitor) {
     RequestInterrupt();
@@ -214,13 +218,13 @@ size_t ClientLink::TakeLongNews(std::string_view bytes) {
   return kHead + length;
 }
 
-// Gives the length of the answer in front; 0 when more must come.
+// Returns the length of the answer at the beginning, or 0 if more bytes must come.
 size_t ClientLink::TakeAnswer(std::string_view bytes) {
   if (bytes[0] != kMark) return 0;
   std::optional<Answered> answer = ReadAnswer(bytes, LinkKind::kTerminal, most);
   if (!answer) return 0;
   const size_t length = answer->length;
-  if (awaited_.empty()) return length;  // to a frame that somebody has given up
+  if (awaited_.empty()) return length;  // to an abandoned request
   const std::shared_ptr<Awaited> awaited = awaited_.front();
   awaited_.pop_front();
   const bool isDamaged = answer->kind == Answered::kDamaged;
@@ -237,7 +241,7 @@ size_t ClientLink::TakeAnswer(std::string_view bytes) {
   }
   awaited_.push_back(awaited);
   if (isDamaged) {
-    // The head of the frame, with no payload behind it.
+    // The head of the frame, without its payload.
     std::string again = FrameText(kAnswerAgain, ' ', {});
     again.replace(6, 2, awaited->frame, 6, 2);
     line_->Write(again);
@@ -270,7 +274,7 @@ std::string ClientLink::Describe() {
   const bool isOrdinary = level >= 11 && kind_ == 0;
   FieldWriter abilities = Fields();
   if (level >= 10) abilities.Short(kFeatureLevel);
-  // What a visitor says of an error people here might take for ours.
+  // Users here might take an explanation from an untrusted client for one of ours.
   const uint32_t knows = kAsksForKeys | kKnowsValues | (IsVisitor() ? 0 : kKnowsReasons);
   if (isOrdinary) abilities.Long(kPacks | (level >= kFirstOwnLevel ? knows : 0));
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);

@@ -17,13 +17,15 @@ constexpr int kLevelWithKinds = 9;
 
 }  // namespace
 
-// Handles of objects that live here are above those of controls, or below their negatives with '!R'.
+// Handles of objects on this machine are above those of controls or, with parameter '!R', below
+// their negatives.
 bool DistantClient::Has(int64_t handle) const {
   const bool isOurs = in_.parameters[param::kNegativeHandles] && handle < -kHighestThere;
   return handle <= kHighestThere && !isOurs;
 }
 
-// A text's name ends with "$". Clients that are not told the kind of the value know none of that.
+// The name of a string property ends with "$", which clients don't know that aren't told the kind
+// of the value.
 FieldWriter DistantClient::Start(int64_t handle, std::string_view path, Kind kind) const {
   FieldWriter fields = link_->Fields();
   const bool knowsKinds = fields.level >= kLevelWithKinds;
@@ -87,7 +89,8 @@ int32_t DistantMaker::Make(Interpreter& in, const NewObjectRequest& request) {
 
 namespace {
 
-// A property of a control, by its name alone, is no secret and does no harm.
+// The plain name of a control's property needs no permission: it reveals no secret and does no
+// harm.
 void CheckPath(RemoteCall& call, int32_t handle, std::string_view path) {
   const bool isPlain = std::ranges::all_of(
       path, [](char c) { return IsLetter(c) || IsDigit(c) || c == '_' || c == '$' || c == '*'; });
@@ -99,7 +102,7 @@ Variable& Helper(Interpreter& in, Kind kind, std::string_view name) {
   return FindVariable(in, kind, name);
 }
 
-// Whole arrays have another bracket in programs.
+// In programs, whole arrays have another bracket.
 std::string Statement(std::string_view path) {
   std::string text(path);
   for (size_t at; (at = text.find("[ALL]")) != text.npos;) text.replace(at, 5, "{ALL}");
@@ -174,7 +177,8 @@ void DropObject(RemoteCall& call) {
 }  // namespace
 
 void RegisterObjectAnswers(Interpreter& in) {
-  in.parameters[param::kNegativeHandles] = 1;  // so that the other end can tell them from its own
+  // The other end distinguishes them from its own by their sign.
+  in.parameters[param::kNegativeHandles] = 1;
   SetAnswer(in, 'Y', 'R', ReadMember);
   SetAnswer(in, 'Y', 'W', WriteMember);
   SetAnswer(in, 'Y', 'a', NewObject);

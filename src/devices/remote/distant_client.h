@@ -1,4 +1,5 @@
-// Objects and controls at the client, for programs here; and the same requests answered there.
+// Objects and controls at the client, for programs here, and the client's handlers for these
+// requests.
 //
 //   Y R   N or S, handle, members           reads, or calls; "A R" without the letter below level 9
 //   Y W   N or S, handle, members, value    sets

@@ -1,13 +1,14 @@
-// The fields of a request, in the order in which they were added. Numbers have their high byte first.
+// The encoding of a request: its fields, in the order in which they were added. Numbers are
+// big-endian.
 //
 //   Byte, Short, Long   1, 2 and 4 bytes
-//   Text                2 bytes of length and the text; from 65281 bytes on FF, 4 bytes of length and the text;
+//   Text                2 bytes of length and the string; from 65281 bytes on FF, 4 bytes of length and the string;
 //                       FF FF for none
 //   Place               column, line, width and height in hundredths of a cell, 2 bytes each; for clients of
 //                       level 0 one byte each, in whole cells
 //   Rest                the bytes alone: the last field
 //
-// Writer and reader have the same functions, so that one description of a request serves both ends.
+// Writer and reader have the same functions, so one description of a request serves both ends.
 #pragma once
 
 #include <optional>
@@ -22,8 +23,9 @@ namespace vlt {
 inline constexpr size_t kLongestShortText = 65280;
 inline constexpr int kOwnLevel = 15;
 inline constexpr int kFirstOwnLevel = 13;  // clients below it are of another kind
-// From here on the other end is told all that its files and programs need to do what those of this machine do. What
-// older ones don't know they pass over, or refuse: with them everything stays as they have it.
+// From this level on, the peer is sent everything that its files and programs need to behave like
+// those of this machine. Older peers ignore or refuse what they don't know: with them, everything
+// stays as they have it.
 inline constexpr int kExactLevel = 14;
 inline constexpr int kLevelWithLoops = 15;  // keeps the positions of SELECT loops in its files
 
@@ -65,12 +67,12 @@ class FieldWriter {
   }
   void Rest(std::string_view text) { bytes += text; }
 
-  const int level;  // what the client at the other end knows
+  const int level;  // the protocol level of the peer
   std::string bytes;
   bool hasLongText = false;
 };
 
-// What is missing at the end reads as 0 and as an empty text.
+// Fields that are missing at the end read as 0 and as an empty string.
 class FieldReader {
  public:
   explicit FieldReader(std::string_view bytes, int ownLevel = kOwnLevel)
@@ -123,7 +125,7 @@ class FieldReader {
       Cut(2);
       return std::nullopt;
     }
-    // A short text of the greatest length begins with the same byte as a long one.
+    // A short string of the greatest length begins with the same byte as a long one.
     const size_t length =
         rest_.starts_with('\xFF') && rest_.size() > kHead ? ReadBig<uint32_t>(&rest_[1]) : 0;
     if (length <= kLongestShortText || length > rest_.size() - kHead) return Cut(Number(2));

@@ -1,40 +1,43 @@
-// Files that another interpreter opens here. Their numbers at the other end are those of channels here.
+// Answers requests about files that another interpreter opens here. Their numbers at the other end
+// are those of channels here.
 //
-//   F O  mode, record size, name, OPT=       opens: number, longest record, and what f k answers. Mode: * to LOAD, I to
-//                                            read, L alone, P emptied, else a blank. F o and F ^: in the place of that
-//                                            the file's own field list, or its other one, as a line behind the place for
-//                                            its length. From level 14 on RECORD_SIZE= and what stands between fields
-//                                            follow OPT=
+//   F O  mode, record size, name, OPT=       opens: number, longest record, and the answer of f k. Mode: * for LOAD, I for
+//                                            reading, L exclusive, P emptied, else a blank. F o and F ^: instead of the
+//                                            answer of f k, the file's own field list, or its other one, as a line after
+//                                            the space for its length. From level 14 on, RECORD_SIZE= and the field
+//                                            separator follow OPT=
 //   F C, F L, F U  number                    CLOSE, LOCK, UNLOCK
 //   F R  options, KNO=                       reads: E is EXTRACT, F is FIND
-//   F W  options, record                     writes: D for a new one, as with a DOM=, U in the place of one
+//   F W  options, record                     writes: D a new record, as with a DOM=, U replaces one
 //   F -  options                             REMOVE
-//   F m  options, KNO=, number               goes so many records on, or back
+//   F m  options, KNO=, number               moves by so many records, also backwards
 //   F K  options, KNO=                       a key (blank C P F L N), IND( (I) or RNO( (R)
 //   F p  number, text                        PRINT
 //   F M  number, mnemonic, text              MNEMONIC
 //   F d  number, key, + or -, value          DEFCTL, which needs a terminal
 //   F B  name, bytes                         a whole file, such as a picture
 //   f b, f n  number, item                   FIB(, FIN(
-//   f k  number                              what stands between its fields, its last key, whether it takes POSITION=, the
+//   f k  number                              the field separator, the highest key number, whether it takes POSITION=, the
 //                                            keys' names
-//   f j  number, key, texts                  one text made of the values for the key's segments
+//   f j  number, key, texts                  one string made of the values for the key's segments
 //   f @  number                              the cell's shape (DeviceFacts::lineUnits), column and line
 //   f f  number, which                       the names of fonts
 //   f w  number, text, width, font           the width of a text, then its height; f h: that alone
 //
-// Number 0 in a question is the terminal.
+// In all requests "f" except f k and f j, number 0 is the terminal.
 //
-// Options: the number; from level 10 on "*" with TIM= and SIZ= when there is one of them; K, I, # or a blank
-// for what names the record; a letter for what is done; the key; the index. From level 14 on "+" stands there in any
-// case, with all that the channel and the statement have said: TIM= in hundredths or -1, SIZ=, for how many seconds
-// something busy is looked at (4 bytes each), what stands between fields, the key in force, whether reads heed locks,
-// whether an event reads whose program has the record in hand, whether the record stays locked, and of SELECT whether
-// the key begins its list and the one that ends it. From level 15 on "&" stands in its place, and the SELECT loops on the
-// channel follow: how many are open, the key of the innermost one, whether it fetches a record, whether the request is its
-// own, and whether that is its first one.
+// Options: the number; from level 10 on "*" with TIM= and SIZ= if one of them is given; K, I, # or
+// a blank for what names the record; a letter for what to do; the key; the index. From level 14 on
+// there is always a "+" instead of the "*", with everything that the channel and the statement have
+// said: TIM= in hundredths or -1, SIZ=, for how many seconds to retry if the record is busy (4
+// bytes each), the field separator, the current key number, whether reads respect locks, whether an
+// event reads while the program that it interrupts has the channel's record, whether the record
+// stays locked, and for SELECT whether the key begins its list, and the key that ends the list.
+// From level 15 on there is a "&" instead, and the SELECT loops on the channel follow: how many are
+// open, the key number of the innermost one, whether it fetches a record, whether the request is
+// its own, and whether that is its first one.
 //
-// The answers to R, W, - and K begin with FF FF, or with the number of an error in two bytes.
+// The answers to R, W, -, m and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>
 
 #include "channels/channels.h"
@@ -57,10 +60,10 @@
 namespace vlt {
 namespace {
 
-constexpr int kFirstNumber = 20000;  // programs that are called meanwhile have those below
-constexpr int kLook = 2;             // at something busy, each so many hundredths of a second
-constexpr int kMostSeconds = 9999;   // for that
-constexpr int kMostLoops = 1000;     // inside each other, on a channel
+constexpr int kFirstNumber = 20000;  // called programs use those below
+constexpr int kLook = 2;  // between two attempts at a busy record, in hundredths of a second
+constexpr int kMostSeconds = 9999;  // for retries
+constexpr int kMostLoops = 1000;    // nested, on one channel
 
 Channel& ChannelOf(RemoteCall& call) {
   Channel* channel = FindChannel(call.in, call.fields.Short());
@@ -72,7 +75,7 @@ int TakeSeparator(FieldReader& fields) {
   return std::clamp(fields.Short(), -1, 255);
 }
 
-// What the other end has to know of a file to use it as one of its own.
+// Adds what the peer has to know about a file to use it like one of its own.
 void AppendFacts(FieldWriter& fields, const Channel& channel) {
   fields.Short(channel.separator);
   fields.Short(channel.highestKey);
@@ -125,7 +128,7 @@ void Open(RemoteCall& call) {
   call.answer = std::move(answer.bytes);
 }
 
-// One that a question is about.
+// Returns the channel that a request is about, which may be the terminal.
 Channel& AnyChannelOf(RemoteCall& call) {
   const int number = FieldReader(call.fields).Short();
   if (number) return ChannelOf(call);
@@ -133,8 +136,8 @@ Channel& AnyChannelOf(RemoteCall& call) {
   return *FindChannel(call.in, 0);
 }
 
-// The channel, its options and the letter of what is to be done there. The request is the running one from
-// then on, and stands where it says.
+// The channel of a request, and the letter for what to do. `request` is the current request from
+// then on, with the position and the options that were sent.
 struct Positioned {
   Channel& channel;
   Request& request;
@@ -200,7 +203,7 @@ Positioned ReadOptions(RemoteCall& call) {
   return at;
 }
 
-// As KNO= of a statement; -1 when there was none.
+// Reads KNO= of the statement; -1 if there was none.
 void TakeKeyNumber(RemoteCall& call, Positioned& at) {
   const int key = call.fields.Short();
   if (key < -1 || key > at.channel.highestKey) Fail(Error::Key);
@@ -215,14 +218,15 @@ void GoThere(Positioned& at) {
   }
 }
 
-// What goes wrong with a record is an answer too. Only this end knows when a busy one is free again.
+// Errors of a record are returned as an answer, too. Busy records are retried here, because only
+// this end knows when they are free again.
 template <typename Work>
 void AnswerWithStatus(RemoteCall& call, Work work) {
   Answer answer = Answer::kDone;
   std::optional<Error> failed;
   const Request& request = CurrentRequest(call.in);
   bool& locksReads = StateOf(call.in).locksReads;
-  const bool before = locksReads;  // of the programs that are called here
+  const bool before = locksReads;  // for the programs that are called here
   for (;;) {
     RemoteCall once = call;
     failed = Protected(call.in, [&] { answer = work(once); });
@@ -231,7 +235,7 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
     if (failed != Error::Busy || SignalWaits() || !call.in.errors.attempt.MayWait(limit)) break;
     call.in.host->Wait(kLook);
   }
-  // The client may never ask again, and others would wait for him.
+  // The client may never ask again, and others would wait for it.
   const auto& waitForTurn = StateOf(call.in).waitForTurn;
   if (failed == Error::Busy && request.channel && waitForTurn) waitForTurn(*request.channel, 0);
   locksReads = before;
@@ -334,7 +338,7 @@ void Key(RemoteCall& asked) {
   });
 }
 
-// The mnemonics in the text are the program's own, and not those of a text that it prints.
+// The mnemonics in the text are the program's own, not those of a string that it prints.
 struct OnChannel : TextSink {
   explicit OnChannel(Channel& c) : channel(c) {}
   void Print(std::string_view characters) override { channel.PutText(characters); }

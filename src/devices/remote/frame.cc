@@ -46,7 +46,7 @@ std::string Packed(std::string_view text) {
   return static_cast<char>(std::min<size_t>(text.size() / packed.size() + 1, 255)) + packed;
 }
 
-// Its first byte is only a hint: what comes out decides.
+// The first byte is only a hint; the actual size is checked.
 std::string Unpacked(std::string_view packed, size_t longest) {
   std::optional<std::string> text;
   if (!packed.empty()) text = Inflate(packed.substr(1), longest);
@@ -73,12 +73,12 @@ std::string FrameText(char command, char code, std::string_view payload, bool is
 FrameReader::Found FrameReader::Take(Frame& frame) {
   constexpr size_t kHead = 6;
   const size_t marks = std::min(bytes_.find(kMark), bytes_.size());
-  if (marks > 0) {  // what stands in front of them
+  if (marks > 0) {  // the text before them
     frame = {.command = 'P', .isAnswered = false, .payload = bytes_.substr(0, marks)};
     bytes_.erase(0, marks);
     return kText;
   }
-  // Marks with no frame behind them are noise on the line.
+  // Marks without a frame after them are noise on the line.
   size_t noise = 0;
   while (bytes_.size() - noise >= kHead && !BeginsFrame(&bytes_[noise])) ++noise;
   if (noise > 0 && isStrict_) return kDamaged;
@@ -112,7 +112,7 @@ std::string AnswerText(std::string_view data, LinkKind kind) {
   return text.append(data);
 }
 
-// One byte has no room for the numbers of the system's own errors.
+// The number has one byte, which is too small for errors of the operating system.
 std::string RefusalText(int error) {
   const int number = error >= 0 && error <= 255 ? error : static_cast<int>(Error::SystemCall);
   return {kMark, kRefusal, static_cast<char>(number)};

@@ -1,5 +1,5 @@
-// What goes over the links between interpreters: frames, in which one asks the other to show, open or run
-// something, and the answers to them. Numbers have their high byte first.
+// The protocol between interpreters: frames, in which one asks the other to show, open or run
+// something, and the answers to them. Their data has a checksum (CRC-16). Numbers are big-endian.
 //
 //   frame                                       answer
 //   0   16 16 16 (hexadecimal)                  0   16
@@ -11,9 +11,9 @@
 //   ..  CRC-16 of the payload as sent
 //   ..  the payload
 //
-// What is packed begins with a byte n and goes on as zlib has it: it becomes at most n times as long. The
-// command "!" asks for the last answer once more. Its length is that of the frame before it, but no payload
-// follows.
+// Packed data begins with a byte n, followed by zlib data that expands to at most n times its size.
+// The command "!" asks for the last answer once more. Its length is that of the frame before it,
+// but no payload follows.
 #pragma once
 
 #include <optional>
@@ -28,18 +28,19 @@ struct Frame {
   std::string payload;
 };
 
-// With `packs` the payload travels packed, when that makes it shorter.
+// If `packs`, the payload is compressed when that makes it shorter.
 std::string FrameText(char command, char code, std::string_view payload, bool isAnswered = true,
                       bool packs = false);
 
-// On a link between two programs the CRC stands there also when no data follows, and nobody looks at it. A
+// On a link between two programs, the CRC is there even if no data follows, and isn't checked. A
 // library answers without one.
 enum class LinkKind { kTerminal, kPrograms, kLibrary };
 
-// Takes frames out of the bytes that arrive, in pieces of any size.
+// Parses frames out of the bytes that arrive, in pieces of any size.
 class FrameReader {
  public:
-  // Between programs there is no noise: who sends anything but frames is something else, such as a browser.
+  // Links between programs have no noise: a peer that sends anything but frames is something else,
+  // such as a browser.
   explicit FrameReader(size_t longest, LinkKind kind = LinkKind::kTerminal)
       : longest_(longest), isStrict_(kind == LinkKind::kPrograms) {}
 
@@ -48,9 +49,9 @@ class FrameReader {
     kNothing,
     kFrame,
     kDamaged,  // only the head of the frame can be trusted
-    kText      // the payload is what stood between frames
+    kText      // the payload is the text between two frames
   };
-  Found Take(Frame& frame);  // Error::TerminalLost for one that is longer than may be
+  Found Take(Frame& frame);  // throws Error::TerminalLost if it is too long
 
  private:
   const size_t longest_;
@@ -67,10 +68,10 @@ struct Answered {
   enum Kind { kData, kFrameAgain, kRefused, kDamaged } kind = kData;
   std::string data;
   int error = 0;      // of a refusal
-  size_t length = 0;  // of all its bytes
+  size_t length = 0;  // of the whole answer
 };
-// From bytes that begin with 16; nothing when more must come. Error::TerminalLost when it is none, or longer
-// than may be.
+// Parses bytes that begin with 0x16. Returns nullopt if more bytes must come. Throws
+// Error::TerminalLost if they are no answer, or one that is too long.
 std::optional<Answered> ReadAnswer(std::string_view bytes, LinkKind kind, size_t longest);
 bool BeginsAnswer(char second);
 

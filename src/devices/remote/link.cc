@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::string_view kClient = "[rmt]", kPartner = "[rpc:";
 
-// A request must stay below that many bytes, by the client's level.
+// Returns the size that a request must stay below, for a peer of that level.
 size_t LimitFor(int level) {
   return level >= 10 ? INT_MAX : level >= 8 ? 65534 : 32168;
 }

@@ -1,5 +1,5 @@
-// The way to another interpreter that answers requests (answers.h): the client that shows this one's terminal,
-// or a partner that PROCESS SERVER has named.
+// The connection to another interpreter that answers requests (answers.h): the client that displays
+// this one's terminal, or a partner that PROCESS SERVER has named.
 #pragma once
 
 #include <map>
@@ -22,16 +22,16 @@ class RemoteLink {
   virtual ~RemoteLink() = default;
 
   FieldWriter Fields() const { return FieldWriter(level); }
-  // Waits for the answer. What the other end refuses with is raised as an error of this one.
+  // Waits for the answer. If the peer refuses, throws the same error here.
   std::string Ask(char command, char code, const FieldWriter& fields);
-  // For a change, of which only a refusal matters. With 'TU' nobody waits for that, unless the statement has an
-  // ERR=: it comes with the next answer.
+  // Sends a change, of which only a refusal matters. With parameter 'TU' it doesn't wait for that,
+  // unless the statement has an ERR=: a refusal comes with the next answer.
   void Tell(Interpreter& in, char command, char code, const FieldWriter& fields);
 
-  virtual void AskLevel() {}  // once, before the first file or call
+  virtual void AskLevel() {}  // called before the first file or call, and asks only once
 
-  int level = 0;      // what the other end knows
-  int packsFrom = 0;  // bytes of a request from which on it may travel packed; 0: never
+  int level = 0;      // the protocol level of the peer
+  int packsFrom = 0;  // size of a request, in bytes, from which on it may be compressed; 0: never
 
  protected:
   virtual std::string Exchange(char command, char code, std::string_view payload,
@@ -52,13 +52,15 @@ struct RemoteState {
   std::vector<Named> named;
 
   std::map<std::pair<char, char>, void (*)(RemoteCall&)> handlers;  // see answers.h
-  // Serial numbers of channels that a called program has left open when it failed (statement_answers.cc).
+  // Serial numbers of channels that a called program left open when it failed
+  // (statement_answers.cc).
   std::vector<uint64_t> abandoned;
-  Permissions* permissions = nullptr;  // of the one whose request is being answered
+  Permissions* permissions = nullptr;  // of the peer whose request is being answered
 };
 RemoteState& RemoteStateOf(Interpreter& in);
 
-// Cuts "[rmt]" or "[rpc:NAME]" off a name. Null where neither stands in front, or "[rmt]" without a client.
+// Removes "[rmt]" or "[rpc:NAME]" from the beginning of a name and returns that link. Returns null
+// if neither is there, or for "[rmt]" without a client.
 std::shared_ptr<RemoteLink> TakeLink(Interpreter& in, std::string_view& name);
 
 void RegisterNamedLinks(Interpreter& in);  // PROCESS SERVER

@@ -1,5 +1,5 @@
-// PROCESS SERVER: links to partners, each a TCP channel or one of a user's library. They stand in no list of
-// open channels: only requests travel over them.
+// PROCESS SERVER: links to partners, each a TCP channel or one of a user's library. These channels
+// aren't in the list of open ones, because only requests travel over them.
 #include <algorithm>
 
 #include "base/text.h"
@@ -17,7 +17,7 @@ namespace vlt {
 namespace {
 
 constexpr size_t kLongestName = 12;
-constexpr int kUsualSize = 32000;  // of what is read at once
+constexpr int kUsualSize = 32000;  // for each read
 
 class NamedLink : public RemoteLink {
  public:
@@ -26,7 +26,7 @@ class NamedLink : public RemoteLink {
 
   std::unique_ptr<Channel> TakeChannel() { return std::move(channel_); }
 
-  // Who refuses the question, as a user's library may, has level 0.
+  // A partner that refuses the question, as a user's library may, has level 0.
   void AskLevel() override {
     if (std::exchange(wasAsked_, true)) return;
     std::string description;
@@ -40,7 +40,7 @@ class NamedLink : public RemoteLink {
   }
 
  protected:
-  // Every request is answered here, whatever it is.
+  // Waits for the answer to every request, whatever it is.
   std::string Exchange(char command, char code, std::string_view payload, bool) override {
     const bool closesFile = command == 'F' && code == 'C';
     if (!channel_) FailAsLost();
@@ -72,9 +72,10 @@ class NamedLink : public RemoteLink {
       Answer answer = Answer::kEnd;
       const std::optional<Error> failed =
           Protected(in_, [&] { answer = channel_->Read(request, piece); });
-      // Half an answer is of no use: the program hears of Ctrl-C when the whole is there, and another question makes a
-      // partner hurry who waits for a record (serving.cc). Whoever presses it again gives up the partner, and nothing
-      // that he says later is taken for another answer.
+      // Half an answer is of no use: the program is only interrupted by Ctrl+C when the whole
+      // answer is there, and another request makes a partner hurry that waits for a record
+      // (serving.cc). If the user presses Ctrl+C again, the partner is abandoned, so that nothing
+      // that it sends later is taken for another answer.
       if (failed == Error::Interrupted && !EndRequested()) {
         if (++interrupts_ == 1) {
           if (mayBeBusy_) Write(FrameText('*', ' ', {}));
@@ -133,7 +134,7 @@ class NamedLink : public RemoteLink {
   bool wasAsked_ = false;
   // While an answer is awaited
   int interrupts_ = 0;
-  bool mayBeBusy_ = false;  // a record may be what he waits for
+  bool mayBeBusy_ = false;  // the partner may be waiting for a record
 };
 
 auto FindNamed(RemoteState& state, std::string_view name) {

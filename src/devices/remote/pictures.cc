@@ -34,15 +34,16 @@ bool IsPictureFile(std::string_view name) {
                              [name](std::string_view end) { return EndsIgnoringCase(name, end); });
 }
 
-// As the files of those endings begin.
+// True if the data begins like a file with one of those extensions.
 bool BeginsAsPicture(std::string_view bytes) {
   constexpr std::string_view kBegins[] = {
       "\x89PNG\r\n\x1a\n", "\xFF\xD8\xFF", "GIF8", {"\0\0\1\0", 4}};
   return std::ranges::any_of(kBegins, [=](std::string_view one) { return bytes.starts_with(one); });
 }
 
-// None where it cannot be read, or is larger than any client would take. A text in braces can name any file, also one
-// that is no picture and none of the client's business.
+// Returns an empty string if the file can't be read, or is larger than any client would take. A
+// text in braces can name any file, also one that is no picture and none of the client's business,
+// so the contents are checked.
 std::string BytesOf(const PictureFile& file, bool isForVisitor) {
   constexpr uint64_t kMost = uint64_t{16} << 20;
   const std::optional<FileInfo> info = file.path.empty() ? std::nullopt : FindFile(file.path);
@@ -74,7 +75,7 @@ void PicturesThere::SendPage(ClientLink& client, std::string_view name, Sent& se
 PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed,
                                 bool isPrinted) {
   using enum PictureSent;
-  const std::string_view name = typed.substr(0, typed.find(','));  // then how it is to look
+  const std::string_view name = typed.substr(0, typed.find(','));  // the rest are options
   if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return kDone;
   const bool isForVisitor = client.IsVisitor(), isFromText = isPrinted || isForVisitor;
   if (name.starts_with('#')) {
@@ -82,7 +83,7 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
     const std::string page = NameOfPage(in, name);
     const Picture shown = PictureOfPage(in, page);
     if (const auto known = sent_.find(name); shown.IsEmpty() && known != sent_.end()) {
-      sent_.erase(known);  // whatever shows it keeps the last of it
+      sent_.erase(known);  // controls and drawings keep the last version
       SendFile(client, name, {}, {});
       return kMissing;
     }
@@ -95,7 +96,8 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
     return kDone;
   }
   const std::optional<PictureFile> file = FileOfOwnPicture(in, name, isFromText);
-  // The client hears of a missing one, so that it takes no file of its own. Other texts may stand in braces, too.
+  // The client is told about a missing picture, so that it doesn't use a file of its own. But
+  // braces may contain other texts, too.
   if (!file) return kDone;
   const PictureSent without = file->isLeftOut ? kLeftOut : kMissing;
   if (file->path.empty() && !IsPictureFile(name)) return without;
@@ -121,7 +123,7 @@ void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text, Pi
     return static_cast<uint8_t>(c) < ' ' || c == parts || c == '{' || c == '}' || c == '|' ||
            c == ';';
   };
-  std::set<std::string_view> seen;  // most items of a list have the same few
+  std::set<std::string_view> seen;  // most items of a list name the same few
   bool isInBraces = false;
   size_t at = where == PicturePlaces::kInBraces ? text.find('{') : 0;
   for (; at < text.size(); ++at) {

@@ -1,5 +1,6 @@
-// Pictures of a program that a client shows. They lie beside the program, so each travels there before the first text or
-// request that names it, and again when it has changed.
+// Pictures of a program that a client displays. Their files are on the program's machine, so each
+// one is sent to the client before the first text or request that names it, and again when it has
+// changed.
 //
 //   i     name, page that it was drawn on, the bytes of its file; no bytes: there is no such picture
 #pragma once
@@ -25,9 +26,10 @@ enum class PictureSent { kDone, kMissing, kLeftOut };
 
 class PicturesThere {
  public:
-  // By its name, as 'PICTURE'( has it. A printed text, and any text for a visitor, leads only to some (MadePicture).
+  // The name is one for 'PICTURE'(. In a printed text, and in any text for an untrusted client, it
+  // only leads to some pictures (MadePicture).
   PictureSent Send(Interpreter& in, ClientLink& client, std::string_view name, bool isPrinted);
-  // Of those that the program draws itself and goes on drawing.
+  // Sends pages again to which the program has drawn more.
   void Renew(ClientLink& client,
              const std::function<Picture(std::string_view page)>& pictureOfPage);
 
@@ -41,17 +43,18 @@ class PicturesThere {
   std::map<std::string, Sent, std::less<>> sent_;
 };
 
-// Those in a caption, "{open.png|shut.png}&Open", or in the items of a list that has a column with them. Nothing where the
-// link is none to a client that takes them.
+// Sends the pictures that are named in a caption, "{open.png|shut.png}&Open", or in the items of a
+// list that has a column of pictures. Does nothing if the link doesn't lead to a client that takes
+// pictures.
 enum class PicturePlaces { kInBraces, kInFields };
 void SendPicturesIn(Interpreter& in, RemoteLink& link, std::string_view text,
                     PicturePlaces where = PicturePlaces::kInBraces);
-// Those of the drawings in a printed text.
+// Sends the pictures that the drawings in a printed text name.
 void SendDrawnPictures(Interpreter& in, RemoteLink& link, std::string_view printed);
-// What a drawing mnemonic names; empty for most.
+// Returns the picture that a drawing mnemonic names; empty for most mnemonics.
 std::string_view PictureNamedBy(uint8_t kind, std::string_view data);
 
-// The fields of a request whose texts may name some.
+// Writes the fields of a request whose strings may name pictures, and sends those first.
 class FieldsWithPictures : public FieldWriter {
  public:
   FieldsWithPictures(Interpreter& in, RemoteLink& link,

@@ -1,5 +1,6 @@
-// Files of another machine as channels: "[rmt]NAME" those of the client that shows the terminal, "[rpc:LINK]NAME"
-// those of a partner. Each operation is a request; file_answers.cc has their fields.
+// Files of another machine as channels: "[rmt]NAME" is one of the client that displays the
+// terminal, "[rpc:LINK]NAME" one of a partner. Each operation is a request; file_answers.cc
+// documents the fields.
 #include "devices/remote/remote_channel.h"
 
 #include <algorithm>
@@ -27,9 +28,9 @@
 namespace vlt {
 namespace {
 
-constexpr int kAnySize = 10240;  // of a record, where the program leaves it open
+constexpr int kAnySize = 10240;  // size of a record, if the program leaves it open
 constexpr int kMostKeys = 50;
-constexpr size_t kMostCame = 1000;  // records that are kept because they may come again
+constexpr size_t kMostCame = 1000;  // records that are kept for a retry
 constexpr int kLevelWithLimits = 10;
 
 class RemoteChannel : public Channel {
@@ -71,7 +72,7 @@ class RemoteChannel : public Channel {
     if (wantsOwn) ownList = ReadFieldList(answer.Rest());
     if (wantsOther) otherList = ReadFieldList(answer.Rest());
     if (!IsExact()) return;
-    // A list has no end that something could stand behind.
+    // A field list extends to the end of the answer, so the facts need a request of their own.
     const bool hasList = wantsOwn || wantsOther;
     const std::string facts =
         hasList ? link_->Ask('f', 'k', OfThisFile()) : std::string(answer.Rest());
@@ -90,7 +91,8 @@ class RemoteChannel : public Channel {
       record = answer_ = (*came_)[next_++];
       return Answer::kDone;
     }
-    // The other machine can't tell apart who asks here, unless it is told.
+    // Unless it is told, the other machine can't distinguish an event from the program that it
+    // interrupts.
     if (!IsExact() && isExtract && IsHeldForProgram(*this) && held_ && held_->IsMeantBy(request))
       GiveUpWaiting(in);
     const Answer answer = Ask(request, record);
@@ -108,7 +110,8 @@ class RemoteChannel : public Channel {
     return answer;
   }
 
-  // Records that have come in order are kept while a way back leads to them, and then come from here.
+  // Records that were read in order are kept while a WayBack leads to them, and are then returned
+  // again from here.
   void NotePlace() override {
     if (came_.use_count() == 1 && next_ == came_->size()) {
       came_->clear();
@@ -121,7 +124,7 @@ class RemoteChannel : public Channel {
       if (came == came_) next_ = std::min(noted, came->size());
     };
   }
-  void ReleaseRecordLock() override { held_.reset(); }  // there the next operation does it
+  void ReleaseRecordLock() override { held_.reset(); }  // the next operation does it there
   bool HoldsRecord() const override { return held_.has_value(); }
 
   Answer Write(const Request& request, std::string_view record) override {
@@ -150,7 +153,7 @@ class RemoteChannel : public Channel {
     TakeStatus(rest);
   }
 
-  // The place travels with the next operation.
+  // The position is sent with the next operation.
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
 
@@ -174,7 +177,7 @@ class RemoteChannel : public Channel {
     return AskForNumber(request, 'R', number);
   }
 
-  // Text travels with its mnemonics when the statement is done.
+  // Text is sent with its mnemonics at the end of the statement.
   void PutText(std::string_view text) override { printed_.stream.Write(text, printed_); }
   void Mnemonic(uint16_t code) override {
     printed_.stream.Reset();
@@ -204,8 +207,8 @@ class RemoteChannel : public Channel {
   }
   int Column() const override { return AskPlace().column; }
   int Line() const override { return AskPlace().line; }
-  // What the statement has printed so far may change the cells of a page, as 'L8' does, so it goes there first. The text
-  // of a file waits, since it is taken back if the statement fails.
+  // The output of the statement so far may change the cells of a page, as 'L8' does, so it is sent
+  // first. The text for a file waits, because it is discarded if the statement fails.
   DeviceFacts AsDevice() override {
     Place place = AskPlace();
     if (place.lineUnits != 0 && !printed_.bytes.empty()) {
@@ -225,8 +228,9 @@ class RemoteChannel : public Channel {
   }
   void Share() override { link_->Ask('F', 'U', OfThisFile()); }
 
-  // What was written must have arrived and been kept, as on a full disk it is not: then the file stays open, as
-  // one here would. It is no fault to close a file whose link is gone.
+  // Written data must have arrived and been saved. If it wasn't, for example because the disk is
+  // full, the file stays open, as a local one would. Closing a file whose link is lost is no error,
+  // unless the statement has an ERR=.
   void Close() override {
     EndText({});
     const std::optional<Error> failed =
@@ -269,19 +273,19 @@ class RemoteChannel : public Channel {
       const bool isOfLink = std::ranges::find(kOfTheLink, refusal.error) != std::end(kOfTheLink);
       if (refusal.error == Error::TerminalLost) KeepText(Error::TerminalLost, Error::NotAllowed);
       if (isOfLink) Fail(Error::NotAllowed);
-      answer_.clear();  // any other is the record's, as if it had come as an answer
+      answer_.clear();  // any other error is the record's, as if it had come as an answer
       AppendBig<uint16_t>(answer_, static_cast<uint16_t>(refusal.error));
     }
     return TakeStatus(record);
   }
 
-  // An error gets another number, and people still read why it came.
+  // Keeps the explanation of an error that gets another number.
   void KeepText(Error from, Error to) {
     if (const std::string* text = in.errors.texts.Own(static_cast<int>(from)))
       in.errors.texts.NoteOwn(to, *text);
   }
 
-  // What MNEMONIC has defined for the channel, where it has changed.
+  // Sends the channel's definitions by MNEMONIC that have changed.
   void TellDefinitions() {
     for (const auto& [code, definition] : definitions) {
       std::string& told = told_[code];
@@ -300,7 +304,8 @@ class RemoteChannel : public Channel {
     return fields;
   }
 
-  // The other machine is asked for something else than the next record that is kept here: it goes back itself.
+  // If the request isn't for the next record that is kept here, the other machine must move back
+  // itself.
   void GoBackThere(const Request& request) {
     const int ahead = static_cast<int>(came_->size() - next_);
     if (ahead == 0) return;
@@ -311,7 +316,7 @@ class RemoteChannel : public Channel {
     back.loop = 0;
     const Meanwhile goesBack(goesBack_, true);
     back.keyNumber = readBy_;
-    const bool hasRecord = next_ > 0;  // which is the current one there only when it is read
+    const bool hasRecord = next_ > 0;  // it only becomes the current one there when it is read
     MoveBy(back, -ahead - hasRecord);
     std::string_view record;
     if (hasRecord) Ask(back, record);
@@ -336,7 +341,7 @@ class RemoteChannel : public Channel {
       fields.Text(request.lastKey);
       if (tellsLoops) {
         LoopsOfPartner loops = LoopsOf(in).Describe(*this, request);
-        loops.isFetching &= !goesBack_;  // the loop goes back, too
+        loops.isFetching &= !goesBack_;  // the loop moves back, too
         loops.Describe(fields);
       }
     } else if (link_->level >= kLevelWithLimits && (limit >= 0 || request.size)) {
@@ -359,7 +364,7 @@ class RemoteChannel : public Channel {
     return fields;
   }
 
-  // Cuts it off the answer; `rest` is what stands behind it.
+  // Removes the status from the answer; `rest` is what follows it.
   Answer TakeStatus(std::string_view& rest, bool triesAgain = false) {
     const int status = FieldReader(answer_).Short();
     rest = std::string_view(answer_).substr(std::min<size_t>(2, answer_.size()));
@@ -367,7 +372,7 @@ class RemoteChannel : public Channel {
     if (status == static_cast<int>(Error::EndOfFile)) return Answer::kEnd;
     if (status == static_cast<int>(Error::NoRecord)) return Answer::kNoRecord;
     if (status == static_cast<int>(Error::Busy)) {
-      // Ctrl+C has ended the waiting there.
+      // Ctrl+C has ended the wait at the other end.
       if (TakeSignals(in) || in.interrupts) RaiseError(in, Error::Interrupted);
       if (!triesAgain || IsExact()) GiveUpWaiting(in);
     }
@@ -397,7 +402,8 @@ class RemoteChannel : public Channel {
     return {lineUnits, column, place.Short()};
   }
 
-  // What there is done with mnemonics is done for this program: only its own ones get there, and whole.
+  // The other end treats all mnemonics as this program's own. So only complete ones are sent, and
+  // 'AB' only if it really is the program's own.
   struct Printed : MnemonicWriter {
     MnemonicStream stream;
     void Mnemonic(uint16_t code) override {
@@ -405,14 +411,14 @@ class RemoteChannel : public Channel {
     }
   };
 
-  // A record that EXTRACT has kept, as it was named.
+  // A record that EXTRACT has locked, as the statement named it.
   struct Held {
     RecordBy by;
     std::string key;
     int64_t index;
 
     bool IsMeantBy(const Request& request) const {
-      if (request.by == RecordBy::kOrder) return true;  // it comes again
+      if (request.by == RecordBy::kOrder) return true;  // in order, the same record is next
       return request.by == by &&
              (by == RecordBy::kKey ? request.key == key : request.index == index);
     }
@@ -422,10 +428,10 @@ class RemoteChannel : public Channel {
     held_ = Held{request.by, std::string(request.key), request.index};
   }
 
-  // The next one in order is `next_` of these, and behind them what the other machine gives.
+  // The next record in order is number `next_` of these; after them, the other machine returns it.
   std::shared_ptr<std::vector<std::string>> came_ = std::make_shared<std::vector<std::string>>();
   size_t next_ = 0, noted_ = 0;
-  int readBy_ = 0;  // the key in whose order they came
+  int readBy_ = 0;  // number of the key in whose order they came
   bool goesBack_ = false;
 
   std::shared_ptr<RemoteLink> link_;
@@ -435,7 +441,7 @@ class RemoteChannel : public Channel {
   std::string joinedKey_;
   std::string answer_;
   Printed printed_;
-  bool hasSentPart_ = false;  // of what the present statement prints
+  bool hasSentPart_ = false;  // part of the current statement's output
   std::map<uint16_t, std::string> told_;
 };
 
@@ -458,7 +464,7 @@ bool EraseRemote(Interpreter& in, const std::string& path) {
   return true;
 }
 
-// What was drawn here goes there as a file; a picture that is there is kept by a statement.
+// A picture that was drawn here is sent as a file; a statement saves one that was drawn there.
 void SavePictureThere(Interpreter& in, Channel& channel, std::string_view name) {
   const std::shared_ptr<RemoteLink> link = TakeLink(in, name);
   if (!link) RaiseError(in, Error::FileName);
@@ -515,7 +521,7 @@ FieldWriter ParameterFields(Interpreter& in, const RemoteLink& client, std::stri
   return fields;
 }
 
-// The few parameters that concern the client too.
+// Sends the few parameters that concern the client too.
 void TellParameter(Interpreter& in, std::string_view name) {
   const std::shared_ptr<RemoteLink>& client = RemoteStateOf(in).client;
   const bool isShared = std::ranges::find(kSharedParameters, name) != std::end(kSharedParameters);
@@ -524,7 +530,7 @@ void TellParameter(Interpreter& in, std::string_view name) {
   client->Tell(in, '$', 'P', ParameterFields(in, *client, name));
 }
 
-// A program of the other end. What it has done to its arguments comes back as from any other.
+// Calls a program of the other end. Changed arguments come back as from any other call.
 bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) {
   const std::shared_ptr<RemoteLink> link = TakeLink(in, program);
   if (!link) return false;
@@ -564,7 +570,7 @@ std::string AskAbout(RemoteLink& link, int file, char what, std::string_view ite
   return link.Ask('f', what, fields);
 }
 
-// Clients of this kind tell the height beside the width.
+// Clients of our own kind return the height with the width; others need another request.
 Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_view font,
                  int width) {
   FieldWriter fields = link.Fields();

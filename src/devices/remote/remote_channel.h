@@ -1,4 +1,4 @@
-// What programs reach of other machines: their files, their programs, their commands.
+// What programs can use of other machines: files, programs, commands.
 #pragma once
 
 #include <optional>
@@ -16,17 +16,19 @@ class RemoteLink;
 
 void RunThere(RemoteLink& link, std::string_view statement);
 
-// Of a file there, by its number; 0: the terminal. The letters stand in file_answers.cc.
+// Asks about a file of the peer, by its number there; 0 is the terminal. file_answers.cc lists the
+// letters.
 std::string AskAbout(RemoteLink& link, int file, char what, std::string_view item);
 Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_view font,
                  int width);
 
-// DEFCTL for a file there; without a value the key loses its own.
+// For files of another machine. DefineKeyThere is DEFCTL; without a value, the key loses its own.
 bool IsThere(const Channel& channel);
 void DefineKeyThere(Channel& channel, std::string_view key, std::optional<int> value);
 
-// Sends the characters that numbers are written with to a client that connects. Without them it would keep those of its
-// own settings, and read the program's 1234.56 as 123456. Later changes follow by themselves.
+// Sends the characters that numbers are written with to a client that connects. Without them, the
+// client would use those of its own settings, and read the program's 1234.56 as 123456. Later
+// changes are sent automatically.
 void NoteNumberFormat(Interpreter& in, ClientLink& client);
 
 void RegisterRemote(Interpreter& in);

@@ -9,8 +9,8 @@
 namespace vlt {
 namespace {
 
-// Who asks more before he has his answer has pressed Ctrl+C: what is busy is waited for no longer. His question has its
-// turn behind the answer.
+// A peer that sends another request before it has its answer has pressed Ctrl+C: this ends the wait
+// for a busy record. The second request is answered after the first.
 class Impatience {
  public:
   Impatience(WaitPoint& wait, int socket) : wait_(wait) {
@@ -32,7 +32,7 @@ class Impatience {
 void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& permissions) {
   const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
   FrameReader frames(static_cast<size_t>(in.memory.limit), LinkKind::kPrograms);
-  std::string answer;  // the last one, for who asks once more
+  std::string answer;  // the last one, in case the peer asks for it again
   const std::string folder = CurrentFolder();
   for (std::string_view piece; channel.Read(request, piece) == Answer::kDone;) {
     frames.Add(piece);
@@ -45,7 +45,8 @@ void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& perm
         if (frame.command == 'F') impatience.emplace(in.host->waitPoint(), socket);
         const int changes = FolderChanges();
         const RemoteAnswer made = AnswerFrame(in, permissions, frame);
-        // A program may have gone to another one. The caller's names still count from here.
+        // A program may have changed the current folder. The caller's names are still relative to
+        // this one.
         if (FolderChanges() != changes) Protected(in, [&] { ChangeFolder(folder); });
         answer = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
                               : AnswerText(made.data, LinkKind::kPrograms);

@@ -1,4 +1,4 @@
-// Answers whoever is at the other end of a channel.
+// Answers the requests that arrive over a channel.
 #pragma once
 
 #include "devices/remote/answers.h"
@@ -7,7 +7,7 @@ namespace vlt {
 
 class Channel;
 
-// Until the other end leaves, or says what makes no sense. The channel is that of this socket.
+// Returns when the peer disconnects or sends malformed data. `socket` is that of the channel.
 void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& permissions);
 
 }  // namespace vlt

@@ -1,14 +1,14 @@
-// Statements and programs that another interpreter has run here.
+// Answers requests to run statements and programs here.
 //
-//   $ E  text                            a statement. Those by which the system itself asks for files, keys and
-//                                        arrays are known by their words and need no trust
+//   $ E  text                            a statement. Those by which the interpreter itself asks for files, keys and
+//                                        arrays are recognised by their words and need no permission to run anything
 //   $ C  program, then its arguments     CALL; all of them come back (call_values.h)
 //   $ c  program, how the caller calculates, then its arguments: the same from level 14 on. The answer begins with
 //        FF FF FF FF, or, after an error or EXIT with a number, with that number twice (4 bytes each). If it is negative,
-//        the first one is 15 instead. The arguments follow in any case. After a failure older callers ignore them, and
+//        the first one is 15 instead. The arguments follow in any case. After a failure, older callers ignore them, and
 //        older services send none, and the second number only if the first is 15
 //   $ I  command, three numbers          SHELL
-//   $ P  parameter, value                of those few that concern both ends
+//   $ P  parameter, value                one of the few that concern both ends
 #include <algorithm>
 #include <deque>
 
@@ -29,8 +29,9 @@
 namespace vlt {
 namespace {
 
-// Values, names that begin with "_", and what stands between them: nothing that runs or reads anything. Where
-// the statement may go on, each further one must begin with such a name, and so assigns to it.
+// True if the code has only values, names that begin with "_", and the signs between them: nothing
+// that runs or reads anything. If further statements may follow (`mayGoOn`), each must begin with
+// such a name, and so assigns to it.
 bool HasValuesOnly(const uint8_t* at, const uint8_t* end, bool mayGoOn) {
   constexpr Token kHarmless[] = {Token::LitString, Token::LitHex,        Token::LitInteger,
                                  Token::LitScaled, Token::LitExponent,   Token::OpenParen,
@@ -51,7 +52,7 @@ bool HasValuesOnly(const uint8_t* at, const uint8_t* end, bool mayGoOn) {
   return true;
 }
 
-// The word, a name in quotes, and the rest.
+// Returns the statement with another path between its quotes.
 std::string WithPath(std::string_view text, std::string_view path) {
   const size_t begin = text.find('"');
   size_t end = begin + 1;
@@ -84,7 +85,7 @@ void Execute(RemoteCall& call) {
     const AllowedFile file = call.permissions.File(
         in, TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
     if (word == Token::Refile) return EmptyFile(in, file.path, {.links = Links::kRefused});
-    if (file.path[0] != '/') return RunStatement(in, text);  // in memory, for one
+    if (file.path[0] != '/') return RunStatement(in, text);  // for example, a file in memory
     const HeldFolder folder(FolderPart(file.path));
     return RunStatement(in, WithPath(text, folder.PathOf(FileNamePart(file.path))));
   }
@@ -95,7 +96,7 @@ void Execute(RemoteCall& call) {
   RunStatement(in, text);
 }
 
-// What a called program changes here. The caller on the other machine can't undo it.
+// Undoes what a called program changes here, because the caller on the other machine can't.
 class CallGuard {
  public:
   explicit CallGuard(Interpreter& in)
@@ -107,8 +108,8 @@ class CallGuard {
   ~CallGuard() { TakeArithmetic(in_, arithmetic_); }
   CallGuard(const CallGuard&) = delete;
 
-  // The program has failed. Its transaction must end, or the next call would save half of it. Its channels and locks would
-  // stay until the caller leaves.
+  // For a program that has failed: rolls back its transaction, or the next call would save half of
+  // it, and releases its channels and locks, which would stay until the caller disconnects.
   void Undo() {
     if (!wasInTransaction_) Protected(in_, [&] { RollBackAll(in_); });
     std::vector<uint64_t>& abandoned = RemoteStateOf(in_).abandoned;
@@ -120,7 +121,8 @@ class CallGuard {
     });
   }
 
-  // A channel that has changed a file in the transaction of an earlier call can't be closed before that ends.
+  // A channel that has changed a file in the transaction of an earlier call can't be closed before
+  // that transaction ends.
   void CloseAbandoned() {
     std::erase_if(RemoteStateOf(in_).abandoned, [&](uint64_t serial) {
       Channel* const channel = FindSerial(in_, serial);
@@ -139,7 +141,8 @@ class CallGuard {
     return channel.exclusive || channel.HoldsRecord();
   }
 
-  // Of programs: the interpreter's own ones belong to its settings, which stay as the call has left them.
+  // Visits the programs' channels. The interpreter's own ones belong to its settings, which stay as
+  // the call has left them.
   void ForEachChannel(const auto& handle) {
     for (int number = 1; Channel* channel = ChannelFrom(in_, number);
          number = channel->number + 1) {
@@ -164,7 +167,7 @@ void CallProgram(RemoteCall& call) {
     if (callers.precision > kMostPlaces) Fail(Error::Range);
     TakeArithmetic(call.in, callers);
   }
-  std::deque<Variable> variables;  // each stays where it is
+  std::deque<Variable> variables;  // a deque, so that pointers to them stay valid
   Arguments arguments;
   while (!call.fields.AtEnd()) {
     SentValue value = TakeValue(call.fields);
