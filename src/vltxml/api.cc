@@ -1,8 +1,8 @@
-// The library's functions. Callers name documents by numbers of their own.
+// The library's functions. Callers identify documents by numbers of their own.
 //
-// A text goes in as an address and a length, 0 for none. It comes out into a buffer of the caller's: the
-// address of a pointer to it, and its size. A text and the zero behind it must fit, else nothing is
-// written and the result is 301.
+// An input string is an address and a length; the address may be 0. An output string goes into a
+// buffer of the caller: the address of a pointer to it, and its size. If the string and the zero
+// after it don't fit, nothing is written and the result is 301.
 #include <cstdint>
 #include <cstring>
 #include <map>
@@ -20,7 +20,7 @@ namespace {
 
 enum Result : int32_t {
   kDone = 0,
-  kNotParsed = 103,  // expat knows no lesser faults, which would be 101 and 102
+  kNotParsed = 103,  // expat reports no lesser faults, which would be 101 and 102
   kInUse = 104,
   kNotOpen = 105,
   kNoMove = 106,
@@ -43,13 +43,13 @@ struct Library {
   std::string message;
 };
 
-// The functions have no other place to keep it. It stays until the process ends.
+// The functions have no other place for their state. It stays until the process ends.
 Library& TheLibrary() {
   static Library* library = new Library;
   return *library;
 }
 
-// Every function runs here. No exception leaves it.
+// Runs the work of every function. No exception leaves it.
 template <typename Call>
 int32_t Run(Call call) {
   Library& library = TheLibrary();
@@ -74,7 +74,7 @@ int32_t Run(Call call) {
   return library.error;
 }
 
-// Whatever the calls before it did.
+// Starts or stops the library, and clears the error of earlier calls.
 void Start(bool isStarted) {
   Library& library = TheLibrary();
   library.isStarted = isStarted;
@@ -124,7 +124,7 @@ template <typename Open>
 int32_t OpenAs(int32_t id, int32_t type, Open open) {
   return Run([&](Library& library) {
     if (library.documents.contains(id)) return kInUse;
-    if (type != kTree) return kDone;  // a kind that was planned and never came: nothing opens
+    if (type != kTree) return kDone;  // other types were planned but never came: nothing is opened
     try {
       library.documents.emplace(id, open());
     } catch (const std::bad_alloc&) {
@@ -174,8 +174,8 @@ int32_t OpenXMLText(int32_t id, const char* text, uint32_t length, int32_t type)
   return OpenAs(id, type, [&] { return Document::FromText(View(text, length)); });
 }
 
-// The only one for another thread, while the caller's own lives on: the next OpenXMLFile of that address has its
-// document at once.
+// The only function that another thread may call, while the caller's own continues: the next
+// OpenXMLFile of that address has its document at once.
 void FetchXML(const char* address, uint32_t length, const std::atomic<bool>* isCancelled) {
   FetchAhead(std::string(View(address, length)), *isCancelled);
 }

@@ -3,7 +3,7 @@
 namespace vlt::xml {
 namespace {
 
-// What is looked for, with its name as the tree knows it.
+// Compares elements with the wanted one, whose name is looked up in the tree once.
 class Matcher {
  public:
   Matcher(const Tree& tree, const Wanted& wanted)
@@ -55,7 +55,7 @@ bool MoveIf(Index& cursor, Index to) {
   return to;
 }
 
-// The element itself is one of them.
+// Searches all children of the parent, so it may find the element itself.
 bool MoveToSibling(const Tree& tree, Index& cursor, const Wanted& wanted) {
   if (!MoveIf(cursor, tree[cursor].parent)) return Matcher(tree, wanted).Fits(cursor);
   return MoveToChild(tree, cursor, wanted);

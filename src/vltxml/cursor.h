@@ -1,4 +1,4 @@
-// Moves from element to element, and what an element is found by.
+// Moves from element to element, and describes the element that is searched for.
 #pragma once
 
 #include <string_view>
@@ -18,11 +18,11 @@ struct Wanted {
 };
 
 const Attribute* FindAttribute(const Tree& tree, Index element, std::string_view name);
-// 0 when the element has no child of that name.
+// Returns 0 if the element has no child of that name.
 Index FindChild(const Tree& tree, Index element, std::string_view name);
 
-// False when there is no such element. The cursor then stays, with one exception: a search among the
-// siblings that finds none leaves it on their parent.
+// Returns false if there is no such element. The cursor then stays, with one exception: a search
+// among the siblings that fails leaves it on their parent.
 bool MoveTo(const Tree& tree, Index& cursor, Move move, const Wanted& wanted);
 
 }  // namespace vlt::xml

@@ -14,9 +14,9 @@ namespace vlt::xml {
 
 namespace {
 
-constexpr int kMostTries = 100;  // to read a file that changes all the time
+constexpr int kMostTries = 100;  // for a file that changes all the time
 
-// What stands before the colon of an address. A single letter is a drive.
+// Returns the part before the colon of an address. A single letter is a drive.
 std::string_view SchemeOf(std::string_view name) {
   const size_t colon = name.find(':');
   const bool isScheme = colon != name.npos && colon > 1 &&
@@ -60,7 +60,8 @@ Document Document::Open(std::string_view name) {
         return {Kind::kFile, Parse({read, NativePath(FolderPart(FullPath(name)))}),
                 std::make_unique<AmendedFile>(name, before)};
       } catch (const ParseError&) {
-        // Another program has added to it meanwhile: this may have been half of the old, half of the new.
+        // Another program has changed the file meanwhile: what was read may be half old and half
+        // new, so retry.
         const FileInfo now = file.Info();
         if (tries == 0 || (now.size == before.size && now.version == before.version)) throw;
       }
@@ -70,7 +71,7 @@ Document Document::Open(std::string_view name) {
   }
 }
 
-// What programs write without saying an encoding is in their own bytes.
+// Without a declared encoding, a string is Windows-1252, unless it is valid UTF-8.
 Document Document::FromText(std::string_view text) {
   const std::string_view declaration =
       text.starts_with("<?xml") ? text.substr(0, text.find("?>")) : std::string_view();
@@ -134,7 +135,7 @@ Index Document::AddNew(std::string_view name, std::string_view value) {
   Tree& tree = parsed_.tree;
   const std::string_view kept = tree.Keep(value);
   last_ = tree.Add(index);
-  tree[last_].SetValue(kept);  // with the blanks around it, which the file is to get
+  tree[last_].SetValue(kept);  // with the blanks around it, which are written to the file
   return last_;
 }
 
@@ -168,7 +169,7 @@ void Document::AddAttribute(std::string_view name, std::string_view value) {
     *known = attribute;
 }
 
-// Nothing has happened when it fails, and it may be tried again.
+// If it fails, nothing has changed, and it can be retried.
 void Document::Commit() {
   if (hasFailed_) throw BuildError("The last element could not be built");
   if (!built_) return;
@@ -196,14 +197,14 @@ void Document::WriteNew() {
   if (!file_->Replace(spot_.at, spot_.to, text_))
     throw BuildError("The file has changed since it was read");
   MovePlaces(end);
-  // The next one in the same parent stands right behind this one.
+  // The next element in the same parent directly follows this one.
   spot_.at = spot_.to = spot_.at + end;
   spot_.before.clear();
   spot_.after.clear();
   spotIn_ = current_;
 }
 
-// What stands behind the new elements stands further back now.
+// Updates the positions of everything that follows the new elements.
 void Document::MovePlaces(size_t end) {
   Tree& tree = parsed_.tree;
   const uint64_t more = text_.size() - (spot_.to - spot_.at);

@@ -1,4 +1,4 @@
-// An open document: its elements, the one that programs stand on, and new elements on their way into it.
+// An open document: its elements, the current one, and new elements that are being built.
 #pragma once
 
 #include <memory>
@@ -13,14 +13,15 @@
 
 namespace vlt::xml {
 
-// What the building of elements says when it fails.
+// Thrown if a new element can't be built or written.
 struct BuildError : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 
 class Document {
  public:
-  // A file, by its name or as file:, http: or https:. ParseError when it can't be read, too.
+  // Opens a file, by its name or as file:, http: or https:. Throws ParseError, also if it can't be
+  // read.
   static Document Open(std::string_view name);
   static Document FromText(std::string_view text);
 
@@ -28,18 +29,18 @@ class Document {
   Index Current() const { return current_; }
   bool Go(Move move, const Wanted& wanted);
 
-  // The current element's children one after the other; 0 behind the last.
+  // Returns the current element's children one after the other, then 0.
   Index ReadChild();
   void UnreadChild();
 
-  // One element with its children and their attributes, until Commit puts it into the current one and
-  // into the file. All of them throw BuildError.
+  // Build one element with its children and their attributes. Commit puts it into the current
+  // element and into the file. All of these throw BuildError.
   void Build(std::string_view name, std::string_view value);
   void AddChild(std::string_view name, std::string_view value);
   void AddAttribute(std::string_view name, std::string_view value);
   void Commit();
 
-  void Close();  // returns when the disk has it all
+  void Close();  // returns when everything is on the disk
 
  private:
   enum class Kind { kText, kFile, kFetched };
@@ -48,7 +49,7 @@ class Document {
       : kind_(kind), parsed_(std::move(parsed)), file_(std::move(file)) {
     current_ = parsed_.root;
   }
-  Index NameOfNew(std::string_view name);  // element or attribute
+  Index NameOfNew(std::string_view name);  // of an element or attribute
   Index AddNew(std::string_view name, std::string_view value);
   void GiveAttributes();
   void WriteNew();
@@ -60,15 +61,15 @@ class Document {
   Index current_ = 0;
   Index lastRead_ = 0;  // of the current element's children
 
-  Index built_ = 0;  // a new element, which is nobody's child until Commit
+  Index built_ = 0;  // a new element, which has no parent until Commit
   Tree::Mark beforeBuilt_;
-  Index last_ = 0;                     // it or its last child, to which attributes go
-  std::vector<Attribute> attributes_;  // its own
-  bool hasFailed_ = false;             // the last Build
+  Index last_ = 0;  // the new element or its last child, which gets the attributes
+  std::vector<Attribute> attributes_;  // of last_
+  bool hasFailed_ = false;             // true if the last Build has failed
   WrittenNames names_;
-  std::string text_;  // what the file gets
-  Spot spot_;         // for the next one
-  Index spotIn_ = 0;  // the parent to whom it belongs
+  std::string text_;  // what is written to the file
+  Spot spot_;         // for the next new element
+  Index spotIn_ = 0;  // the parent that spot_ belongs to
 };
 
 }  // namespace vlt::xml

@@ -83,7 +83,7 @@ bool Encoding::AppendCharacter(std::string& out, char32_t character) const {
       AppendUtf8(out, character);
       return true;
     case Kind::kUtf16:
-      AppendUnit(out, static_cast<char16_t>(character));  // programs have none beyond
+      AppendUnit(out, static_cast<char16_t>(character));  // programs have none beyond 16 bits
       return true;
     default:
       const auto at = std::find(characters_.begin(), characters_.end(), character);
@@ -105,7 +105,8 @@ bool Encoding::Append(std::string& out, std::string_view bytes) const {
 
 namespace {
 
-// Whether it stands for itself in every encoding of one byte for ASCII, wherever it stands.
+// True for characters that stand for themselves in every encoding with one byte for ASCII, in
+// values and in attributes.
 constexpr auto kIsPlain = [] {
   std::array<bool, 256> plain{};
   for (int c = ' '; c < 127; ++c) plain[c] = c != '<' && c != '>' && c != '&' && c != '"';

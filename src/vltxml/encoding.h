@@ -1,4 +1,4 @@
-// The encoding of a document's file, and new text written in it.
+// The encoding of a document's file: converts it to the programs' own, and new strings back.
 #pragma once
 
 #include <array>
@@ -9,26 +9,28 @@
 
 namespace vlt::xml {
 
-// Whether all of it is ASCII without control characters, as most texts are.
+// True if all of it is ASCII without control characters, as most strings are.
 bool IsPlainAscii(std::string_view text);
 
 class Encoding {
  public:
-  // By the first bytes of a file and what its declaration says. Nothing for an encoding that is
-  // neither Unicode nor has one byte for each character.
+  // Determines the encoding by the first bytes of a file and its declaration. Returns nullopt if
+  // the encoding is neither Unicode nor has one byte per character.
   static std::optional<Encoding> Find(std::string_view file, std::string_view declared);
 
-  int UnitSize() const { return unit_; }  // bytes of a blank, say
-  // The unit at a place of the file; 0 behind its end.
+  int UnitSize() const { return unit_; }  // bytes of a code unit
+  // Returns the code unit at an offset of the file; 0 after its end.
   char16_t UnitAt(std::string_view file, size_t at) const;
   void AppendUnit(std::string& out, char16_t unit) const;
 
-  // Adds the byte that programs have for a character of a document. Without one, its base letter or "?" is added.
+  // Appends the byte that programs have for a character. Without one, appends its base letter or
+  // "?".
   void AppendByteFor(std::string& out, char32_t character) const;
 
-  // Text of programs. False, with a part of it written, when the encoding lacks a character.
+  // Appends a program's string. Returns false, with a part of it written, if the encoding lacks a
+  // character.
   bool Append(std::string& out, std::string_view bytes) const;
-  // The same with < & and whatever else would be read as something else written as references.
+  // The same, with <, & and everything else that a parser would read differently as references.
   void AppendText(std::string& out, std::string_view bytes, bool isAttribute) const;
 
  private:
@@ -39,9 +41,10 @@ class Encoding {
   Kind kind_ = Kind::kUtf8;
   int unit_ = 1;
   bool isBigEndian_ = false;
-  // Files that say ISO-8859-1 often hold Windows-1252: the bytes that only that one uses stay the same.
+  // Files that claim to be ISO-8859-1 often contain Windows-1252: the bytes that only the latter
+  // uses are kept.
   bool keepsBytes_ = false;
-  std::array<int32_t, 256> characters_{};  // of a single-byte set
+  std::array<int32_t, 256> characters_{};  // of a single-byte encoding
 };
 
 }  // namespace vlt::xml

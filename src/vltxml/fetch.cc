@@ -11,8 +11,8 @@
 namespace vlt::xml {
 namespace {
 
-// What is used of libcurl, which is loaded when the first document is fetched. The numbers are those of its
-// interface.
+// The part of libcurl that is used. The library is loaded when the first document is downloaded.
+// The numbers are those of its interface.
 enum Option : int {
   kFailOnError = 45,
   kNoProgress = 43,
@@ -43,12 +43,12 @@ struct Curl {
 };
 
 size_t Take(const char* bytes, size_t size, size_t count, std::string* out) {
-  if (out->size() + size * count > kMostBytes) return 0;  // which ends it
+  if (out->size() + size * count > kMostBytes) return 0;  // cancels the download
   out->append(bytes, size * count);
   return size * count;
 }
 
-// Called about once a second; another answer than 0 ends the request.
+// Progress callback, called about once a second. Any result but 0 cancels the request.
 int IsCancelled(const std::atomic<bool>* isCancelled, int64_t, int64_t, int64_t, int64_t) {
   return *isCancelled;
 }
@@ -79,7 +79,7 @@ std::string Load(const std::string& address, const std::atomic<bool>& isCancelle
   curl.set(request, kFailOnError, 1L);
   curl.set(request, kNoSignal, 1L);
   curl.set(request, kConnectTimeout, 30L);
-  curl.set(request, kLowSpeedLimit, 1L);  // one byte a second, for a minute
+  curl.set(request, kLowSpeedLimit, 1L);  // timeout: less than one byte a second, for a minute
   curl.set(request, kLowSpeedTime, 60L);
   curl.set(request, kErrorBuffer, error);
   curl.set(request, kWriteFunction, Take);

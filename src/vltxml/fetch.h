@@ -1,4 +1,4 @@
-// Documents from the network.
+// Downloads documents.
 #pragma once
 
 #include <atomic>
@@ -6,11 +6,13 @@
 
 namespace vlt::xml {
 
-// What stands at an address of http: or https:. The other side must be who it says it is. ParseError.
+// Returns the document at an address of http: or https:. Throws ParseError, also if the server
+// can't prove its identity.
 std::string Fetch(const std::string& address);
 
-// Gets it for the next Fetch of that address, which then waits for nothing. For a thread of its own, so that the
-// program lives on meanwhile; it ends within a second once that is wished.
+// Downloads a document for the next Fetch of that address, which then returns at once. To be called
+// on a thread of its own, so that the program continues. Ends within a second after it was
+// cancelled.
 void FetchAhead(const std::string& address, const std::atomic<bool>& isCancelled);
 
 }  // namespace vlt::xml

@@ -124,7 +124,7 @@ size_t Write(Tree& tree, Index element, const WrittenNames& names, const Spot& s
 
 namespace {
 
-// A document's text, unit by unit.
+// Reads a document's text, code unit by code unit.
 class Reader {
  public:
   Reader(const ReadBytes& read, const Encoding& encoding)
@@ -151,14 +151,14 @@ class Reader {
     return text;
   }
 
-  // The blanks in front of a place; nothing when something else stands before it in its line.
+  // Returns the blanks before a position, or nullopt if something else precedes it on its line.
   std::optional<std::string> Indent(uint64_t at) {
     const uint64_t begin = SkipBack(at, u" \t");
     if (begin && Before(begin) != '\n') return std::nullopt;
     return Between(begin, at);
   }
 
-  // As the first lines have it.
+  // Returns the line end of the first line.
   std::string LineEnd() {
     uint64_t at = 0;
     char16_t c;
@@ -169,7 +169,7 @@ class Reader {
     return line;
   }
 
-  // Of the tag that begins there.
+  // Returns the name of the tag that begins there.
   std::string TagName(uint64_t at) {
     const uint64_t begin = at + unit_;
     uint64_t end = begin;
@@ -214,7 +214,7 @@ Spot FindSpot(const Tree& tree, Index parent, const ReadBytes& read, const Encod
     encoding.Append(spot.after, ">");
     return spot;
   }
-  // A last tag on a line of its own keeps that line, with the blanks before it.
+  // An end tag on a line of its own keeps that line, with the blanks before it.
   const uint64_t behindLast = reader.SkipBack(spot.at, u" \t\r\n");
   if (reader.Between(behindLast, spot.at).find('\n') != std::string::npos)
     spot.at = spot.to = behindLast;

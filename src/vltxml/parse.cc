@@ -18,8 +18,8 @@
 namespace vlt::xml {
 namespace {
 
-// Its functions are called by expat: what must end the parsing is kept in `failure_`, never thrown
-// through it.
+// expat calls its functions. No exception may pass through expat, so whatever must end the parsing
+// is kept in `failure_`.
 class Parser {
  public:
   explicit Parser(const Source& source);
@@ -59,7 +59,7 @@ class Parser {
   std::string WordAt(int at, char16_t end) const;
   std::string LineOf(const Element& element) const;
   uint64_t Here() const { return static_cast<uint64_t>(XML_GetCurrentByteIndex(expat_)); }
-  // The units around the tag or text in hand, counted from its first one.
+  // Returns a code unit of the current tag or text, counted from its first one.
   char16_t UnitAt(int at) const;
 
   const Source& source_;
@@ -67,12 +67,12 @@ class Parser {
   Parsed parsed_;
   Tree& tree_ = parsed_.tree;
   Index current_ = 0;
-  std::string first_;        // bytes of the document
+  std::string first_;        // the first bytes of the document
   std::string text_, name_;  // being put together
   std::vector<Attribute> attributes_;
 
   std::string dtd_;                           // the file that the DOCTYPE names
-  bool isInDtd_ = false;                      // reading it
+  bool isInDtd_ = false;                      // while it is read
   bool lacksDeclarations_ = false;            // some were not read
   std::set<std::string> entities_;            // declared, with a text
   std::map<std::string, std::string> files_;  // external entities by the files that they name
@@ -84,7 +84,8 @@ Parser::Parser(const Source& source) : source_(source), expat_(XML_ParserCreate(
   SetHandlers();
   first_.resize(4);
   first_.resize(source.read(0, first_.data(), first_.size()));
-  // Until the declaration is read; it makes a difference for single bytes only.
+  // Provisional until the declaration is read, which makes a difference for single-byte encodings
+  // only.
   parsed_.encoding =
       Encoding::Find(first_, source.encoding ? source.encoding : "").value_or(Encoding());
 }
@@ -100,7 +101,7 @@ void Parser::SetHandlers() {
   XML_SetCharacterDataHandler(expat_, [](void* p, const char* text, int length) {
     Of(p).Guarded([&] { Of(p).Text({text, static_cast<size_t>(length)}); });
   });
-  // A value ends at each of these, but not at a text in CDATA.
+  // Each of these ends a value, but text in CDATA doesn't.
   XML_SetCommentHandler(expat_, [](void* p, const char*) { Of(p).EndText(); });
   XML_SetProcessingInstructionHandler(expat_,
                                       [](void* p, const char*, const char*) { Of(p).EndText(); });
@@ -179,7 +180,7 @@ void Parser::Begin(const char* name, const char** attributes) {
   current_ = index;
   Element& element = tree_[current_];
   element.begin = Here();
-  // Inside an entity the place is that of its name.
+  // Inside an entity, the position is that of its name.
   element.isFromEntity = UnitAt(0) != '<';
   if (!*attributes) return;
   element.attributes = KeepAttributes(attributes);
@@ -195,7 +196,7 @@ void Parser::End() {
   current_ = element.parent;
 }
 
-// A text comes in pieces, at every line end and entity.
+// Called for each piece of a text: pieces end at every line end and entity.
 void Parser::Text(std::string_view utf8) {
   Element& element = tree_[current_];
   if (element.value) return;
@@ -203,7 +204,7 @@ void Parser::Text(std::string_view utf8) {
   AppendBytes(text_, utf8);
 }
 
-// The first one that is not blank is the element's value.
+// The first text that isn't blank is the element's value.
 void Parser::EndText() {
   if (text_.empty()) return;
   tree_[current_].SetValue(tree_.Keep(Trimmed(text_)));
@@ -257,7 +258,8 @@ int Parser::TakeExternal(XML_Parser parser, const char* context, const char* fil
   return status;
 }
 
-// An entity without a declaration vanishes from the value of an attribute, and nobody is told.
+// An entity without a declaration vanishes from the value of an attribute without any error, so
+// this looks for such entities.
 void Parser::CheckReferences() {
   char16_t quote = 0;
   for (int at = 0;; ++at) {
@@ -279,7 +281,7 @@ void Parser::CheckReferences() {
 // Errors
 // ------------------------------------------------------------------------------------------------
 
-// People count from 1.
+// Users count columns from 1.
 std::string Parser::Place(size_t line, size_t column) const {
   return "Line " + std::to_string(line) + ", column " + std::to_string(column + 1) + ": ";
 }
@@ -293,7 +295,7 @@ void Parser::Fail(std::string text) {
   XML_StopParser(expat_, false);
 }
 
-// From a place up to the end given, a blank or ">".
+// Returns the word from a position up to the given end, a blank or ">".
 std::string Parser::WordAt(int at, char16_t end) const {
   constexpr size_t kLongest = 60;
   std::string word;
@@ -338,8 +340,8 @@ char16_t Parser::UnitAt(int at) const {
   return parsed_.encoding.UnitAt({bytes, static_cast<size_t>(size)}, static_cast<size_t>(here));
 }
 
-// What expat could not use yet comes again with the next piece: pieces grow with it, or a long tag would be
-// read over and over.
+// expat returns what it could not use yet with the next piece. The pieces grow with that; otherwise
+// a long tag would be parsed again and again.
 XML_Status Parser::ReadPiece(uint64_t& at) {
   constexpr uint64_t kPiece = 1 << 18, kMost = 1 << 29;
   const uint64_t left = at ? at - std::min(at, Here()) : 0;

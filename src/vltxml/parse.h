@@ -1,8 +1,8 @@
-// Reads a document's text into a tree.
+// Parses a document into a tree.
 //
-// By itself it opens nothing but the DTD that the DOCTYPE names, and that only where it lies beside the
-// document or below: a document comes from anybody, and must not make this system read other files or
-// call addresses.
+// The parser opens no other file than the DTD that the DOCTYPE names, and that only if it is in the
+// document's folder or below. A document may come from an untrusted source, and must not make this
+// machine read other files or connect to addresses.
 #pragma once
 
 #include <cstdint>
@@ -22,10 +22,10 @@ struct ParseError : std::runtime_error {
 };
 
 struct Source {
-  // Gives the bytes from a place on, fewer than asked for only at the end.
+  // Reads the bytes from an offset on. Returns fewer than asked for only at the end.
   std::function<size_t(uint64_t at, char* to, size_t room)> read;
-  std::string folder;              // of the file, as the system names it; empty: no DTD is read
-  const char* encoding = nullptr;  // whatever the text says of itself
+  std::string folder;              // of the document, as the system names it; empty: no DTD is read
+  const char* encoding = nullptr;  // if set, it overrides what the document declares
 };
 
 struct Parsed {

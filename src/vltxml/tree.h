@@ -1,7 +1,7 @@
-// A document's elements as programs see them: names, values and attributes in the bytes that programs
-// know (Windows-1252), and the places in the file that new elements need.
+// A document's elements as programs see them: names, values and attributes in the encoding of
+// programs (Windows-1252), and the positions in the file that new elements need.
 //
-// An element takes 56 bytes and its texts; all of it is freed in one go.
+// An element takes 56 bytes and its strings. The whole tree is freed at once.
 #pragma once
 
 #include <array>
@@ -22,7 +22,7 @@ using Index = uint32_t;  // of an element or a name; 0 for none
 constexpr bool IsBlank(char c) {
   return c == ' ' || (c >= '\t' && c <= '\r');
 }
-// A value without what may stand around it.
+// Returns a value without the blanks around it.
 std::string_view Trimmed(std::string_view text);
 
 struct Attribute {
@@ -31,7 +31,7 @@ struct Attribute {
 
   Index name;
   uint32_t length : 31;
-  uint32_t isLast : 1 = false;  // of its element
+  uint32_t isLast : 1 = false;  // the last one of its element
   const char* text;
   std::string_view Value() const { return {text, length}; }
   const Attribute* Next() const { return isLast ? nullptr : this + 1; }
@@ -42,15 +42,15 @@ struct Element {
   Index parent = 0;
   Index firstChild = 0;
   Index next = 0;
-  Index previous = 0;  // that of the first child is the last one
+  Index previous = 0;  // for the first child: the last one
   uint32_t valueLength = 0;
   const char* value = nullptr;
   const Attribute* attributes = nullptr;  // null for none
-  uint64_t begin = 0;                     // where its first tag stands
-  uint64_t end : 61 = 0;                  // where its last tag stands, or what is behind "<a/>"
+  uint64_t begin = 0;                     // where its start tag is
+  uint64_t end : 61 = 0;                  // where its end tag is, or what follows "<a/>"
   uint64_t isEmptyTag : 1 = false;        // written as <a/>
   uint64_t hasText : 1 = false;           // other than blanks
-  uint64_t isFromEntity : 1 = false;      // and so stands nowhere in the file
+  uint64_t isFromEntity : 1 = false;      // expanded from an entity, so it isn't in the file
 
   std::string_view Value() const { return {value, valueLength}; }
   void SetValue(std::string_view kept) {
@@ -60,7 +60,7 @@ struct Element {
   }
 };
 
-// Memory for texts, one behind the other. It goes at once, or back to where it was before.
+// Memory pool for strings. All of them are freed at once, or back to a mark.
 class TextMemory {
  public:
   struct Mark {
@@ -87,30 +87,30 @@ class TextMemory {
 
   LargeMemory memory_;
   std::vector<std::span<char>> pieces_;
-  char *free_ = nullptr, *end_ = nullptr;  // of the last one
+  char *free_ = nullptr, *end_ = nullptr;  // of the last piece
 };
 
 class Tree {
  public:
-  Tree() { Add(0); }  // 0 stands for none
+  Tree() { Add(0); }  // index 0 stands for none
 
   Element& operator[](Index i) { return blocks_[i / kBlock][i % kBlock]; }
   const Element& operator[](Index i) const { return blocks_[i / kBlock][i % kBlock]; }
   Index Size() const { return size_; }
 
   Index Add(Index name);
-  void Hang(Index i, Index parent);  // as its last child
+  void Hang(Index i, Index parent);  // adds it as the last child
   Index LastChild(Index parent) const;
   Index PreviousSibling(Index i) const;
 
-  Index Name(std::string_view name);            // made when it is new
-  Index FindName(std::string_view name) const;  // 0 when no element or attribute has it
+  Index Name(std::string_view name);            // adds the name if it is new
+  Index FindName(std::string_view name) const;  // 0 if no element or attribute has it
   std::string_view NameText(Index name) const { return names_[name]; }
 
   std::string_view Keep(std::string_view text);  // a copy that lives as long as the tree
   const Attribute* Keep(const std::vector<Attribute>& attributes);
 
-  // Takes back what has been added since, but for names.
+  // BackTo removes everything that has been added since Now, except for names.
   struct Mark {
     Index size = 0;
     TextMemory::Mark texts;
@@ -124,7 +124,7 @@ class Tree {
  private:
   static constexpr Index kBlock = 1 << 10;
 
-  // All of it goes with the tree at once: nothing in it needs a destructor.
+  // All of it is freed with the tree at once, so nothing in it may need a destructor.
   struct Memory {
     LargeMemory large;
     std::pmr::monotonic_buffer_resource elements{1 << 16, &large};  // and names
@@ -135,7 +135,7 @@ class Tree {
   Index size_ = 0;
   std::vector<std::string_view> names_ = {""};
   std::unordered_map<std::string_view, Index> indexes_;
-  mutable std::array<Index, 256> lastFound_{};  // by a few of their letters
+  mutable std::array<Index, 256> lastFound_{};  // cache, by a few letters of the name
 };
 
 }  // namespace vlt::xml
