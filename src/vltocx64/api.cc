@@ -9,8 +9,8 @@ namespace {
 
 constexpr int32_t kInterfaceVersion = 3;
 
-// Between VltInitializeOcx and VltUnInitializeOcx. Where the process ends without the second nothing is undone:
-// what the objects stand for may be gone by then.
+// Exists between VltInitializeOcx and VltUnInitializeOcx. If the process ends without the latter,
+// nothing is destroyed, because what the objects stand for may be gone by then.
 std::unique_ptr<Library>& TheLibrary() {
   static auto* const library = new std::unique_ptr<Library>;
   return *library;
@@ -23,7 +23,7 @@ void CopyText(std::string_view text, char* buffer, int32_t size) {
   buffer[length] = '\0';
 }
 
-// Small handles count the places of the table from 1.
+// Small handles are positions in the table, counted from 1.
 std::shared_ptr<Object> ObjectOf(uint32_t handle) {
   if (handle < kFirstHandle) handle += kFirstHandle - 1;
   std::shared_ptr<Object> object =
@@ -73,7 +73,7 @@ VLT_EXPORT int32_t VltCreateOcx(char* name, int32_t x, int32_t y, int32_t width,
   return handle;
 }
 
-// The widget of an object that has one.
+// Returns the widget of an object, or null if it has none.
 VLT_EXPORT Component* VltObjectWindow(int32_t handle) {
   Component* widget = nullptr;
   Try(nullptr, 0, [&] { widget = ObjectOf(static_cast<uint32_t>(handle))->widget().get(); });
@@ -94,7 +94,7 @@ VLT_EXPORT int32_t VltOcxCommand(CommandBlock* block) {
   return TheLibrary() && TheLibrary()->Run(*block);
 }
 
-// Events of the object go to that one from now on; 0: to nobody.
+// From now on, `object` receives the events; 0: none does.
 VLT_EXPORT int32_t VltSink(uint32_t handle, uint32_t object, char* text, int32_t size) {
   return Try(text, size, [&] { ObjectOf(handle)->Bind(static_cast<int32_t>(object)); });
 }

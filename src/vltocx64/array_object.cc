@@ -85,7 +85,7 @@ void ArrayObject::Put(Command& command, int) {
   byReference_ = command.Truth(0);
 }
 
-// The place of an element, by as many arguments as the array has dimensions.
+// Returns the position of an element. Requires as many arguments as the array has dimensions.
 size_t ArrayObject::Find(Command& command, size_t indices) const {
   const std::vector<int32_t>& sizes = array().sizes;
   size_t place = 0;

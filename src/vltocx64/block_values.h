@@ -1,4 +1,5 @@
-// Between values and the command block by which objects of classes are reached (embed/varlenta.h).
+// Converts values for the command block by which objects of BASIC classes are reached
+// (embed/varlenta.h).
 #pragma once
 
 #include <functional>
@@ -13,10 +14,11 @@ namespace vlt::ocx {
 class Library;
 class Object;
 
-// Puts arguments into a block. What they and the answer need is freed with it.
+// Puts arguments into a block. The destructor frees what they and the answer need.
 class BlockArguments {
  public:
-  // A number by which programs know a component, an array or a record while the block lives.
+  // Returns a number by which programs know a component, an array or a record while the block
+  // exists.
   using NumberOf = std::function<int32_t(const Variant& value, size_t argument)>;
 
   BlockArguments(VltBlock& block, std::span<const Variant> arguments, const NumberOf& numberOf);
@@ -27,7 +29,7 @@ class BlockArguments {
   VltBlock& block_;
 };
 
-// The same with objects of the library, which go again.
+// The same with objects of the library, which are released at the end.
 class ObjectArguments {
  public:
   ObjectArguments(Library& library, Object& parent, VltBlock& block,
@@ -40,8 +42,8 @@ class ObjectArguments {
   BlockArguments arguments_;
 };
 
-// Of anything but an object.
+// For anything but an object.
 Variant ValueOf(const VltValue& value);
-std::string TextOf(const VltValue& value);  // empty for what is none
+std::string TextOf(const VltValue& value);  // empty if it is no string
 
 }  // namespace vlt::ocx

@@ -64,7 +64,7 @@ constexpr Member kMembers[] = {
     {"VltVisible", kVisible, kGet | kPut},
 };
 
-// A list may be long: what an earlier one has left is then out of date.
+// Returns a list. It may be long, so the rest that an earlier one has left is discarded.
 Answer List(Object& object, const std::string& text) {
   object.rest.clear();
   return Variant::Text(text);

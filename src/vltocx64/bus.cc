@@ -60,12 +60,12 @@ std::shared_ptr<Bus> Bus::Adopt(ComponentHost& host, sd_bus* started) {
 }
 
 std::shared_ptr<Bus> Bus::OpenRemote(ComponentHost& host, const std::string& machine, bool ofUser) {
-  // What begins with "-" would be an option of the command.
+  // A name that begins with "-" would be an option of the command.
   if (machine.empty() || machine[0] == '-')
     throw Failure{kNotRunning, "This is no name of a machine"};
   std::vector<std::string> words = {
       "ssh", "-xT", "-o", "BatchMode=yes", "--", machine, "systemd-stdio-bridge"};
-  // The shell there knows the address.
+  // The remote shell knows the address.
   if (ofUser) words.push_back("-p${DBUS_SESSION_BUS_ADDRESS:-unix:path=$XDG_RUNTIME_DIR/bus}");
   std::vector<char*> command;
   for (std::string& word : words) command.push_back(word.data());
@@ -88,7 +88,7 @@ void Bus::Close() {
 
 Bus::~Bus() {
   offered_.reset();
-  if (bus_) sd_bus_flush(bus_);  // names that were given back
+  if (bus_) sd_bus_flush(bus_);  // sends the names that were released
   Close();
 }
 
@@ -154,7 +154,8 @@ Message Bus::NewSignal(const std::string& path, const std::string& interface,
   return Message(signal);
 }
 
-// Who calls back says so by this name. That of a service may have gone to another program since: its answer tells.
+// Returns the program behind a service's name, which identifies it when it calls back. The name may
+// have moved to another program since; its answer shows that.
 std::string Bus::ProgramBehind(const std::string& service) {
   if (service.starts_with(':') || service == kDaemon) return service;
   const auto [known, isNew] = owners_.try_emplace(service);
@@ -180,7 +181,7 @@ Message Bus::Call(Message call, int limit) {
   const std::string service = TextOrEmpty(sd_bus_message_get_destination(call.get()));
   const std::string program = ProgramBehind(service);
   if (!bus_) Lost();
-  struct Wait {  // however it ends, nobody writes to the answer afterwards
+  struct Wait {  // however the wait ends, nothing writes to `answer` afterwards
     Bus& bus;
     uint64_t call = 0;
     int timer = 0;
@@ -222,7 +223,7 @@ void Bus::Tell(const char* member, const std::string& text) {
   if (sd_bus_message_append(call.get(), "s", text.c_str()) >= 0) Send(std::move(call));
 }
 
-// The bus works on messages in their order: what is called next finds the rule there.
+// The bus handles messages in order, so the rule is in effect for the next call.
 int Bus::OnSignal(const std::string& rule, SignalHandler handler) {
   Tell("AddMatch", rule);
   signals_[++lastSignal_] = {rule, std::move(handler)};
@@ -236,7 +237,7 @@ void Bus::Forget(int number) {
   signals_.erase(signal);
 }
 
-// A service in Python sends the whole way to its error, in lines that are indented. What it is comes last.
+// A service in Python sends the whole traceback, in indented lines. The error itself comes last.
 void CutTraceback(std::string& text) {
   size_t line = text.rfind("Traceback (most recent call last)");
   if (line == text.npos) return;

@@ -1,8 +1,8 @@
-// A connection to a message bus: calls, signals, and calls by others.
+// A connection to a message bus (D-Bus): calls, signals, and calls by other programs.
 //
-// Messages are taken out of it whenever it has some, and only noted; the work is done at the wait point with
-// nothing of the connection on the stack. So a call waits there for its answer: windows live on, and the one
-// that was called may call back before it answers.
+// Messages are read whenever some have arrived, and only recorded. They are handled at the wait
+// point, with nothing of the connection on the stack. So a call waits there for its answer: windows
+// keep working, and the program that was called may call back before it answers.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -30,14 +30,15 @@ constexpr const char* kProperties = "org.freedesktop.DBus.Properties";
 constexpr const char* kIntrospectable = "org.freedesktop.DBus.Introspectable";
 constexpr const char* kObjectManager = "org.freedesktop.DBus.ObjectManager";
 
-// Where a member is called.
+// The object that a member belongs to.
 struct Address {
   std::string service, path;
 };
 
 class Bus : public std::enable_shared_from_this<Bus> {
  public:
-  // The user's own, the system's, or the one of another machine by ssh. A Failure says what is missing.
+  // Connect to the user's own bus, the system's, or that of another machine by ssh. Throw a Failure
+  // that says what is missing.
   static std::shared_ptr<Bus> OpenUser(ComponentHost& host);
   static std::shared_ptr<Bus> OpenSystem(ComponentHost& host);
   static std::shared_ptr<Bus> OpenRemote(ComponentHost& host, const std::string& machine,
@@ -47,27 +48,29 @@ class Bus : public std::enable_shared_from_this<Bus> {
 
   Message NewCall(const Address& address, const char* interface, const char* member);
   Message NewSignal(const std::string& path, const std::string& interface, const std::string& name);
-  // Waits for the answer, without a limit unless one is given in milliseconds. What the service refuses is a
-  // Failure with its text.
+  // Waits for the answer, without a timeout unless one is given in milliseconds. If the service
+  // refuses, throws a Failure with its text.
   Message Call(Message call, int limit = 0);
   void Send(Message message);  // without an answer
-  // A method of the bus itself with a text, such as a name or a rule.
+  // Call a method of the bus itself with a string, such as a name or a rule. Tell doesn't wait for
+  // the answer.
   Message Ask(const char* member, const std::string& text);
   void Tell(const char* member, const std::string& text);
 
-  // Signals that the bus sends to this connection. The handler only notes them.
+  // Subscribes to signals that the bus sends to this connection. The callback only records them.
   using SignalHandler = std::function<void(sd_bus_message& signal)>;
   int OnSignal(const std::string& rule, SignalHandler handler);
   void Forget(int signal);
 
-  // Two names of the same program: that of its service, and the one by which it answers.
+  // True if both names belong to the same program: the name of its service, and the one by which it
+  // answers.
   bool AreSame(const std::string& one, const std::string& other);
 
   bool IsOpen() const { return bus_ != nullptr; }
   std::string name() const;  // such as :1.42
   int descriptor() const { return sd_bus_get_fd(bus_); }
   ComponentHost& host() { return host_; }
-  Offered& offered();  // what others can reach here
+  Offered& offered();  // what other programs can reach here
   SharedDescriptions& descriptions() { return descriptions_; }
 
  private:
@@ -87,15 +90,15 @@ class Bus : public std::enable_shared_from_this<Bus> {
   sd_bus* bus_ = nullptr;
   int watch_ = 0;
   int failure_ = 0;
-  std::map<uint64_t, Message*> waiting_;  // calls by their numbers, with the place of the answer
-  std::map<std::string, std::string> owners_;  // the programs behind the names of services
+  std::map<uint64_t, Message*> waiting_;  // calls by their numbers, with the place for the answer
+  std::map<std::string, std::string> owners_;  // cache: the programs behind the names of services
   std::map<int, Signal> signals_;
   int lastSignal_ = 0;
   std::unique_ptr<Offered> offered_;
   SharedDescriptions descriptions_;
 };
 
-// What it says, as a failure.
+// Converts an error message to a Failure.
 Failure FailureOf(sd_bus_message& error);
 inline std::string TextOrEmpty(const char* text) {
   return text ? text : "";

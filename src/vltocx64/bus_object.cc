@@ -12,8 +12,8 @@ void AppendText(sd_bus_message& message, const std::string& text) {
   if (sd_bus_message_append(&message, "s", text.c_str()) < 0) throw Failure{kWrongType};
 }
 
-// Without the interface, if the member is listed by its full name. Members of our own interfaces may have dots in their
-// names.
+// Removes the interface if the member is listed by its full name. Members of our own interfaces may
+// have dots in their names.
 std::string NameOnBus(const ComponentMember& member, const std::string& interface) {
   if (IsOurs(interface)) return MemberOnBus(member.name);
   return member.name.substr(member.name.starts_with(interface + ".") ? interface.size() + 1 : 0);
@@ -87,7 +87,7 @@ uint32_t BusObject::Call(size_t member, std::span<const Variant> arguments, Vari
     const ComponentMember& method = Describe().type.members[member];
     const std::string& interface = Describe().memberInterfaces[member];
     const size_t count = method.parameters.size();
-    // Methods of our programs take what fits them.
+    // Methods of our own programs take any arguments that fit them.
     if (arguments.size() != count && !IsOurs(interface)) throw Failure{kWrongCount};
     Message call = bus_->NewCall(address_, interface.c_str(), NameOnBus(method, interface).c_str());
     for (size_t i = 0; i < arguments.size(); ++i)
@@ -99,7 +99,7 @@ uint32_t BusObject::Call(size_t member, std::span<const Variant> arguments, Vari
   });
 }
 
-// By the service's own list, or else what lies below this object.
+// Returns the service's own list, or else the objects below this one.
 uint32_t BusObject::List(std::vector<Variant>& items, Failure& why) {
   return Guarded(why, [&] {
     const std::vector<std::string>& interfaces = Describe().memberInterfaces;
@@ -124,7 +124,7 @@ uint32_t BusObject::List(std::vector<Variant>& items, Failure& why) {
 
 namespace {
 
-// Which signals the bus is to send here.
+// Returns a rule that says which signals the bus is to send here.
 std::string Rule(std::initializer_list<std::pair<const char*, std::string>> conditions) {
   std::string rule = "type='signal'";
   for (const auto& [name, value] : conditions)
@@ -150,7 +150,7 @@ void BusObject::Attend(size_t event, bool on) {
   signals_[event] =
       bus_->OnSignal(rule, [this, event](sd_bus_message& signal) { Note(event, signal); });
   if (ownerChanges_ || address_.service.starts_with(':')) return;
-  // A service that is started anew has another name behind the one that is known.
+  // A service that is restarted answers by another name than the known one.
   ownerChanges_ = bus_->OnSignal(
       Rule({{"sender", kDaemon}, {"member", "NameOwnerChanged"}, {"arg0", address_.service}}),
       [this](sd_bus_message& signal) {
@@ -226,7 +226,7 @@ Address AddressOf(std::string_view name) {
   return address;
 }
 
-// It is not there and cannot be started: no other path would help.
+// True if the service isn't there and can't be started, so that no other path would help.
 bool IsMissing(const Failure& failure) {
   const std::string& error = failure.source;
   return error != "org.freedesktop.DBus.Error.UnknownMethod" &&
@@ -250,7 +250,7 @@ std::shared_ptr<BusObject> OpenService(Bus& bus, std::string_view name) {
       if (!why.code) why = failure;
     }
     if (address.path == "/") break;
-    address.path.resize(std::max<size_t>(address.path.rfind('/'), 1));  // the one above
+    address.path.resize(std::max<size_t>(address.path.rfind('/'), 1));  // the path above
   }
   if (!first) throw why;
   return first;

@@ -24,7 +24,8 @@ class BusObject : public Component {
   bool TakeEvent(size_t& event, std::vector<Variant>& arguments) override;
   uint32_t List(std::vector<Variant>& items, Failure& why) override;
 
-  // Whether its program hears calls now: libraries answer this one by themselves.
+  // False if its program doesn't respond within that time. D-Bus libraries answer this call by
+  // themselves.
   bool Answers(int milliseconds);
   const Address& address() const { return address_; }
   Bus& bus() const { return *bus_; }
@@ -36,19 +37,20 @@ class BusObject : public Component {
 
   std::shared_ptr<Bus> bus_;
   const Address address_;
-  std::string owner_;  // who has answered last: signals of others are none of this object
+  std::string owner_;  // the program that answered last: signals of others don't count
   std::shared_ptr<const InterfaceDescription> description_;
   std::map<size_t, int> signals_;  // of the events that are wanted, by their numbers on the bus
   int ownerChanges_ = 0;
   using Event = std::pair<size_t, Message>;
-  std::deque<Event> outside_;  // those for which program code runs, until that may come in
+  std::deque<Event> outside_;  // events that run program code, until that may run
   std::deque<Event> events_;
 };
 
-// What an address means that came from its service: an object there, or one of this program's own.
+// Returns the object for an address that came from its service: an object there, or one of this
+// program's own.
 std::shared_ptr<Component> ComponentAt(Bus& bus, const Address& address);
 
-// "org.example.Calc" or "org.example.Calc/sheets/1". Starts the service if need be.
+// `name` is "org.example.Calc" or "org.example.Calc/sheets/1". Starts the service if necessary.
 std::shared_ptr<BusObject> OpenService(Bus& bus, std::string_view name);
 bool IsRunning(Bus& bus, std::string_view name);
 

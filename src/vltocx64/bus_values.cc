@@ -48,7 +48,7 @@ class Reader {
       case 't': {
         const auto number = Basic<uint64_t>(type);
         if (number <= INT64_MAX) return Variant::Integer(static_cast<int64_t>(number));
-        return Variant::Text(std::to_string(number));  // no number here has all its digits
+        return Variant::Text(std::to_string(number));  // no number type here keeps all its digits
       }
       case 'd': {
         const auto real = Basic<double>(type);
@@ -73,7 +73,7 @@ class Reader {
       case 'r':
       case 'e':
         return List(type, inner);
-      default:  // open files, which programs cannot take over
+      default:  // open files, which programs can't take over
         throw Failure{kWrongType};
     }
   }
@@ -156,7 +156,7 @@ Variant ReadValues(Bus& bus, sd_bus_message& message) {
 
 namespace {
 
-using Wide = __int128;  // whole numbers of the bus have 64 bits, with a sign or without
+using Wide = __int128;  // whole numbers on the bus have 64 bits, signed or unsigned
 
 class Writer {
  public:
@@ -311,7 +311,7 @@ class Writer {
     Close();
   }
 
-  // A list with a value for each part.
+  // Writes a list, with a value for each part of the structure.
   void Structure(std::string_view type, const Variant& value) {
     const bool isEntry = type[0] == '{';
     std::string_view parts = type.substr(1, type.size() - 2);
@@ -371,7 +371,7 @@ void AppendValue(Bus& bus, sd_bus_message& message, std::string_view type, const
   Writer(bus, message, parameter).Append(type, value);
 }
 
-// By the rules of D-Bus for signatures: what is valid for it cannot surprise a writer.
+// Follows the rules of D-Bus for signatures, so that a valid type can't surprise a writer.
 bool IsValidType(std::string_view types) {
   constexpr size_t kLongest = 255;
   constexpr std::string_view kBasic = "ybnqiuxtdsogh";

@@ -1,4 +1,4 @@
-// Values in messages. What a service sends may be anything that the bus lets through.
+// Reads and writes values in messages. A service may send anything that the bus lets through.
 #pragma once
 
 #include <string_view>
@@ -7,15 +7,16 @@
 
 namespace vlt::ocx {
 
-// The next value of a message. Paths in it mean objects of who has sent it.
+// Reads the next value of a message. Paths in it mean objects of the sender.
 Variant ReadValue(Bus& bus, sd_bus_message& message);
-// All that are left: nothing, the one, or a list.
+// Reads all values that are left: returns nothing, the only one, or a list.
 Variant ReadValues(Bus& bus, sd_bus_message& message);
 
-// Adds a value as the type that the receiver wants. A Failure names the parameter that does not fit.
+// Adds a value as the type that the receiver wants. Throws a Failure that names the parameter if
+// the value doesn't fit.
 void AppendValue(Bus& bus, sd_bus_message& message, std::string_view type, const Variant& value,
                  int parameter = 0);
-// ... and as the type that the value has itself.
+// Returns the type that the value has itself.
 std::string OwnType(const Variant& value);
 
 bool IsValidType(std::string_view types);  // one or more, complete

@@ -1,4 +1,4 @@
-// The connections of this process, each made when it is needed first.
+// The bus connections of this process, each made when it is first needed.
 #pragma once
 
 #include <map>
@@ -9,7 +9,7 @@ namespace vlt::ocx {
 
 class Buses {
  public:
-  // The user's, or else the system's; of another machine when it is named.
+  // Returns the user's bus or the system's, of another machine if one is named.
   Bus& Open(ComponentHost& host, bool ofUser, const std::string& machine = "") {
     std::shared_ptr<Bus>& bus = buses_[{machine, ofUser}];
     if (bus && bus->IsOpen()) return *bus;

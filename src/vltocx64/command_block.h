@@ -1,4 +1,5 @@
-// What the interpreter hands to the library for each member that a program reads, sets or calls.
+// The commands that the interpreter passes to the library for each member that a program reads,
+// sets or calls.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,7 @@
 namespace vlt::ocx {
 
 enum ValueType : uint32_t {
-  kMissing = 0,  // an argument left out
+  kMissing = 0,  // an omitted argument
   kInteger = 1,
   kUnsigned = 2,
   kBoolean = 3,
@@ -26,7 +27,8 @@ constexpr uint32_t kMemberFollows = 0x8000;  // ... and this too
 #pragma pack(push, 1)
 struct BlockValue {
   uint32_t type = kMissing;
-  // Of a text. Of a whole number: the handle of the object that the program knows by it, where there is one.
+  // Length of a string. For a whole number: the handle of the object that the program knows by it,
+  // if there is one.
   uint32_t length = 0;
   union {
     int32_t integer;
@@ -40,9 +42,9 @@ struct BlockValue {
 struct CommandBlock {
   uint32_t verb = 0;  // 1 reads, 2 sets, 3 calls
   int32_t handle = 0;
-  const char* name = nullptr;  // ended by a zero
-  // Before: what is wanted, a number or a text. Afterwards: what there is, or why there is nothing. A text
-  // is the library's and good until its next command.
+  const char* name = nullptr;  // ends with a zero
+  // Before the command: what is wanted, a number or a string. Afterwards: the result, or why there
+  // is none. A string belongs to the library and is valid until its next command.
   BlockValue answer;
   int32_t count = 0;
   BlockValue arguments[kMostArguments];
@@ -50,7 +52,7 @@ struct CommandBlock {
 #pragma pack(pop)
 static_assert(sizeof(CommandBlock) == 356);
 
-// The library's functions. A program's own window stands in the host.
+// The library's functions.
 struct Functions {
   int32_t (*version)();
   int32_t (*initialize)();
@@ -68,7 +70,7 @@ struct Functions {
 constexpr const char* kFunctionNames[] = {
     "VltOcxVer",     "VltInitializeOcx",  "VltUnInitializeOcx", "VltCreateOcx", "VltObjectWindow",
     "VltDestroyOcx", "VltAddNamedObject", "VltOcxCommand",      "VltSink",      "VltSinkEvent"};
-// The name's buffer takes the reason when nothing was made.
+// The buffer with the name receives the reason if nothing was created.
 constexpr int kNameSize = 4096;
 
 }  // namespace vlt::ocx

@@ -1,4 +1,4 @@
-// A component as a program has it: its members by their names, its events, and what is known of it.
+// A component as a program sees it: its members by name, its events, and its description.
 #include <algorithm>
 
 #include "platform/whole_file.h"
@@ -95,7 +95,8 @@ void ComponentObject::Put(Command& command, int member) {
   Check(held->Put(static_cast<size_t>(member), value, why), why);
 }
 
-// A name may stand for a property and a method.
+// Returns the method of the same name, if there is one: a name may stand for a property and a
+// method.
 int ComponentObject::MethodInPlaceOf(int property) const {
   const std::vector<ComponentMember>& members = type().members;
   for (size_t i = 0; i < members.size(); ++i)
@@ -120,7 +121,7 @@ Answer ComponentObject::Call(Command& command, int member) {
   return result;
 }
 
-// What is known of it
+// Description
 // ------------------------------------------------------------------------------------------------
 
 Answer ComponentObject::ForEach(Command&) {
@@ -230,7 +231,7 @@ std::string ComponentObject::Events() const {
   return list;
 }
 
-// Each event is a call of a method that has its name. Program code runs here and may do anything.
+// Each event calls the method that has its name. Program code runs here and may do anything.
 void ComponentObject::Deliver() {
   const std::shared_ptr<Object> self = library_.Find(handle);
   const std::shared_ptr<Component> held = component_;
@@ -267,7 +268,7 @@ void ComponentObject::Leave() {
   }
 }
 
-// Others hear of all its events then.
+// From then on, other programs receive all of its events.
 Answer ComponentObject::MakeGlobal(Command& command) {
   const std::string name = command.Text(0);
   if (!global_.empty()) command.Refuse(kNameTaken);
@@ -280,7 +281,7 @@ Answer ComponentObject::MakeGlobal(Command& command) {
 Answer ComponentObject::Save(Command& command) {
   const std::string name = command.Text(0);
   if (!component_->IsWidget()) return Variant::Integer(0);
-  Failure ignored;  // what was there before stays then
+  Failure ignored;  // the old file remains then
   const uint32_t code = Guarded(ignored, [&] {
     const std::string path = host->FilePath(StateFileName(name), true);
     WriteWholeFile(path, WriteState({type().name, component_->Changes()}));

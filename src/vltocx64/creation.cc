@@ -1,4 +1,4 @@
-// What the name of a component can stand for.
+// Creates components from the names that programs give.
 #include "platform/whole_file.h"
 #include "vltocx64/bus_object.h"
 #include "vltocx64/buses.h"
@@ -24,7 +24,7 @@ struct Creation {
 };
 using Made = std::shared_ptr<Component>;
 
-// A service has a dot in its name, or begins with a colon. Without either it is a widget.
+// The name of a service has a dot or begins with a colon. Any other name means a widget.
 bool IsService(std::string_view name) {
   return name.find('.') != name.npos || name.starts_with(':');
 }
@@ -36,7 +36,7 @@ Made NewWidget(Creation& creation, const std::string& name) {
   return widget;
 }
 
-// Most services are the user's. One that he doesn't have may be the system's.
+// Most services are on the user's bus. If one isn't, it may be on the system's.
 template <typename Action>
 Made OnAnyBus(Creation& creation, const std::string& machine, Action action) {
   Buses& buses = creation.library.buses();
@@ -78,7 +78,7 @@ Made OpenRunning(Creation& creation) {
   });
 }
 
-// Writes down how the bus starts the service: from now on it does so by itself.
+// Registers how the bus starts the service: from now on it does so by itself.
 Made Register(Creation& creation) {
   creation.NeedParts(3, 3);
   const std::string &program = creation.Part(1), &service = creation.Part(2);

@@ -1,4 +1,4 @@
-// *GLOBAL: the objects to which programs have given names for everybody.
+// *GLOBAL: the objects that programs have named for all others.
 #include "vltocx64/bus_object.h"
 #include "vltocx64/buses.h"
 #include "vltocx64/offered.h"
@@ -48,7 +48,7 @@ class GlobalObject : public Object {
  private:
   enum { kCount = 1, kItem, kBindTo, kRefresh };
 
-  // Where there is no bus, nobody has given a name to anything.
+  // Without a bus, no object has a name.
   std::vector<std::string> Names(ComponentHost& host) const {
     try {
       return GlobalNames(library_.buses().User(host));

@@ -79,7 +79,8 @@ class Parser : private XmlWalk {
     members_.push_back({std::move(member), interface_});
   }
 
-  // Of two with one name the first counts: those of the service's own interface, and last what every object has.
+  // If two members have the same name, the first one counts: those of the service's own interface
+  // come first, and those that every object has come last.
   template <typename T>
   void Sort(std::vector<std::pair<T, std::string>>& found, std::vector<T>& sorted,
             std::vector<std::string>& interfaces) const {
@@ -138,7 +139,7 @@ std::string EscapeXml(std::string_view text) {
       escaped += "&lt;";
     else if (c == '"')
       escaped += "&quot;";
-    else if (c == '\r')  // a reader would leave it out
+    else if (c == '\r')  // a parser would drop it
       escaped += "&#13;";
     else
       escaped += c;
@@ -150,7 +151,7 @@ InterfaceDescription ReadDescription(const std::string& service, std::string_vie
   return Parser(service).Parse(xml);
 }
 
-// What its first element says is no more than the object's own name.
+// The first element only contains the object's own name, so it doesn't count.
 std::shared_ptr<const InterfaceDescription> SharedDescriptions::Read(const std::string& service,
                                                                      std::string_view xml) {
   const size_t node = std::min(xml.find("<node"), xml.size());
@@ -172,7 +173,7 @@ bool IsOurs(std::string_view interface) {
 
 namespace {
 
-// What the text that begins there would be read as, were it one of those two.
+// True if the text begins with something that MemberFromBus would decode.
 bool IsEncoded(std::string_view text) {
   return EqualIgnoringCase(text.substr(0, 3), "_2e") || EqualIgnoringCase(text.substr(0, 3), "_5f");
 }
@@ -204,7 +205,7 @@ std::string MemberFromBus(std::string_view name) {
 
 std::string WriteDescription(const ComponentType& type, const std::string& interface,
                              const std::vector<std::string>& children) {
-  // Nobody is told when a property changes: others must not keep its value.
+  // Changes of a property aren't announced, so other programs must not cache its value.
   constexpr const char* kChangesSilently =
       "<annotation name=\"org.freedesktop.DBus.Property.EmitsChangedSignal\" value=\"false\"/>";
   std::string xml = "<node><interface name=\"" + interface + "\">";

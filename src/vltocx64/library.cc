@@ -24,7 +24,7 @@ constexpr struct {
     {"CALLV", kCall, Command::kVariant}, {"PUTREF", kPutReference, Command::kPlain},
 };
 
-// Cuts it off when it is one. A name may have a dot that means nothing.
+// Removes the suffix from the name if it is a known one. A dot in a name may also mean nothing.
 void TakeSuffix(std::string_view& name, uint8_t& use, Command::Form& form) {
   if (name.size() <= 4) return;
   const size_t from = std::max<size_t>(1, name.size() < 7 ? 1 : name.size() - 7);
@@ -38,7 +38,7 @@ void TakeSuffix(std::string_view& name, uint8_t& use, Command::Form& form) {
   }
 }
 
-// By which an error of the interpreter is known, in the text of another program of this system.
+// Returns the number of the interpreter's error, from the text of another program of this system.
 uint32_t FirstNumber(const std::string& text) {
   const size_t digit = std::min(text.find_first_of("0123456789"), text.size());
   return static_cast<uint32_t>(std::strtoul(&text[digit], nullptr, 10));
@@ -102,16 +102,16 @@ int32_t Library::EnterValue(Object& parent, std::string_view member, const Varia
 }
 
 void Library::Release(int32_t handle) {
-  const std::shared_ptr<Object> object = Find(handle);  // a call may still hold it
+  const std::shared_ptr<Object> object = Find(handle);  // a call may still use it
   if (!object) return;
   ReleaseChildren(handle);
-  if (Find(handle) != object) return;  // program code that ran meanwhile has done it
+  if (Find(handle) != object) return;  // program code that ran meanwhile has released it
   const int32_t index = handle - kFirstHandle;
   objects_[static_cast<size_t>(index)].reset();
   free_.push_back(index);
   try {
     object->Leave();
-  } catch (const Failure& failure) {  // it goes all the same
+  } catch (const Failure& failure) {  // it is released all the same
     Note(failure);
   }
 }
@@ -256,14 +256,14 @@ Answer Library::Execute(CommandBlock& block, const std::shared_ptr<Object>& obje
   command.use = command.forced ? command.forced : kUses[block.verb - 1];
   const std::optional<FoundMember> member = object->Find(command.name);
   if (!member) throw Failure{kNoMember};
-  constexpr int kErrorMember = 1;  // 'VltError tells of the command before
+  constexpr int kErrorMember = 1;  // 'VltError is about the command before
   if (!member->isBuiltIn || member->id != kErrorMember) object->lastError = 0;
   Answer answer = object->Do(command, *member);
   form = command.form;
   return answer;
 }
 
-// What stood in the middle of X'A'B'C goes, and what it has given belongs to X.
+// Releases the object in the middle of X'A'B'C, and makes its result belong to X.
 void Library::LeaveChain(CommandBlock& block, Object& passed, bool failed) {
   const std::shared_ptr<Object> made =
       block.answer.type == kHandle ? Find(block.answer.integer) : nullptr;
@@ -285,7 +285,7 @@ bool Library::Run(CommandBlock& block) {
   block.answer = {};
   const std::shared_ptr<Object> object = Find(block.handle);
   if (!object && block.verb == 3 && block.name && EqualIgnoringCase(block.name, "VltFree")) {
-    block.answer.type = kBoolean, block.answer.integer = -1;  // it is gone, as was wished
+    block.answer.type = kBoolean, block.answer.integer = -1;  // it is gone, as requested
     return true;
   }
   Failure failure;

@@ -1,4 +1,4 @@
-// All objects of the library, by their handles, and how one is made from a name.
+// All objects of the library, by their handles, and the creation of objects from names.
 #pragma once
 
 #include <memory>
@@ -22,16 +22,16 @@ class Library {
   Library();
   ~Library();
 
-  // 0, and the reason in `why`, when the name stands for nothing.
+  // Returns 0, and the reason in `why`, if nothing can be created from the name.
   int32_t Create(std::string_view name, ComponentHost& host, Box place, std::string& why);
   bool Run(CommandBlock& block);
 
   int32_t Enter(std::shared_ptr<Object> object, ComponentHost* host);
-  // The object that a member of another one has given.
+  // Adds an object that a member of another one has returned.
   int32_t EnterChild(Object& parent, std::string_view member, std::shared_ptr<Object> object);
   int32_t EnterComponent(Object& parent, std::string_view member,
                          std::shared_ptr<Component> component);
-  // For a value that is no plain one: a component, an array, a record. 0 for any other.
+  // Adds a value that is no plain one: a component, an array, a record. Returns 0 for any other.
   int32_t EnterValue(Object& parent, std::string_view member, const Variant& value);
 
   std::shared_ptr<Object> Find(int32_t handle) const;
@@ -47,7 +47,7 @@ class Library {
   LastFailure last;
   int calls = 0;  // of Create and Run
   bool listsBuiltIns = true;
-  int proxyCalls = 0;  // inside one another
+  int proxyCalls = 0;  // nested
 
  private:
   std::shared_ptr<Object> Make(std::string_view name, ComponentHost& host, Box place);
@@ -60,7 +60,7 @@ class Library {
 
   std::unique_ptr<Buses> buses_;
   std::vector<std::shared_ptr<Object>> objects_;
-  std::vector<int32_t> free_;  // the one that was freed last is taken first
+  std::vector<int32_t> free_;  // the last one that was freed is reused first
   std::string text_;           // of the last answer
 };
 

@@ -1,4 +1,4 @@
-// What a program holds by a handle, and one command for it.
+// An object that a program has by a handle, and a command to it.
 #pragma once
 
 #include <map>
@@ -32,7 +32,7 @@ struct FoundMember {
   bool isBuiltIn = false;
 };
 
-// A member's answer: a value, or an object that it has entered itself.
+// A member's answer: a value, or an object that the member has added to the library itself.
 struct Answer {
   Variant value;
   int32_t handle = 0;
@@ -47,33 +47,34 @@ struct Answer {
 };
 
 struct Command {
-  enum Form { kPlain, kBytes, kVariant };  // kBytes: texts as they lie in memory
+  enum Form { kPlain, kBytes, kVariant };  // kBytes: strings as they are in memory
 
   Library& library;
   Object& object;
   std::string_view name;
   std::span<const BlockValue> arguments;
-  uint8_t use = 0;     // what is to be done
-  uint8_t forced = 0;  // by a suffix
+  uint8_t use = 0;     // what to do
+  uint8_t forced = 0;  // the use that a suffix asks for
   Form form = kPlain;
   bool wantsText = false;
 
   size_t count() const { return arguments.size(); }
   void NeedCount(size_t number) const;
   bool IsText(size_t i) const { return arguments[i].type == kText; }
-  std::string Text(size_t i) const;  // kWrongType for anything else and an empty text
-  int32_t Index(size_t i) const;     // kWrongType for anything but a whole number
-  int32_t Integer(size_t i) const;   // rounded, also a text that is a number
-  bool Truth(size_t i) const;        // 0, "", "0", "no" and "false" are not
-  Variant Value(size_t i) const;     // to be kept
-  Variant Passed(size_t i) const;    // to be handed on: Empty where it was left out
-  Object* ObjectAt(size_t i) const;  // null for anything that is no handle of one
-  // To be handed on where an object is wanted: the number that a program has for one stands for it.
+  std::string Text(size_t i) const;  // throws kWrongType for anything else and an empty string
+  int32_t Index(size_t i) const;     // throws kWrongType for anything but a whole number
+  int32_t Integer(size_t i) const;   // rounded, also from a string that is a number
+  bool Truth(size_t i) const;        // false for 0, "", "0", "no" and "false"
+  Variant Value(size_t i) const;     // to be stored
+  Variant Passed(size_t i) const;    // to be passed on: Empty if it was omitted
+  Object* ObjectAt(size_t i) const;  // null if it is no handle of an object
+  // To be passed on where an object is wanted: the number by which a program knows an object stands
+  // for it.
   Variant PassedObject(size_t i) const;
   [[noreturn]] void Refuse(uint32_t code) const { throw Failure{code}; }
 };
 
-// Whatever a member refuses it throws as a Failure.
+// Members throw a Failure for everything that they refuse.
 class Object {
  public:
   Object(Library& library, std::string className)
@@ -85,10 +86,10 @@ class Object {
   int32_t parent = 0;
   int level = 0;
   bool hasChildren = false;
-  bool isPassing = false;  // made on the way through a chain: goes when its member has answered
+  bool isPassing = false;  // created inside a chain: released when its member has answered
   ComponentHost* host = nullptr;
   std::string className;
-  std::string rest;  // of a long text, for 'VltExtData
+  std::string rest;  // of a long string, for 'VltExtData
   uint32_t lastError = 0;
   std::string lastText;
 
@@ -99,7 +100,7 @@ class Object {
 
   virtual std::string_view kindName() const = 0;  // 'VltISA
   virtual std::optional<FoundMember> FindOwn(std::string_view name);
-  // By a name as it was written; those of a program arrive in capitals.
+  // By a name as it was written; names in programs arrive in capitals.
   virtual std::optional<FoundMember> FindExactly(std::string_view name) { return Find(name); }
   virtual std::span<const Member> members() const { return {}; }
   virtual void ListOwn(std::vector<std::string>& names);
@@ -111,12 +112,12 @@ class Object {
     return {};
   }
 
-  // As an argument, and as a value that is kept.
+  // As an argument, and as a value that is stored.
   virtual Variant AsValue() { return {}; }
   virtual Variant AsKeptValue() { throw Failure{kWrongType}; }
-  virtual void Leave() {}  // before it is forgotten
+  virtual void Leave() {}  // called before it is released
 
-  // Built-in members that not everybody has
+  // Built-in members that only some objects have
   virtual Answer ForEach(Command& command) { command.Refuse(kNoInterface); }
   virtual Answer Constants(Command& command) { command.Refuse(kNoInterface); }
   virtual std::string Records() { return {}; }
@@ -143,7 +144,7 @@ Answer GetBuiltIn(Command& command, int member);
 void PutBuiltIn(Command& command, int member);
 Answer CallBuiltIn(Command& command, int member);
 
-std::string JoinSorted(std::vector<std::string> names);  // each with a comma behind it
+std::string JoinSorted(std::vector<std::string> names);  // each followed by a comma
 std::string TextOf(const Failure& failure);
 
 }  // namespace vlt::ocx

@@ -11,7 +11,7 @@
 
 namespace vlt::ocx {
 
-// What there is
+// Offered components
 // ------------------------------------------------------------------------------------------------
 
 Offered::Offered(Bus& bus) : bus_(bus) {}
@@ -33,7 +33,7 @@ std::string Offered::PathOf(const std::shared_ptr<Component>& component,
   std::erase_if(entries_, [](const auto& entry) { return entry.second.component.expired(); });
   for (const auto& [path, entry] : entries_)
     if (entry.component.lock() == component) return path;
-  // No other program has such a path: so one that comes back is known again.
+  // No other program has such a path, so a component that comes back is recognised.
   const std::string path =
       "/Varlenta/Object/" + EncodeName(bus_.name()) + "/" + std::to_string(++lastNumber_);
   entries_[path] = {component, nullptr, kObjectInterface};
@@ -271,7 +271,7 @@ std::string OfferGlobally(Bus& bus, std::string_view name, std::shared_ptr<Compo
   const std::string service = kGlobalPrefix + EncodeName(name);
   const std::string path = PathOfService(service);
   if (bus.offered().Find(path)) throw Failure{kNameTaken};
-  bus.offered().Offer(path, kObjectInterface, std::move(component));  // before anybody can ask
+  bus.offered().Offer(path, kObjectInterface, std::move(component));  // before any program can ask
   if (TakeName(bus, service)) return service;
   bus.offered().Withdraw(path);
   throw Failure{kNameTaken};

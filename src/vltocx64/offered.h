@@ -1,5 +1,5 @@
-// Components that other programs reach over the bus: what VltMakeGlobal has named, and what was handed to
-// somebody there.
+// Components that other programs can reach over the bus: those that VltMakeGlobal has named, and
+// those that were passed to a program there.
 #pragma once
 
 #include <map>
@@ -20,18 +20,19 @@ class Offered {
              std::shared_ptr<Component> component);
   void Withdraw(const std::string& path);
 
-  // The path by which that one finds it. Its own objects go back as they came.
+  // Returns the path by which that program finds the component. Its own objects keep the path that
+  // they came with.
   std::string PathOf(const std::shared_ptr<Component>& component, const std::string& destination);
-  std::shared_ptr<Component> Find(const std::string& path) const;  // null when it is none of these
+  std::shared_ptr<Component> Find(const std::string& path) const;  // null if it isn't offered here
 
-  bool IsForAll() const;  // and not only handed to somebody
+  bool IsForAll() const;  // true if a component has a name, and wasn't only passed to a program
 
   void Take(Message call);  // to be answered at the wait point
   void Emit(const std::string& path, const ComponentEvent& event,
             std::span<const Variant> arguments);
   std::function<void(const std::string& caller)> onCall;      // when the call arrives
   std::function<void(const std::string& caller)> onAnswered;  // which may be much later
-  const std::string& caller() const { return caller_; }       // of what is being answered
+  const std::string& caller() const { return caller_; }       // of the call that is being answered
 
  private:
   struct Entry {
@@ -57,8 +58,9 @@ class Offered {
 std::string EncodeName(std::string_view name);
 std::string DecodeName(std::string_view name);
 
-bool TakeName(Bus& bus, const std::string& service);  // false when another program has it
-// Lets everybody find it by that name, until it is withdrawn. Error: kNameTaken.
+bool TakeName(Bus& bus, const std::string& service);  // false if another program has it
+// Lets every program find the component by that name until it is withdrawn. Throws a Failure with
+// kNameTaken.
 std::string OfferGlobally(Bus& bus, std::string_view name, std::shared_ptr<Component> component);
 void WithdrawGlobal(Bus& bus, const std::string& service);
 void EmitGlobal(Bus& bus, const std::string& service, const ComponentEvent& event,

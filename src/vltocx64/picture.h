@@ -1,4 +1,4 @@
-// [picture]logo.png: what a picture tells of itself.
+// [picture]logo.png: the width, height and type of a picture.
 #pragma once
 
 #include "ui/component.h"

@@ -14,7 +14,7 @@ constexpr uint32_t kAttachProxy = 20;
 
 }  // namespace
 
-// What the class declares
+// Members of the class
 // ------------------------------------------------------------------------------------------------
 
 ProxyObject& ProgramObject::proxy() const {
@@ -80,7 +80,7 @@ void ProgramObject::AddForm(const std::string& item) {
     type_.members.push_back(std::move(fresh));
     forms_.emplace_back();
   } else if (type_.members[member].result != (form.written.ends_with('$') ? "s" : "v")) {
-    type_.members[member].result = "v";  // a text or a number
+    type_.members[member].result = "v";  // a string or a number
   }
   constexpr size_t kMostForms = 16;
   if (forms_[member].size() < kMostForms) forms_[member].push_back(std::move(form));
@@ -142,7 +142,7 @@ bool ProgramObject::Fits(const Form& form, std::span<const Variant> arguments,
   return true;
 }
 
-// The first form that fits and is not refused.
+// Tries each form that fits until one isn't refused.
 Variant ProgramObject::Try(size_t member, uint32_t code, std::span<const Variant> arguments) {
   Failure why{kWrongCount};
   const std::vector<Form> forms = forms_[member];  // the program may bind it to another object
@@ -195,8 +195,9 @@ Variant ProgramObject::CallOwn(size_t member, std::span<const Variant> arguments
   return Do(member == kExecute ? VLT_EXECUTE : VLT_EVALUATE, "", arguments);
 }
 
-// The name as the program writes it, 1 to read, 2 to set or 3 to call, and a list of arguments. They come back
-// as they are afterwards: the bus has none by reference.
+// The arguments are the name as the program writes it, 1 to read, 2 to set or 3 to call, and a list
+// of arguments. Their values after the call are returned with the result, because the bus passes
+// none by reference.
 Variant ProgramObject::Invoke(std::span<const Variant> arguments) {
   if (arguments.size() < 2) throw Failure{kWrongCount};
   const std::optional<double> verb = ToReal(arguments[1]);
@@ -217,7 +218,7 @@ Variant ProgramObject::Invoke(std::span<const Variant> arguments) {
   return ListOf({std::move(result), std::move(changed)});
 }
 
-// An object that the program gives away has one proxy for all.
+// An object that the program returns several times has a single proxy.
 Variant ProgramObject::Child(int32_t object) {
   Library& library = proxy().library();
   for (int32_t handle : library.Handles()) {
@@ -242,7 +243,7 @@ Variant ProgramObject::Child(int32_t object) {
 // For everybody
 // ------------------------------------------------------------------------------------------------
 
-// One that was made for an object that a method gave goes with that object.
+// A proxy that was created for an object that a method returned is released with that object.
 void ProxyObject::Bind(int32_t object) {
   program_->Bind(object);
   if (!object && parent) library_.Release(handle);

@@ -1,4 +1,4 @@
-// *PROXY: an object of a BASIC class as others see it.
+// *PROXY: an object of a BASIC class, as other programs see it.
 #pragma once
 
 #include "vltocx64/block_values.h"
@@ -8,7 +8,8 @@ namespace vlt::ocx {
 
 class ProxyObject;
 
-// Its members are those that the class declares, and four that all have: AsObject, Invoke, Execute, Evaluate.
+// The members are those that the class declares, and four that every object has: AsObject, Invoke,
+// Execute, Evaluate.
 class ProgramObject : public Component {
  public:
   explicit ProgramObject(ProxyObject& proxy) : proxy_(&proxy) {}
@@ -25,18 +26,18 @@ class ProgramObject : public Component {
                 Failure& why) override;
 
  private:
-  // One of the forms in which a class declares a name: TOTAL(N), NAME$, COUNT%
+  // A form in which a class declares a name: TOTAL(N), NAME$, COUNT%. A name may have several.
   struct Form {
     std::string written;  // with $ or %
     bool isMethod = false;
-    std::string parameters;  // N a number, S a text, * anything
+    std::string parameters;  // N a number, S a string, * anything
   };
   enum Own { kAsObject, kInvoke, kExecute, kEvaluate, kOwnMembers };
 
   void AddForm(const std::string& item);
   bool Fits(const Form& form, std::span<const Variant> arguments, bool isOnlyForm) const;
   std::string Ask(const char* property);
-  // Sends a command and reads its answer.
+  // Sends a command to the program and returns its answer.
   Variant Do(uint32_t code, const std::string& name, std::span<const Variant> arguments,
              Variant* changed = nullptr);
   Variant Try(size_t member, uint32_t code, std::span<const Variant> arguments);

@@ -20,14 +20,15 @@ void MakeIfMissing(const std::string& folder) {
   }
 }
 
-// A line end would begin another setting.
+// A line end would begin another setting in the file.
 bool IsOneLine(const std::string& text) {
   return !text.empty() && std::none_of(text.begin(), text.end(), [](char c) {
     return static_cast<uint8_t>(c) < ' ' || c == '\x7F';
   });
 }
 
-// The bus reads the command by the rules of a shell, after those of the file, where a backslash is two.
+// The bus parses the command by the rules of a shell, after those of the file, where a backslash
+// must be doubled.
 std::string Quoted(const std::string& path) {
   std::string quoted = "'";
   for (char c : path) {

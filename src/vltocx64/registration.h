@@ -1,13 +1,13 @@
-// How the message bus learns which program serves a name: by a file "NAME.service" in a folder of its own.
+// Registers services: a file "NAME.service" tells the message bus which program serves a name.
 #pragma once
 
 #include <string>
 
 namespace vlt::ocx {
 
-// The user's own, or the one for all users.
+// Returns the folder for these files: the user's own, or the one for all users.
 std::string ServiceFolder(bool forUser);
-// The program is named by its whole path. Throws a Failure.
+// `program` is a full path. Throws a Failure.
 void RegisterService(const std::string& folder, const std::string& service,
                      const std::string& program, const std::string& arguments = "");
 void UnregisterService(const std::string& folder, const std::string& service);

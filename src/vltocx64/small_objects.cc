@@ -140,7 +140,7 @@ class ErrorObject : public Object {
     }
   }
 
-  // Takes any code apart, without an argument that of the last failure.
+  // Splits any error code; without an argument, that of the last failure.
   Answer Call(Command& command, int member) override {
     if (member == kClear) {
       command.NeedCount(0);

@@ -1,4 +1,4 @@
-// *MASTER, *ERROR, *FOREACH, *CONSTANTS and *GLOBAL; and the object that stands for a component.
+// *MASTER, *ERROR, *FOREACH, *CONSTANTS and *GLOBAL, and the object that stands for a component.
 #pragma once
 
 #include <set>
@@ -7,7 +7,7 @@
 
 namespace vlt::ocx {
 
-// What a loop over an array or a component visits.
+// The elements that a loop over an array or a component visits.
 class ForEachObject : public Object {
  public:
   ForEachObject(Library& library, std::vector<Variant> items)
@@ -36,7 +36,7 @@ class ConstantsObject : public Object {
   std::vector<std::pair<std::string, int32_t>> values_;
 };
 
-// For "*MASTER", "*ERROR" and "*GLOBAL"; null for any other name.
+// Creates "*MASTER", "*ERROR", "*GLOBAL" or "*PROXY"; returns null for any other name.
 std::shared_ptr<Object> MakeSmallObject(Library& library, const ObjectName& name,
                                         ComponentHost& host);
 
@@ -46,7 +46,7 @@ class ComponentObject : public Object {
       : Object(library, std::move(className)), component_(std::move(component)) {}
   ~ComponentObject() override;
 
-  std::string finalizer;  // a method that is called before the object goes
+  std::string finalizer;  // a method that is called before the object is released
 
   std::string_view kindName() const override;
   std::optional<FoundMember> FindOwn(std::string_view name) override;
@@ -84,14 +84,14 @@ class ComponentObject : public Object {
   void Deliver();
 
   std::shared_ptr<Component> component_;
-  std::map<std::string, int, LessIgnoringCase> members_;  // those that were looked for
-  std::set<size_t> events_;                               // that somebody wants
+  std::map<std::string, int, LessIgnoringCase> members_;  // cache of members that were looked up
+  std::set<size_t> events_;                               // that the program wants
   int32_t boundTo_ = 0;
-  std::string global_;  // the name under which others find it
+  std::string global_;  // the name by which other programs find it
 };
 
 class Bus;
-// What another program has offered under a name.
+// Returns the object that another program offers under a name.
 std::shared_ptr<Component> FindGlobal(Bus& bus, std::string_view name);
 std::shared_ptr<Object> MakeGlobalObject(Library& library, ComponentHost& host);
 

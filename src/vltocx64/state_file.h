@@ -1,10 +1,11 @@
-// The state of a widget in a file: 'VltSave writes it, "[design]name" makes the widget again.
+// Saves the state of a widget in a file: 'VltSave writes it, "[design]name" creates the widget
+// again.
 //
 //     <Object CLSID="QLabel">              the class
 //     <P_text VT="8">a&lt;b</P_text>       a property, the type of its value by number, and the value as text
 //     </Object>
 //
-// UTF-8; every line ends with CR and LF. Names are compared without regard to case.
+// UTF-8; every line ends with CR and LF. Names ignore case.
 #pragma once
 
 #include <string>
@@ -19,8 +20,8 @@ struct WidgetState {
   std::vector<std::pair<std::string, Variant>> properties;
 };
 
-std::string StateFileName(std::string_view name);  // with ".xml" behind it, unless it is there
+std::string StateFileName(std::string_view name);  // with ".xml" added, unless it is there
 std::string WriteState(const WidgetState& state);
-WidgetState ReadState(std::string_view xml);  // a Failure for what is none
+WidgetState ReadState(std::string_view xml);  // throws a Failure if it is none
 
 }  // namespace vlt::ocx

@@ -35,7 +35,7 @@ std::string TypeName(std::string_view type) {
   std::string_view rest = type;
   if (TakeType(rest); !rest.empty()) return "VT_VARIANT";  // several results are a list
   if (type[0] == 'a' && type.size() > 1) type.remove_prefix(1);
-  if (type[0] == 'a') return "VT_SAFEARRAY";  // of arrays: one level is told
+  if (type[0] == 'a') return "VT_SAFEARRAY";  // of arrays: only one level is reported
   for (const auto& row : kNames)
     if (row.letter == type[0]) return row.name;
   return "Unknown";

@@ -1,4 +1,4 @@
-// Types of values as 'VltDescribe calls them, from the way in which D-Bus writes them.
+// Converts D-Bus types to the names that 'VltDescribe uses.
 #pragma once
 
 #include <string>
@@ -9,15 +9,17 @@
 
 namespace vlt::ocx {
 
-// Cuts the first type off the front of several: "a{sv}i" gives a{sv}. Empty at the end, and for no type.
+// Removes the first of several types and returns it: a{sv} of "a{sv}i". Returns an empty string if
+// there is none.
 std::string_view TakeType(std::string_view& types);
 
-std::string TypeName(std::string_view type);  // VT_I4; of an array that of its elements
+std::string TypeName(std::string_view type);  // VT_I4; for an array, the type of its elements
 std::string TypeNameOf(const Variant& value);
-// The dictionaries with text keys in a type, also inside others.
+// Collects the dictionaries with string keys in a type, also nested ones.
 void FindRecordTypes(std::string_view types, std::vector<std::string>& found);
 
-// The members of a class: NAME$,TOTAL(N,S),COUNT%. Commas between parentheses part nothing.
+// Splits the list of a class's members: NAME$,TOTAL(N,S),COUNT%. Commas in parentheses don't
+// separate.
 std::vector<std::string> SplitList(std::string_view text);
 
 }  // namespace vlt::ocx

@@ -5,7 +5,7 @@
 
 namespace vlt::ocx {
 
-// One value of an exact type.
+// A value of an exact type.
 class VariantObject : public Object {
  public:
   VariantObject(Library& library, Variant value)
@@ -21,7 +21,7 @@ class VariantObject : public Object {
   Variant AsKeptValue() override { return CopyOf(value_); }
 
   bool SetType(std::string_view letter);
-  bool byReference = true, explicitly = false;  // kept for programs; here nothing depends on them
+  bool byReference = true, explicitly = false;  // stored for programs; without effect here
   Variant& value() { return value_; }
 
  private:
@@ -32,7 +32,7 @@ class VariantObject : public Object {
   Variant value_;
 };
 
-// An array; its elements have a type of their own, or all the same.
+// An array: each element has a type of its own, or all have the same.
 class ArrayObject : public Object {
  public:
   ArrayObject(Library& library, Variant value)
@@ -58,7 +58,7 @@ class ArrayObject : public Object {
   bool byReference_ = true;
 };
 
-// A dictionary with names: any name becomes a field when it is set.
+// A dictionary with names: setting any name creates a field.
 class RecordObject : public Object {
  public:
   RecordObject(Library& library, Variant value)
@@ -78,11 +78,11 @@ class RecordObject : public Object {
   FoundMember NumberOf(std::string_view name);
 
   Variant value_;
-  std::vector<std::string> names_;  // of fields that were asked for, by their numbers
+  std::vector<std::string> names_;  // fields that were looked up, by their numbers
   bool byReference_ = true;
 };
 
-// For "*VARIANT;type=S" and "*VARARRAY"; null for any other name.
+// Creates "*VARIANT;type=S" and "*VARARRAY"; returns null for any other name.
 std::shared_ptr<Object> MakeValueObject(Library& library, const ObjectName& name);
 
 }  // namespace vlt::ocx

@@ -124,7 +124,7 @@ void VariantObject::Put(Command& command, int member) {
   }
 }
 
-// Both share the array then.
+// Afterwards, both share the array.
 Answer VariantObject::PutReference(Command& command, int) {
   command.NeedCount(1);
   Object* other = command.ObjectAt(0);
@@ -172,7 +172,7 @@ void VariantObject::Add(Command& command) {
 void VariantObject::AddObject(Command& command) {
   auto* const other = dynamic_cast<VariantObject*>(command.ObjectAt(0));
   if (!other || !IsPlain(other->value_)) command.Refuse(kWrongType);
-  const Variant more = other->value_;  // perhaps this one itself
+  const Variant more = other->value_;  // it may be this one itself
   Change(value_, more.type);
   if (more.type == Type::kText) {
     value_.text += more.text;

@@ -1,5 +1,5 @@
-// Goes through an XML text, element by element. It is UTF-8, whatever it says of itself; the description of the format
-// that it may name at its top is not looked for.
+// Parses XML with a callback for each element. The text is UTF-8, whatever it declares. A DTD that
+// it names is not read.
 #pragma once
 
 #include <string_view>
@@ -11,15 +11,16 @@ class XmlWalk {
   virtual ~XmlWalk() = default;
 
  protected:
-  // False for what is no XML. What stands before the fault was told.
+  // Returns false if it isn't valid XML. The callbacks for everything before the fault have run by
+  // then.
   bool Walk(std::string_view xml);
 
-  // Names and values in turn, a null behind the last.
+  // `attributes` has names and values in turn, and ends with a null.
   virtual void Start(std::string_view element, const char** attributes) = 0;
   virtual void End() {}
   virtual void Text(std::string_view) {}  // may come in pieces
 
-  int depth_ = 0;  // of the element in hand; 1: the outermost
+  int depth_ = 0;  // of the current element; 1: the outermost
 };
 
 }  // namespace vlt::ocx
