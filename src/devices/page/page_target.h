@@ -13,7 +13,7 @@ namespace vlt {
 
 class Palette;
 
-// What drawings need to know about the page's text.
+// The state of the page's text, as far as drawings need it.
 struct PageState {
   const Palette& palette;
   Attributes look;

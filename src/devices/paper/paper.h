@@ -38,7 +38,7 @@ struct PrinterList {
   std::string failure;  // why the print server could not be asked
 };
 
-// What a printer reports about itself. Lengths are hundredths of a millimetre.
+// Facts that a printer reports about itself. Lengths are hundredths of a millimetre.
 struct PrinterDetails {
   int dotsPerInch = 600;
   int width = 21000, height = 29700;

@@ -59,7 +59,7 @@ void PdfWriter::WriteInformation() {
   file_.End();
 }
 
-// One compressor serves all pages, because a new one takes longer to set up than most pages take to
+// All pages share one compressor, because a new one takes longer to set up than most pages take to
 // compress. The lines of a page are so alike that a longer search for repeats takes time and saves
 // nothing.
 std::string PdfWriter::Compressed(std::string_view bytes) {
@@ -94,7 +94,7 @@ void PdfWriter::EndPage() {
   content_.clear();
 }
 
-// What stands on a page
+// Page contents
 // -------------------------------------------------------------------------------------------------
 
 void PdfWriter::Draw(std::span<const PathStep> path, const PathLook& look) {

@@ -34,7 +34,7 @@ class PdfWriter : public PdfDocument {
   void Finish(const std::vector<Bookmark>& bookmarks) override;
 
  private:
-  // Its object follows all pages. Until then the picture is in a temporary file.
+  // The object of a picture follows all pages. Until then, its data is in a temporary file.
   struct StoredPicture {
     std::vector<std::string> lines;
     uint64_t offset;

@@ -1,4 +1,4 @@
-// What programs can use of other machines: files, programs, commands.
+// Gives programs access to other machines: to their files, programs and commands.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// One connection of a channel, in plain text or by TLS.
+// A connection of a channel, in plain text or by TLS.
 #pragma once
 
 #include <memory>

@@ -151,7 +151,7 @@ HPDF_Font HaruDocument::HandleOf(const PdfFont& font) {
   return handle = HPDF_GetFont(document_, name.c_str(), font.HasOwnOrder() ? nullptr : kEncoding);
 }
 
-// What stands on a page
+// Page contents
 // -------------------------------------------------------------------------------------------------
 
 namespace {
