@@ -1,4 +1,5 @@
-// The calls of the library: who may call them with what, and what they answer. No exception leaves them.
+// The functions of the library: they check handles and arguments, and turn failures into results.
+// No exception leaves them.
 #include <algorithm>
 #include <atomic>
 #include <cstring>
@@ -20,8 +21,8 @@ using enum vlt::ado::Result;
 
 namespace {
 
-// What stands behind the handles. Each thread may make and free its own at any time: the lock is held for neither their
-// work nor their end.
+// Maps handles to objects. Each thread may create and free its own objects at any time: the lock is
+// not held while they work or are destroyed.
 template <typename T>
 class Table {
  public:
@@ -31,7 +32,7 @@ class Table {
     all_[handle] = std::move(one);
     return handle;
   }
-  T* Find(VltAdoHandle handle) {  // null: it is none
+  T* Find(VltAdoHandle handle) {  // null if the handle is invalid
     const std::lock_guard lock(changing_);
     const auto found = all_.find(handle);
     return found == all_.end() ? nullptr : found->second.get();
@@ -64,7 +65,7 @@ struct Library {
   std::atomic<const char*> message = "";  // of failures without a handle
 };
 
-// A library in C has nobody else to keep this. It stays until the process ends.
+// A C library has no other place for its state. It stays until the process ends.
 Library& TheLibrary() {
   static Library& library = *new Library;
   return library;
@@ -139,7 +140,7 @@ void FreeConnections(Wanted isWanted) {
         [&](const OpenStatement& one) { return &one.connection == connection.get(); });
     try {
       connection->Disconnect();
-    } catch (const Trouble&) {  // there is nobody left to tell
+    } catch (const Trouble&) {  // there is no handle left that could report it
     }
   }
 }
@@ -239,7 +240,8 @@ int16_t VltAdoGetProvider(VltAdoHandle connection, char* name, int32_t size) {
 
 namespace {
 
-// The three need a connection, a database with such locks and a name, in this order.
+// These functions need a connection, a database with such locks and a name, and check them in this
+// order.
 template <typename Work>
 int16_t WithName(VltAdoHandle connection, const char* name, Work work) {
   return With(connection, [&](Connection& c) {

@@ -8,10 +8,10 @@
 namespace vlt::ado {
 namespace {
 
-constexpr int kUsualTime = 30;  // seconds for a statement
+constexpr int kUsualTime = 30;  // timeout for a statement, in seconds
 
-// The next key=value of a connection text; the value may stand in quotes or braces, in which they are
-// doubled.
+// Takes the next key=value of a connection string. The value may be in quotes or braces, in which
+// the closing character is doubled.
 bool TakePair(std::string_view& text, std::string& key, std::string& value) {
   while (text.starts_with(';') || text.starts_with(' ')) text.remove_prefix(1);
   if (text.empty()) return false;
@@ -44,7 +44,7 @@ constexpr std::pair<std::string_view, std::string_view> kKeys[] = {{"Data Source
                                                                    {"User ID", "UID"},
                                                                    {"Password", "PWD"}};
 
-// The characters that LIKE reads as something else.
+// Escapes the characters that LIKE reads as something else.
 std::string Escaped(const std::string& name) {
   std::string escaped;
   for (char c : name) {

@@ -1,4 +1,5 @@
-// What stands behind the handle of a connection: one way to the database, and what its user has set.
+// A connection, as its handle identifies it: the link to the database, and the settings that its
+// user has made.
 #pragma once
 
 #include <map>
@@ -10,7 +11,7 @@
 
 namespace vlt::ado {
 
-// Becomes the result -1, and what VltAdoError gives.
+// Thrown for a failure: the function returns -1, and VltAdoError reports the message.
 struct Trouble {
   std::string message;
   std::string state = {};
@@ -27,7 +28,7 @@ class Connection {
   void Disconnect();
   std::unique_ptr<Connection> Clone() const;
 
-  sql::OdbcClient& Client();  // Trouble when there is none
+  sql::OdbcClient& Client();  // throws Trouble if there is none
   bool IsOpen() const { return client_ != nullptr; }
   const std::string& Provider();
 
@@ -38,12 +39,12 @@ class Connection {
   void EndTransaction(int how);
   void BeginExtract();
 
-  void NeedLocks();  // Trouble where the database has none
+  void NeedLocks();  // throws Trouble if the database has no locks by name
   void Lock(const std::string& name, bool isShared, int milliseconds);
   void Unlock(const std::string& name, bool isShared);
   int TestLock(const std::string& name, bool isShared);
 
-  int locks = 0;  // so often VltAdoFreeHandle leaves it alive
+  int locks = 0;               // number of calls to VltAdoFreeHandle that it survives
   std::string message, state;  // of the last failure
 
  private:
@@ -56,10 +57,10 @@ class Connection {
   std::unique_ptr<sql::OdbcClient> client_;
   bool autoCommit_ = true;
   bool isExtracting_ = false;
-  std::map<std::string, int> shared_;  // the server sees each of them once
+  std::map<std::string, int> shared_;  // counts of shared locks; the server sees each lock once
 };
 
-// Does what may fail by the database; Trouble otherwise.
+// Runs work that may fail in the database, and converts its failures to Trouble.
 template <typename Work>
 auto Try(Work work) {
   try {

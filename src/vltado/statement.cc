@@ -19,7 +19,7 @@ namespace {
 
 using Facts = sql::ColumnFacts;
 
-// How the users of this library number the types of columns.
+// Types of columns, as the callers of this library number them.
 enum FieldType : int16_t {
   kInteger = 3,
   kDouble = 5,
@@ -33,7 +33,7 @@ enum FieldType : int16_t {
 };
 
 constexpr int kForwardOnly = 0;
-constexpr int kIsNull = -1, kIsLeft = -6;  // what the length of a bound column may say
+constexpr int kIsNull = -1, kIsLeft = -6;  // special values for the length of a bound column
 constexpr size_t kDayLength = 10;
 
 int16_t TypeOf(const Facts& facts) {
@@ -73,7 +73,7 @@ bool HasDay(const Facts& facts, std::string_view value) {
   return facts.IsDate() && value.size() >= kDayLength && value[4] == '-';
 }
 
-// Digits up to the first three other characters: year, month and day.
+// Parses a date: the digits up to the first three other characters are year, month and day.
 std::string ReadDay(std::string_view text) {
   int parts[3] = {}, number = 0;
   for (char c : text.substr(0, kDayLength)) {
@@ -92,7 +92,7 @@ std::string ReadDay(std::string_view text) {
   return day;
 }
 
-// Days since the end of 1899, and the time as their fraction.
+// Returns the days since the end of 1899, with the time as their fraction.
 double ToDays(std::string_view moment) {
   int year = 0, month = 0, day = 0, hour = 0, minute = 0;
   double second = 0;
@@ -112,7 +112,7 @@ sql::ValueKind KindOf(const Facts& facts) {
                                              : sql::ValueKind::kText;
 }
 
-// With a zero behind it, also when it is cut.
+// Copies a string and a zero after it, also if the string is truncated.
 int Put(std::string_view text, char* buffer, int size) {
   if (size < 1) return 0;
   const size_t length = std::min(text.size(), static_cast<size_t>(size) - 1);
@@ -173,7 +173,7 @@ bool Statement::SetAttribute(int attribute, intptr_t value) {
     case 0:
       connection_.Client().SetTimeLimit(static_cast<int>(value));
       return true;
-    case 1:  // it counts for the next answer
+    case 1:  // applies to the next result
       mostRows_ = std::max<intptr_t>(value, 0);
       return true;
     case 6:
@@ -237,7 +237,7 @@ Result Statement::SetPlace(int row, int operation) {
 
 // --- Changing the row
 
-// The one table behind FROM; nothing where there are more.
+// Returns the table after FROM, or an empty string if there are several.
 std::string Statement::TableInText() const {
   const std::string lower = MapBytes(text_, kLowerCase);
   const size_t from = lower.find(" from ");
@@ -250,7 +250,8 @@ std::string Statement::TableInText() const {
   return isAlone ? std::string(rest.substr(0, end)) : "";
 }
 
-// The row is known by all that it had: there must be one alone.
+// Identifies the row by all its old values that can be compared exactly. There must be only one
+// such row.
 void Statement::ChangeRow(sql::Statement change, const std::string& table) {
   sql::Statement count("SELECT COUNT(*) FROM " + table);
   const size_t row = static_cast<size_t>(row_) - 1;
@@ -413,7 +414,8 @@ namespace {
 
 using Cells = std::vector<std::optional<std::string>>;
 
-// Where the users of this library expect what ODBC gives at other places. 0: nothing has it.
+// Maps ODBC's columns to the positions that the callers of this library expect. 0: ODBC has no such
+// column.
 struct Place {
   const char* name;
   int from;
@@ -445,7 +447,7 @@ constexpr Place kIndexes[] = {{"TABLE_CATALOG", 1},  {"TABLE_SCHEMA", 2},     {"
                               {"NULL_COLLATION", 0}, {"ORDINAL_POSITION", 8}, {"COLUMN_NAME", 9},
                               {"COLUMN_GUID", 0},    {"COLUMN_PROPID", 0},    {"COLLATION", 10}};
 
-// Types and lengths stand apart for texts and numbers.
+// Texts and numbers have their lengths in different columns.
 void CorrectColumn(Cells& cells) {
   constexpr int kLongFlag = 0x80, kNullFlag = 0x20;
   const int type = std::atoi(cells[11].value_or("0").c_str());
@@ -470,7 +472,8 @@ void CorrectColumn(Cells& cells) {
   cells[unused + 1].reset();
 }
 
-// ODBC tells whether a value may stand there more than once. `primary`: the name of the primary key's index.
+// ODBC reports whether a value may be there more than once, callers expect the opposite. `primary`:
+// the name of the primary key's index.
 void CorrectIndex(Cells& cells, const std::string& primary) {
   if (auto& isUnique = cells[7]) isUnique = isUnique == "0" ? "1" : "0";
   cells[6] = !primary.empty() && cells[5] == primary ? "1" : "0";

@@ -1,5 +1,5 @@
-// What stands behind the handle of a statement: the rows of its last answer, kept here, and the place among
-// them.
+// A statement, as its handle identifies it: the rows of its last result, which are kept here, and
+// the current position among them.
 #pragma once
 
 #include <cstdint>
@@ -32,7 +32,7 @@ class Statement {
   // Columns are counted from 1.
   struct Field {
     const sql::ColumnFacts& facts;
-    int16_t type;  // as its users number them
+    int16_t type;  // as callers number them
     int precision, scale;
   };
   std::optional<Field> FieldAt(int column) const;
@@ -50,10 +50,10 @@ class Statement {
 
  private:
   enum class State : uint8_t {
-    kNone,      // no answer
-    kNoRows,    // or no more
-    kFirst,     // on the first one, which nobody has taken yet
-    kFetching,  // on one that was taken
+    kNone,      // no result
+    kNoRows,    // none, or no more
+    kFirst,     // on the first row, which was not fetched yet
+    kFetching,  // on a row that was fetched
   };
   struct Bound {
     int column, type;
@@ -64,7 +64,7 @@ class Statement {
 
   void TakeAnswer(bool isCommand);
   void NeedAnswer() const;
-  std::optional<std::string> Text(int column) const;  // as users get it; nothing for NULL
+  std::optional<std::string> Text(int column) const;  // as callers get it; nullopt for NULL
   void Copy() const;
   void Update();
   void Remove();
@@ -78,7 +78,7 @@ class Statement {
   int row_ = 0;  // from 1; 0: none
   int rowCount_ = 0, affected_ = 0;
   int cursor_ = 3, lock_ = 1;  // static, read only
-  int64_t mostRows_ = 0;       // of the next answer; 0: all
+  int64_t mostRows_ = 0;       // of the next result; 0: all
   bool isExtracting_ = false;
   std::vector<Bound> bound_;
 };
