@@ -9,7 +9,7 @@
 
 namespace vlt::com {
 
-// Names an object on its way into the interpreter.
+// Variable for an object that is being passed to the interpreter.
 static constexpr const char* kPassed = "%VLT_COMOBJ";
 
 void Engine::Start() {
@@ -57,9 +57,10 @@ int64_t Engine::OrdinalOf(int32_t handle) {
 void Engine::Name(const std::string& variable, Component& object) {
   auto* const other = dynamic_cast<ocx::BusObject*>(&object);
   if (!other) throw Failure{kWrongType};
-  // It was one of the interpreter's own.
+  // This object was one of the interpreter's own.
   if (other->address().path.starts_with(kScriptPath)) throw Failure{kReleased, kObjectIsDropped};
-  // Whoever offers an object is often the one who waits for this call.
+  // The program that offers an object is often the one that waits for this call: without the
+  // timeout, that would be a deadlock.
   constexpr int kPatience = 5000;
   if (!other->Answers(kPatience))
     throw Failure{
@@ -69,7 +70,7 @@ void Engine::Name(const std::string& variable, Component& object) {
   const std::string address = other->address().service + other->address().path;
   int32_t& number = lent_[address];
   Execute(variable + "=" + std::to_string(number));
-  if (IsAt(variable, address)) return;  // a script hands over the same one again and again
+  if (IsAt(variable, address)) return;  // scripts often pass the same object again
   Execute("DEF OBJECT " + variable + ",\"" + address + "\"");
   number = static_cast<int32_t>(ToReal(Evaluate(variable)).value_or(0));
 }
@@ -79,7 +80,7 @@ Variant Engine::Evaluate(const std::string& expression) {
   return Do(VLT_EVALUATE, 0, "", {&text, 1}).value;
 }
 
-// A program may have dropped the object, and its number be another one's by now.
+// A program may have dropped the object, and its number may belong to another one by now.
 bool Engine::IsAt(const std::string& variable, const std::string& address) {
   try {
     return BytesOf(Evaluate(variable + "'VltName$")) == address;
@@ -100,7 +101,7 @@ void Engine::CallerGone(const std::string& caller) {
   });
 }
 
-// One of the interpreter's own comes back; any other becomes a component there.
+// The interpreter's own objects return as themselves; any other becomes a component there.
 int32_t Engine::NumberOf(const Variant& value) {
   if (auto* const own = dynamic_cast<ScriptObject*>(value.object.get())) {
     if (!own->IsThere()) throw Failure{kReleased, kObjectIsDropped};

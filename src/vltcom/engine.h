@@ -1,4 +1,4 @@
-// The interpreter of the automation server, reached like by any C program (embed/varlenta.h).
+// The interpreter of the automation server, called like by any C program (embed/varlenta.h).
 #pragma once
 
 #include <map>
@@ -12,26 +12,28 @@ namespace vlt::com {
 
 struct Answer {
   Variant value;
-  int32_t object = 0;  // in its place: an object of a class
+  int32_t object = 0;  // instead of a value: an object of a class
 };
 
 class Engine {
  public:
   bool traces = false;  // each command, to standard error
 
-  void Start();  // a Failure when it does not
+  void Start();  // throws a Failure if it can't start
   void Stop();
   bool isStarted() const { return isStarted_; }
 
-  // A command and its answer. What the interpreter refuses is a Failure with its text.
+  // Runs a command and returns its answer. Throws a Failure with the interpreter's text if that
+  // refuses.
   Answer Do(uint32_t code, int32_t handle, const std::string& name,
             std::span<const Variant> arguments);
   Variant Execute(const std::string& line);
-  // Of the object that has the handle now; 0 for none.
+  // Returns the number of the object that has the handle now, which no later object gets; 0 if
+  // there is none.
   int64_t OrdinalOf(int32_t handle);
-  // Gives a variable of all programs an object of the caller's.
+  // Assigns an object of the caller's to a variable of all programs.
   void Name(const std::string& variable, Component& object);
-  void CallerGone(const std::string& caller);  // ... and with him all that he has lent
+  void CallerGone(const std::string& caller);  // releases all objects that this caller has lent
 
  private:
   Variant Evaluate(const std::string& expression);

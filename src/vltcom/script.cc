@@ -64,7 +64,7 @@ const ComponentType& ScriptType() {
   return type;
 }
 
-// Such as {3E7B19D4-71C5-4F0A-9D61-B2C8E47A5F03}
+// Returns an identifier such as {3E7B19D4-71C5-4F0A-9D61-B2C8E47A5F03}.
 std::string NewInstance() {
   sd_id128_t id;
   if (sd_id128_randomize(&id) < 0) return {};
@@ -74,7 +74,7 @@ std::string NewInstance() {
   return "{" + text + "}";
 }
 
-// It becomes a part of a line that the interpreter executes.
+// Checks the name, because it becomes part of a line that the interpreter executes.
 std::string VariableNamed(const std::string& name) {
   constexpr std::string_view kAllowed = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_";
   const std::string variable = MapBytes(name, kUpperCase);
@@ -159,7 +159,8 @@ Variant Script::Do(size_t member, std::span<const Variant> arguments) {
 
 namespace {
 
-// Programs find their files from this folder on. One of the accounting product brings its neighbours along.
+// The folder in which programs begin to look for their files. A folder of the accounting product
+// brings its neighbours along.
 struct Place {
   std::string folder, searched;
   bool isOfProduct = false;
@@ -185,7 +186,8 @@ Place PlaceAt(std::string path) {
 
 }  // namespace
 
-// Each caller may begin with it. Whoever needs another folder than the one in use must know that he doesn't have it.
+// Each caller may begin with Init. A caller that needs another folder than the current one must
+// learn that it doesn't get it.
 void Script::Init(const std::string& path) {
   const std::optional<Place> place = path.empty() ? std::nullopt : std::optional(PlaceAt(path));
   if (engine_.isStarted()) {
@@ -214,7 +216,7 @@ void Script::Run(const std::string& program) {
   engine_.Execute("RUN");
 }
 
-// Languages that look at no description send the object's path as a text.
+// Languages that ignore descriptions send the object's path as a string.
 Variant Script::AddNamedObject(const std::string& name, const Variant& given) {
   const std::string variable = VariableNamed(name);
   try {

@@ -23,7 +23,8 @@ class Script : public Component {
   void CallerCalls(const std::string& caller);
   bool CallerLeaves(const std::string& caller);  // false for a program that has never called
   bool HasCallers() const { return !callers_.empty(); }
-  // Drops what a caller has left behind. Its call may still be waiting: then it happens again after the answer.
+  // Drops what a caller has left behind. If a call of it is still waiting, this happens again after
+  // the answer.
   void ClearAfter(const std::string& caller);
   void End();
 
@@ -37,11 +38,11 @@ class Script : public Component {
   std::shared_ptr<Component> Wrap(int32_t handle, bool isOwner);
 
   ocx::Bus& bus_;
-  std::set<std::string> callers_;  // that are on the bus
+  std::set<std::string> callers_;  // the callers that are on the bus
   Engine engine_;
   std::string instance_;
   struct Handed {
-    std::shared_ptr<ScriptObject> object;  // null when nobody has it any more
+    std::shared_ptr<ScriptObject> object;  // null if no program has it any more
     std::string path;
     int uses = 0;  // of the handle, each with a path of its own
   };

@@ -27,7 +27,7 @@ ScriptObject::ScriptObject(Engine& engine, int32_t handle, std::string instance,
   for (const std::string& item : ocx::SplitList(list)) AddMember(item);
 }
 
-// A property can also be read by a call without arguments, as scripts like it.
+// A property can also be read by a call without arguments, which scripts prefer.
 void ScriptObject::AddMember(const std::string& item) {
   const std::string written = item.substr(0, item.find('('));
   const bool isMethod = written.size() < item.size();
@@ -97,7 +97,7 @@ uint32_t ScriptObject::Call(size_t member, std::span<const Variant> arguments, V
   });
 }
 
-// One that was only lent is let go without a word to the interpreter.
+// An object that was only lent is released without telling the interpreter.
 void ScriptObject::Drop(bool always) {
   const bool isThere = IsThere();
   const int32_t handle = std::exchange(handle_, 0);

@@ -1,8 +1,9 @@
-// An object of a class as scripts have it: /Varlenta/Script/100001. The next one that gets the same number stands
-// at 100001_2: who still has the first one must not change the other.
+// An object of a BASIC class, as scripts have it: /Varlenta/Script/100001. The next object that
+// gets the same number is at 100001_2, so that a script that still has the first one doesn't change
+// the other.
 //
-// The bus allows no $ and % in names, so a letter stands in front: STotal is Total$, NCount is Count, ICount is
-// Count%, and OParent is an object that the number Parent leads to.
+// The bus allows no $ and % in names, so a letter precedes them: STotal is Total$, NCount is Count,
+// ICount is Count%, and OParent is an object to which the number Parent leads.
 #pragma once
 
 #include <functional>
@@ -17,13 +18,13 @@ constexpr const char* kObjectIsDropped = "The object has been dropped";
 
 class ScriptObject : public Component {
  public:
-  // Another object, by its handle.
+  // Returns another object, by its handle.
   using Wrap = std::function<std::shared_ptr<Component>(int32_t handle)>;
 
   ScriptObject(Engine& engine, int32_t handle, std::string instance, Wrap wrap);
 
   int32_t handle() const { return handle_; }
-  // Its handle may be another object's by now.
+  // False if the object is gone. Its handle may belong to another one by now.
   bool IsThere() { return handle_ && engine_.OrdinalOf(handle_) == ordinal_; }
   void Drop(bool always);
   bool isOwner = false;           // made for a script, and dropped with it

@@ -61,11 +61,12 @@ bool IsStartedByBus() {
   return EnvironmentValue("DBUS_STARTER_ADDRESS").has_value();
 }
 
-// Signals reach this program, but its thread may be busy in the interpreter, whose library has its own copy of
-// all that listens to them.
+// Signals reach this program, but its thread may be busy in the interpreter, whose library has its
+// own copy of everything that listens to them. So another thread waits for signals and ends the
+// interpreter.
 Host& NewHost() {
-  static auto* const signals = new WaitPoint;  // the first one is woken by them
-  static auto* const host = new Host;          // both live as long as the thread, which nobody ends
+  static auto* const signals = new WaitPoint;  // the first wait point is woken by signals
+  static auto* const host = new Host;          // both stay until the process ends
   CatchSignals();
   StartThread([] {
     while (!SignalWaits()) signals->Serve(WaitPoint::kForever);
@@ -75,11 +76,11 @@ Host& NewHost() {
   return *host;
 }
 
-// One interpreter serves all callers, one call after the other.
+// A single interpreter serves all callers, one call after the other.
 int Serve() {
   Host& host = NewHost();
   const std::shared_ptr<ocx::Bus> bus = ocx::Bus::OpenUser(host);
-  EndWithPeer(bus->descriptor());  // a program that a script has started may run for ever
+  EndWithPeer(bus->descriptor());  // a program that a script has started may run forever
   const auto script = std::make_shared<Script>(*bus);
   bus->offered().Offer(kScriptPath, kService, script);
   int64_t lastUse = host.wait().Now();
@@ -118,7 +119,7 @@ void Change(const std::string& folder, bool on) {
             << folder << "\n";
 }
 
-// An ordinary user can do it for himself alone.
+// Without the right to register for all users, a user registers for themselves alone.
 int Register(bool forUser, bool on) {
   try {
     if (!forUser) Change(ocx::ServiceFolder(false), on);
