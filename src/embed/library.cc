@@ -1,5 +1,5 @@
-// The library by which other programs run BASIC. It leaves them alone: no signal is caught, nothing is
-// written to standard output, and the process does not end here.
+// The library by which other programs run BASIC. It doesn't interfere with them: no signal is
+// caught, nothing is written to standard output, and the process does not end here.
 #include "platform/library.h"
 
 #include <memory>
@@ -16,7 +16,7 @@
 namespace vlt {
 namespace {
 
-// The library folder lies beside this file, wherever the program is that has loaded it.
+// The library folder is next to this file, wherever the program is that has loaded it.
 std::vector<std::string> StartWords() {
   return {"-L:" + FindLibraryFolder("", OwnFile())};
 }
@@ -42,14 +42,15 @@ class Embedded {
 
  private:
   const std::thread::id thread_ = std::this_thread::get_id();
-  int depth_ = 0;  // of commands from code that a command has called
+  int depth_ = 0;  // nesting: a command may call code that sends another one
   WaitPoint wait_;
   std::unique_ptr<Terminal> terminal_ = Terminal::OpenHidden(wait_);
   Session session_{ReadCommandLine(StartWords()), wait_, *terminal_};
 };
 
-// A process has one, as it has one library. Its files are closed when the process ends. Only the thread that
-// has started it can end it, so whoever has passed this lock has it as long as he works.
+// A process has a single interpreter, as it has a single copy of this library. Its files are closed
+// when the process ends. Only the thread that started the interpreter can end it, so once that
+// thread has passed this lock, it can use the interpreter as long as it works.
 std::recursive_mutex changing;
 std::unique_ptr<Embedded> theOne;
 

@@ -1,8 +1,8 @@
-/* BASIC code from other programs: fill a command, call VltCommand, look at its answer.
+/* Runs BASIC code from other programs: fill a command block, call VltCommand, read its answer.
  *
- * Texts are bytes of Windows-1252 with a length. The answer's text belongs to the caller, who gives it
- * back with VLT_FREE_ANSWER or free(). A text that is passed by reference must come from malloc: a longer
- * one takes its place. Every call but VltEnd comes from the thread that made the first one.
+ * Strings are Windows-1252 with a length. The string of an answer belongs to the caller, which frees it
+ * with VLT_FREE_ANSWER or free(). A string that is passed by reference must come from malloc, because a
+ * longer one may replace it. All calls except VltEnd must come from the thread that made the first one.
  */
 #ifndef VARLENTA_H
 #define VARLENTA_H
@@ -14,7 +14,7 @@
 extern "C" {
 #endif
 
-/* What a value is. */
+/* Types of values. */
 enum {
   VLT_NONE = 0,
   VLT_INTEGER = 1,
@@ -28,20 +28,20 @@ enum {
 /* Bits of a value's status. */
 enum { VLT_BY_REFERENCE = 1, VLT_CHANGED = 2 };
 
-/* To an object, whose handle stands in the command. */
+/* Commands to an object, whose handle is in the block. */
 enum {
   VLT_GET = 1, /* a property, or a method without arguments */
   VLT_SET = 2,
   VLT_CALL = 3,
   VLT_GET_OR_CALL = 4,
-  VLT_FREE_ANSWER = 5, /* to anybody */
+  VLT_FREE_ANSWER = 5, /* with any handle */
   VLT_QUERY_NAME = 10,
   VLT_REFERENCES = 11,
   VLT_DROP = 12,
-  VLT_ORDINAL = 13 /* tells it from an object that had the same handle before */
+  VLT_ORDINAL = 13 /* distinguishes it from an object that had the same handle before */
 };
 
-/* To the interpreter: the handle is 0. It ends by VltUnInitialize; QUIT and START are error 34. */
+/* Commands to the interpreter: the handle is 0. VltUnInitialize ends it; QUIT and START raise error 34. */
 enum {
   VLT_EXECUTE = 1001,
   VLT_EVALUATE = 1002,
@@ -55,7 +55,7 @@ enum {
 #pragma pack(push, 1)
 typedef struct VltValue {
   int32_t type;
-  int32_t length; /* of a text */
+  int32_t length; /* of a string */
   uint32_t status;
   union {
     int32_t integer;
@@ -75,13 +75,13 @@ typedef struct VltBlock {
 } VltBlock;
 #pragma pack(pop)
 
-/* 1: done; 0: the answer tells why not. The first call starts the interpreter. */
+/* Returns 1, or 0 if the answer explains a failure. The first call starts the interpreter. */
 int VltCommand(VltBlock* block);
 int VltInitialize(int32_t mode);
-int VltUnInitialize(void); /* 0 while a command runs, and for any thread but the first one */
-void VltEnd(void); /* from any thread: the process is to end, so whatever runs or waits ends now */
+int VltUnInitialize(void); /* returns 0 while a command runs, and for any thread but the first */
+void VltEnd(void); /* from any thread: ends whatever runs or waits, because the process is to end */
 
-/* Puts a text, ended by a zero, into a value. */
+/* Puts a string that ends with a zero into a value. */
 static inline void VltSetText(VltValue* value, char* text) {
   value->type = VLT_STRING;
   value->length = (int32_t)strlen(text);
