@@ -1,5 +1,4 @@
-// Combines lambdas for std::visit, one for each type of a std::variant: std::visit(ByKind{…},
-// drawing).
+// Calls std::visit with a lambda for each type of a std::variant: std::visit(ByKind{…}, drawing).
 #pragma once
 
 namespace vlt {

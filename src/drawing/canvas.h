@@ -42,7 +42,8 @@ struct Box {
     return {left, top, std::max(std::min(right(), other.right()) - left, 0),
             std::max(std::min(bottom(), other.bottom()) - top, 0)};
   }
-  constexpr Box Around(Box other) const {  // ignores empty boxes
+  // Returns the smallest box that contains both. Empty boxes don't count.
+  constexpr Box Around(Box other) const {
     if (IsEmpty()) return other;
     if (other.IsEmpty()) return *this;
     const int left = std::min(x, other.x), top = std::min(y, other.y);

@@ -22,7 +22,7 @@ class DrawingList {
   Box Add(Drawing drawing);
   // Carries out a group mnemonic (window_mnemonics.h). Selecting an unknown group creates it;
   // deleting one does nothing. Throws Error::Position for malformed data, if the group to hide or
-  // show doesn't exist, and for any of these on the first group except selecting it.
+  // show doesn't exist, and if the first group is to be hidden, shown or deleted.
   Box ChangeGroup(std::string_view data);
   Box Clear();
   // Updates the pictures of pages (channels/named_pictures.h), which grow while more is printed

@@ -360,7 +360,7 @@ int16_t VltAdoIndexes(VltAdoHandle statement, const char* catalog, const char* t
   return List(statement, vlt::sql::Client::List::kIndexes, catalog, table, length);
 }
 
-// --- Answers
+// --- Results
 
 int16_t VltAdoRowCount(VltAdoHandle statement, int32_t* rows) {
   return Tell(statement, rows, &Statement::Rows);

@@ -195,7 +195,7 @@ int Statement::LockMode() {
   return lock_ == 3 ? 4 : lock_;
 }
 
-// --- The way through the rows
+// --- Moving through the rows
 
 void Statement::NeedAnswer() const {
   if (state_ == State::kNone) throw Trouble{kNotConnected};
@@ -408,7 +408,7 @@ void Statement::Copy() const {
                         : Put(Text(bound.column).value_or(""), bound.buffer, bound.size);
 }
 
-// --- What the database has
+// --- The catalog: tables, columns and indexes
 
 namespace {
 

@@ -58,7 +58,7 @@ int16_t VltAdoColumns(VltAdoHandle statement, const char* catalog, const char* t
 int16_t VltAdoIndexes(VltAdoHandle statement, const char* catalog, const char* table,
                       int16_t length);
 
-// --- Answers
+// --- Results
 int16_t VltAdoRowCount(VltAdoHandle statement, int32_t* rows);
 int16_t VltAdoAffected(VltAdoHandle statement, int32_t* rows);
 int16_t VltAdoNumResultCols(VltAdoHandle statement, int16_t* columns);

@@ -21,8 +21,8 @@ enum ValueType : uint32_t {
 
 constexpr int kMostArguments = 20;
 constexpr int32_t kFirstHandle = 10'000'000;
-constexpr uint32_t kBeginsChain = 0x4000;    // X'A'B: the verb of A has it
-constexpr uint32_t kMemberFollows = 0x8000;  // ... and this too
+constexpr uint32_t kBeginsChain = 0x4000;    // X'A'B: set in the verb of A
+constexpr uint32_t kMemberFollows = 0x8000;  // likewise
 
 #pragma pack(push, 1)
 struct BlockValue {

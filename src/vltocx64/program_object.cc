@@ -183,7 +183,7 @@ uint32_t ProgramObject::Call(size_t member, std::span<const Variant> arguments, 
   });
 }
 
-// Members that all have
+// Members that every object has
 // ------------------------------------------------------------------------------------------------
 
 Variant ProgramObject::CallOwn(size_t member, std::span<const Variant> arguments) {
@@ -240,7 +240,7 @@ Variant ProgramObject::Child(int32_t object) {
   return fresh->AsValue();
 }
 
-// For everybody
+// Offering and releasing
 // ------------------------------------------------------------------------------------------------
 
 // A proxy that was created for an object that a method returned is released with that object.

@@ -89,7 +89,7 @@ class PdfChannel : public PageChannel {
     exclusive = true;
   }
 
-  // A document that can't be written completely is deleted. The channel stays open after that
+  // A document that can't be written completely is discarded. The channel stays open after that
   // error, and the next CLOSE succeeds.
   void Close() override {
     if (std::exchange(isClosing_, true)) return;

@@ -43,8 +43,8 @@ void WritePrinter(Interpreter& in, bool areProperties, const std::string& text) 
     return usual.printing.Apply(text);
   }
   usual.printer = EqualIgnoringCase(text, "DEFAULT") ? "" : InstalledPrinters(in).Find(text).name;
-  // Another printer begins with its own settings. The margins remain, because they belong to the
-  // program's forms.
+  // Another printer begins with its own settings. Margins, offsets and the like remain, because they
+  // belong to the program's forms.
   const PrinterSettings before = std::exchange(usual.printing, {});
   usual.printing.margins = before.margins;
   usual.printing.offset = before.offset;

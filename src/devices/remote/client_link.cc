@@ -142,7 +142,7 @@ void ClientLink::Listen() {
 }
 
 // Users who type faster than any program reads have to wait. But while an answer is awaited,
-// reading continues, because it comes after what was typed.
+// reading continues, because the answer comes after what was typed.
 void ClientLink::RestFromKeys() {
   wait_.Forget(std::exchange(watch_, 0));
   const bool isRead = !typedAhead || typedAhead() < kMuchTypedAhead;
@@ -257,7 +257,7 @@ void ClientLink::AskForKey() {
   Flush();
 }
 
-// --- What the client is ---
+// --- Description and abilities ---
 
 std::string ClientLink::Describe() {
   constexpr size_t kKind = 31;

@@ -53,7 +53,7 @@ class ClientLink : public RemoteLink {
   // True for an untrusted client: it has connected to a port, where nobody has logged in.
   bool IsVisitor() const { return !line_->Address().empty(); }
   bool TellsValues() const { return tellsValues_; }
-  void AskForKey();  // has no effect until a key has come
+  void AskForKey();  // asks once until a key has come
   // Returns how many bytes of requests and texts were sent since both ends exchanged their
   // abilities.
   int64_t position() const { return position_ + static_cast<int64_t>(printed_.size()); }

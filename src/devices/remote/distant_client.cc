@@ -24,8 +24,8 @@ bool DistantClient::Has(int64_t handle) const {
   return handle <= kHighestThere && !isOurs;
 }
 
-// The name of a string property ends with "$", which clients don't know that aren't told the kind
-// of the value.
+// The name of a string property ends with "$". Clients that aren't told the kind of the value don't
+// know that.
 FieldWriter DistantClient::Start(int64_t handle, std::string_view path, Kind kind) const {
   FieldWriter fields = link_->Fields();
   const bool knowsKinds = fields.level >= kLevelWithKinds;

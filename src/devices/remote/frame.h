@@ -4,7 +4,7 @@
 //   frame                                       answer
 //   0   16 16 16 (hexadecimal)                  0   16
 //   3   02; 82 when the payload is packed       1   06 and 2 bytes of length; 86 and 4 of them; 82 and 4
-//   4   command; with bit 7 nobody answers          of them for packed data; 15: the frame once more;
+//   4   command; with bit 7 no answer               of them for packed data; 15: the frame once more;
 //   5   code; with bit 7 the length has 4           18 and the number of an error: refused
 //       bytes                                   ..  CRC-16 of the data as sent, where there is any
 //   6   length of the payload                   ..  the data

@@ -220,7 +220,7 @@ void RunCommand(RemoteCall& call) {
 }
 
 void TakeParameter(RemoteCall& call) {
-  call.permissions.Prepare();  // the programs that partners call have their own
+  call.permissions.Prepare();  // programs that partners call have parameters of their own
   const int code = call.fields.Short();
   const char name[] = {static_cast<char>(code >> 8), static_cast<char>(code)};
   const bool isShared = std::ranges::find(kSharedParameters, std::string_view(name, 2)) !=

@@ -301,7 +301,7 @@ TcpPeer TcpChannel::TakeOut(int socket) {
 // --- Reading ---
 
 Answer TcpChannel::Read(const Request& request, std::string_view& record) {
-  in.objects->InputRead(number);  // Event handlers for input are told about the next input.
+  in.objects->InputRead(number);  // the next input is reported to event handlers again
   if (news_) in.host->waitPoint().Forget(std::exchange(news_, 0));
   const struct Reading {
     TcpChannel& channel;
