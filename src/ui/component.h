@@ -1,8 +1,9 @@
-// Something with members that programs use: an object of another program, a widget, a picture, or what a
-// program offers to others. Whoever uses one knows nothing of what stands behind it.
+// Interface to an object with members that programs use: an object of another program, a widget, a picture,
+// or an object that a program exports. Callers don't depend on which of these it is.
 //
-// A component throws nothing. It answers 0, or one of the codes below with a text in the failure. While it
-// works, program code may run and let it go: hold a shared pointer for as long as a call takes.
+// Methods don't throw. They return 0, or one of the codes below with a message in the Failure. Program code
+// may run during a call and release the component, so the caller must hold a shared pointer until the call
+// returns.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,7 @@ struct VltBlock;  // embed/varlenta.h
 
 namespace vlt {
 
-// As programs know them from 'VltError and *ERROR.
+// Error codes as programs see them in 'VltError and *ERROR.
 enum FailureCode : uint32_t {
   kDone = 0,
   kNameTaken = 0x000401E7,
@@ -40,7 +41,7 @@ enum FailureCode : uint32_t {
   kWrongType = 0x80020005,
   kUnknownName = 0x80020006,
   kWrongVariant = 0x80020008,
-  kRefused = 0x80020009,  // by the object itself, which says why
+  kRefused = 0x80020009,  // the object itself has raised an error, with a message
   kTooLarge = 0x8002000A,
   kWrongIndex = 0x8002000B,
   kWrongCount = 0x8002000E,
@@ -52,9 +53,9 @@ enum FailureCode : uint32_t {
 
 struct Failure {
   uint32_t code = kDone;
-  std::string text;    // Windows-1252; empty: that of the code
-  std::string source;  // who has refused
-  int parameter = 0;   // from 1; 0: none of them is to blame
+  std::string text;    // Windows-1252; empty: the standard message for the code
+  std::string source;  // the name of the error, or of the program that raised it
+  int parameter = 0;   // the wrong parameter, from 1; 0: none
 
   uint32_t Set(uint32_t newCode, std::string newText = {}, int wrongParameter = 0) {
     code = newCode, text = std::move(newText), parameter = wrongParameter;
@@ -62,7 +63,7 @@ struct Failure {
   }
 };
 
-// The type of a value as D-Bus writes it: i s d b v o ay a{sv} ... and D for a date.
+// The type is written as in D-Bus signatures: i s d b v o ay a{sv} ..., and D for a date.
 struct ComponentValue {
   std::string name, type;
 };
@@ -70,9 +71,9 @@ struct ComponentValue {
 struct ComponentMember {
   std::string name;
   bool isMethod = false;
-  bool canRead = true, canWrite = true;  // of a property
+  bool canRead = true, canWrite = true;  // for properties
   std::vector<ComponentValue> parameters;
-  std::string result;  // several types, one behind the other, for several results
+  std::string result;  // for several results: their types, one after the other
 };
 
 struct ComponentEvent {
@@ -82,12 +83,12 @@ struct ComponentEvent {
 
 struct ComponentType {
   std::string name;
-  std::vector<ComponentMember> members;  // of two with one name the first counts
+  std::vector<ComponentMember> members;  // if two have the same name, the first one is used
   std::vector<ComponentEvent> events;
   std::vector<std::pair<std::string, int32_t>> constants;
 };
 
-// Runs what may throw a Failure, and makes an answer of it.
+// Runs an action that may throw. Returns kDone, or the code of the failure, which it stores in `why`.
 template <typename Action>
 uint32_t Guarded(Failure& why, Action action) {
   try {
@@ -97,7 +98,7 @@ uint32_t Guarded(Failure& why, Action action) {
     why = failure;
   } catch (const ValueError&) {
     why.Set(kFailed);
-  } catch (const std::exception&) {  // the memory is used up
+  } catch (const std::exception&) {  // out of memory
     why.Set(kTooLarge);
   }
   return why.code;
@@ -107,28 +108,31 @@ class Component : public std::enable_shared_from_this<Component> {
  public:
   virtual ~Component() = default;
 
-  // Null when it cannot be found out now.
+  // Returns null if the type can't be determined now.
   virtual const ComponentType* type(Failure& why) = 0;
   virtual uint32_t Get(size_t member, Variant& value, Failure& why) = 0;
   virtual uint32_t Put(size_t member, const Variant& value, Failure& why) = 0;
-  // An argument left out is Empty. Several results come as a list.
+  // An omitted argument is Empty. Several results are returned as a list.
   virtual uint32_t Call(size_t member, std::span<const Variant> arguments, Variant& result,
                         Failure& why) = 0;
 
-  // Whether an event is wanted. onEvents is called at the wait point when one can be taken, in their order.
+  // Subscribes to an event, or unsubscribes. When events are pending, onEvents is called at the wait point.
+  // TakeEvent then returns them in order.
   virtual void Attend(size_t /*event*/, bool /*on*/) {}
   virtual bool TakeEvent(size_t& /*event*/, std::vector<Variant>& /*arguments*/) { return false; }
   std::function<void()> onEvents;
-  std::function<bool(size_t event)> runsProgram;  // asked of one that has come from outside
-  // Asked after a use of it: whether that itself has caused some. They come before whatever a person did.
+  // Set by the subscriber; called for events from other processes.
+  std::function<bool(size_t event)> runsProgram;
+  // Returns true if using the component since the last call has caused events. They are delivered before the
+  // user's input.
   virtual bool HasCausedEvents() { return false; }
 
-  virtual Picture picture() const { return {}; }  // that it is
+  virtual Picture picture() const { return {}; }  // if the component is a picture
 
-  // What a loop over it visits.
+  // Appends the items that a loop over the component visits.
   virtual uint32_t List(std::vector<Variant>&, Failure& why) { return why.Set(kNoInterface); }
 
-  // Of a widget
+  // For widgets:
   virtual bool IsWidget() const { return false; }
   virtual Box Area() const { return {}; }
   virtual void Move(Box) {}
@@ -136,40 +140,43 @@ class Component : public std::enable_shared_from_this<Component> {
   virtual void Show(bool) {}
   virtual void Focus() {}
   virtual bool TakesInput() const { return true; }
-  virtual void TakeInput(bool) {}  // deaf to mouse and keys
-  // The properties that differ from those of a new one, as they are set.
+  virtual void TakeInput(bool) {}  // false: the widget ignores mouse and keyboard
+  // Returns the properties whose values differ from those of a new widget, with their values.
   virtual std::vector<std::pair<std::string, Variant>> Changes() { return {}; }
 };
 
-// Who uses components: an interpreter.
+// The environment of components: an interpreter, or the automation server.
 class ComponentHost {
  public:
   virtual ~ComponentHost() = default;
 
-  // All give a number for Forget, and call back at the wait point.
+  // These functions return a number for Forget. Their callbacks run at the wait point.
   virtual int OnReadable(int descriptor, std::function<void()> handler) = 0;
-  virtual int Soon(std::function<void()> handler) = 0;  // once
+  virtual int Soon(std::function<void()> handler) = 0;  // runs once
   virtual int After(int milliseconds, std::function<void()> handler) = 0;
-  // For program code, once: one after the other through that door. `from`: the program that sends it.
+  // For a callback that runs program code, once. Callbacks of the same source (`door`) run one after the
+  // other. `from`: the program that sends it.
   virtual int Visit(Door door, std::function<void()> handler, std::string from) = 0;
   virtual void Forget(int number) = 0;
-  // Waits until something was served; false: Ctrl+C, which is then over. `answerOf`: the program that is awaited.
+  // Waits until something was served. Returns false on Ctrl+C, which is then cleared. `answerOf`: the program
+  // whose answer the caller waits for.
   virtual bool Serve(const std::string& answerOf) = 0;
 
-  // The bus is gone by which all programs could reach what was offered here.
+  // Called when the connection to the message bus is lost on which all programs could use the exported
+  // objects.
   virtual void ServiceIsOver() {}
 
-  // Carries out a command for an object of a class. The sender is 0, or the component whose event it is.
+  // Executes a command for an object of a class. The sender is 0, or the component that raised the event.
   virtual int Notify(int32_t sender, VltBlock& block) = 0;
-  // Whether program code runs for that event. All others are no more than a number for the next input.
+  // Returns true if program code handles the event. Other events only set a number for the next input.
   virtual bool HasMethod(int32_t /*sender*/, const std::string& /*event*/) { return false; }
 
   virtual std::shared_ptr<Component> NewWidget(std::string_view name, Box place, Failure& why) = 0;
   virtual std::vector<std::string> WidgetNames() = 0;
-  // By a person; empty: none.
+  // Lets the user choose a name. Returns an empty string if they choose none.
   virtual std::string Choose(const std::vector<std::string>& names) = 0;
   virtual Picture FindPicture(std::string_view name, Failure& why) = 0;
-  // Where a file lies that a program names, or where a new one goes. Empty when there is none.
+  // Returns the path of a file that a program names, or the path for a new one. Empty if there is none.
   virtual std::string FilePath(std::string_view name, bool isNew) = 0;
 };
 

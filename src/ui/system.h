@@ -1,8 +1,9 @@
-// What the interpreter needs of a window system, without a word of the one that does it.
+// The interface to a window system. The interpreter depends on this interface only, not on its implementation
+// in ui/qt.
 //
-// Lengths are points (pixels at scale 1), texts are bytes of Windows-1252. Everything runs on one
-// thread. What people and the desktop do is only noted, and taken as events when nothing of the
-// window system is on the stack. What a program changes causes no event. Nothing here throws.
+// Lengths are in points (pixels at scale 1), strings are Windows-1252. Everything runs on one thread.
+// Callbacks of the window system only record events. The interpreter takes them when no function of the
+// window system is on the stack. Changes by the program cause no events. Nothing here throws.
 #pragma once
 
 #include <cstdint>
@@ -20,11 +21,11 @@
 
 namespace vlt::ui {
 
-using Id = int32_t;  // of a view, menu or dialog: 0 none, never given twice
+using Id = int32_t;  // of a view, menu or dialog; 0: none; ids are never reused
 
 enum Modifier { kShift = 1, kControl = 2, kAlt = 4 };
 
-// Keys without a character. All others come as their letter, in capitals.
+// Keys without a character. Other keys have the code of their character, as a capital letter.
 enum Key {
   kKeyBackspace = 0x100,
   kKeyTab,
@@ -42,42 +43,42 @@ enum Key {
   kKeyDown,
   kKeyBreak,
   kKeyMenu,
-  kKeyF1 = 0x140,  // and on, to F24
+  kKeyF1 = 0x140,  // up to F24
 };
 
 enum MouseButton { kLeftButton = 1, kRightButton = 2, kMiddleButton = 4 };
 
-struct Event {  // what a person or the desktop did
+struct Event {  // an action of the user or the desktop
   enum Kind {
-    kKey,    // code and modifiers
-    kText,   // typed, by an input method too, or pasted
-    kPress,  // code: the button; twice: the second press of a double click
+    kKey,    // code, modifiers
+    kText,   // typed text, also by an input method, or pasted
+    kPress,  // code: the button; twice: second press of a double click
     kRelease,
     kMove,
-    kWheel,        // code: steps up, or down when negative
-    kWheelAcross,  // code: steps to the right, or left when negative
-    kFocus,        // source has it now, other had it before
-    kResized,      // x and y: the new size inside; code: a FrameState
-    kShown,        // the first picture is on the display
+    kWheel,        // code: steps up, negative: down
+    kWheelAcross,  // code: steps to the right, negative: left
+    kFocus,        // source has the focus now, other had it before
+    kResized,      // x, y: the new size inside; code: a FrameState
+    kShown,        // the window has appeared
     kRescaled,
-    kRecoloured,   // the desktop has other colours
-    kCloseWished,  // of a frame; source 0: of the session
-    kHelpWished,   // on what stands at this place of the view
+    kRecoloured,   // the colours of the desktop have changed
+    kCloseWished,  // the user closes a frame; source 0: the session
+    kHelpWished,   // help was requested for this place of the view
     kScrolled,
     kChosen,    // source: the menu, code: the item; 0: none
-    kAnswered,  // source: the dialog, code: the button; 0: it was closed
-    // Of the views in controls.h
+    kAnswered,  // source: the dialog, code: the button; 0: closed
+    // Events of the views in controls.h:
     kPressed,      // code: the mouse button, or the key
-    kEdited,       // a person has changed the text
-    kPicked,       // code: the row, -1 the headings; x: the column
+    kEdited,       // the user has changed the text
+    kPicked,       // code: the row, -1: headings; x: the column
     kToggled,      // code: the row whose branch is to open or close
     kStatePicked,  // code: the row whose state was clicked
     kColumnSized,  // code: the column, x: its new width
-    kArrow,        // the list of a field is to drop, or to close
-    kClosed,       // a list that dropped: somebody clicked elsewhere
-    kSignalled,    // a widget has something to tell (component.h)
-    kDropped,      // rows of other were dragged here; code: the row below the mouse, or -1
-    kClickWaits,   // a click is held
+    kArrow,        // the drop-down list of a field is to open or close
+    kClosed,       // a drop-down list was closed by a click elsewhere
+    kSignalled,    // a widget has sent a signal (component.h)
+    kDropped,      // rows of `other` were dropped here; code: the row below the mouse, or -1
+    kClickWaits,   // a click is held back (HoldKeys)
   } kind = kKey;
   Id source = 0, other = 0;
   int code = 0, modifiers = 0, x = 0, y = 0;
@@ -86,15 +87,15 @@ struct Event {  // what a person or the desktop did
 };
 
 struct MenuItem {
-  int code = 0;      // in kChosen; 0: a line between items, or the head of a menu
-  std::string text;  // "&" stands before the letter that chooses it
-  std::string keys;  // shown at the right end
+  int code = 0;      // in kChosen; 0: a separator, or the title of a submenu
+  std::string text;  // "&" precedes the access key
+  std::string keys;  // keyboard shortcut, displayed at the right end
   Picture picture;
   bool enabled = true;
   bool checked = false;
   bool bold = false;
-  std::optional<Rgb> behind, margin;  // the ground of the text, and that left of it
-  std::vector<MenuItem> items;        // of a menu inside the menu
+  std::optional<Rgb> behind, margin;  // background colours of the text and of the margin left of it
+  std::vector<MenuItem> items;        // submenu
 };
 using Menu = std::vector<MenuItem>;
 
@@ -102,38 +103,40 @@ enum FrameState { kNormal, kMinimised, kMaximised };
 
 constexpr int kQuietBeforeRights = 1000;  // milliseconds
 
-struct Question {  // a message with buttons
+struct Question {  // a message box
   enum Icon { kNoIcon, kInformation, kWarning, kError, kQuestionMark } icon = kNoIcon;
   std::string title, text;
-  std::vector<std::string> buttons;  // the first one answers 1
-  int preferred = 1;                 // what Enter chooses
-  int atEscape = 0;                  // what Escape and the window's closing answer
-  bool onTop = false;                // of everything on the display
-  bool beeps = false;                // whoever asks sounds its icon first
-  // Keys that were meant for something else must not answer it: it takes none until nobody has pressed one for a
-  // second, and then no letters.
+  std::vector<std::string> buttons;  // the first button answers 1
+  int preferred = 1;                 // the button for Enter
+  int atEscape = 0;                  // the answer for Escape, or when the window is closed
+  bool onTop = false;                // above all other windows
+  bool beeps = false;                // the caller plays the sound of the icon first
+  // The answer grants permissions, so keys that were typed for something else must not give it. The dialog
+  // ignores the keyboard until no key was pressed for a second. On a text terminal, letters don't answer it
+  // afterwards either.
   bool givesRights = false;
 };
 
-struct FileQuestion {  // answered by names, one in each line
-  enum Kind { kOpen = 1, kOpenSeveral, kSave, kFolder } kind = kOpen;  // as other machines are told
+struct FileQuestion {  // the answer contains file names, one per line
+  // The numbers are sent to other machines.
+  enum Kind { kOpen = 1, kOpenSeveral, kSave, kFolder } kind = kOpen;
   std::string title;
-  std::string folder, name;           // to begin with
-  std::vector<std::string> filters;   // "Texts (*.txt *.csv)" for each choice of names
-  std::string extension;              // of a file to save that was named without one
-  bool mayBeNew = false;              // a file to open need not be there yet
-  bool asksBeforeOverwriting = true;  // which is up to whoever asks
-  bool givesRights = false;           // as above
+  std::string folder, name;           // initial values
+  std::vector<std::string> filters;   // such as "Texts (*.txt *.csv)"
+  std::string extension;              // added to the name of a file to save if it has none
+  bool mayBeNew = false;              // the file to open needn't exist
+  bool asksBeforeOverwriting = true;  // implemented by the caller
+  bool givesRights = false;           // see Question
 };
 
-struct FontQuestion {  // answered by one of fixed pitch, as "face,height"
-  Font font;  // to begin with
+struct FontQuestion {  // the answer is a fixed-pitch font, as "face,height"
+  Font font;           // initial value
 };
 
-struct PrinterQuestion {  // answered by its settings
+struct PrinterQuestion {  // the answer contains the printer's settings
   std::string title;
   std::vector<std::string> printers;
-  std::string settings;  // to begin with, such as PRINTER=Office;COPIES=2
+  std::string settings;  // initial values, such as PRINTER=Office;COPIES=2
 };
 
 using AnyQuestion = std::variant<Question, FileQuestion, FontQuestion, PrinterQuestion>;
@@ -141,23 +144,23 @@ using AnyQuestion = std::variant<Question, FileQuestion, FontQuestion, PrinterQu
 struct FrameLook {
   std::string title;
   Picture icon;
-  Box place;  // on the display; negative x or y: wherever the desktop puts it
+  Box place;  // on the screen; negative x or y: the desktop chooses the place
   bool resizable = true, minimisable = true, maximisable = true;
   bool titled = true, closable = true, dialog = false, onTop = false;
   bool takesFocus = true;      // when it appears
-  bool hasMenuButton = false;  // at the end of its menu bar; it counts as the key for menus
-  bool hasHelpButton = false;  // where the desktop has one: AwaitHelp
+  bool hasMenuButton = false;  // at the end of its menu bar; works like the menu key
+  bool hasHelpButton = false;  // if the desktop offers one: see AwaitHelp
   bool hasIcon = true;
 };
 
-// Only what is set changes.
+// Values other than kKeep change the view.
 struct ViewState {
   enum Change : int8_t { kKeep = -1, kOff = 0, kOn = 1 };
   Change shown = kKeep, enabled = kKeep, onTop = kKeep, focused = kKeep;
   Change minimised = kKeep, maximised = kKeep;
 };
 
-class View {  // destroying it takes it off the display, at any moment
+class View {  // destroying it removes it from the display, at any time
  public:
   virtual ~View() = default;
   virtual Id id() const = 0;
@@ -186,47 +189,47 @@ enum class Pointer {
   kNone,
 };
 
-// What a pane can have drawn as the desktop draws it. Texts are the business of whoever asks.
+// Parts that a pane draws in the desktop's style. The caller draws the texts.
 enum class Part { kHeading, kCheckBox, kButton, kDropButton };
 enum PartState {
   kPartOn = 1,
   kPartPressed = 2,
   kPartDisabled = 4,
-  kPartSortedUp = 8,  // a heading: its column has the smallest first
+  kPartSortedUp = 8,  // a heading whose column is sorted in ascending order
   kPartSortedDown = 16,
 };
 
-// While a button is held beyond its edge, it notes the last move again and again.
-class Pane : public View {  // terminal windows, bars, buttons, charts
+// While a mouse button is held outside the pane, the last move event is repeated.
+class Pane : public View {  // for terminal windows, bars and charts
  public:
-  virtual Canvas& canvas() = 0;  // keeps its picture: nobody is asked to paint
-  // The cells have moved by that many points; what comes in is drawn next.
+  virtual Canvas& canvas() = 0;  // keeps its contents: there are no paint requests
+  // Moves the pixels of `part` by that many points. The caller then draws the uncovered area.
   virtual void Scroll(Box part, int across, int down) = 0;
-  virtual void SetCaret(Box place) = 0;  // blinks; an empty box: none
+  virtual void SetCaret(Box place) = 0;  // blinking text cursor; an empty box: none
   virtual void SetPointer(Pointer pointer) = 0;
-  virtual void Draw(Part part, Box place, int state = 0) = 0;  // PartState
-  virtual void SetShadow(bool on) = 0;                         // a soft one, on what lies below
+  virtual void Draw(Part part, Box place, int state = 0) = 0;  // state: PartState flags
+  virtual void SetShadow(bool on) = 0;                         // a soft shadow around the pane
 };
 
-// Shows a part of what stands inside it, with scroll bars where that is larger.
-class Port : public View {  // notes clicks beside what stands inside
+// A scroll area: displays part of its contents, with scroll bars if they are larger.
+class Port : public View {  // reports clicks next to its contents
  public:
   virtual void SetExtent(Size inside) = 0;
-  virtual void KeepInView(Box place) = 0;  // moves no further than it must
+  virtual void KeepInView(Box place) = 0;  // scrolls no further than necessary
 };
 
-class Frame : public View {  // a window of the desktop
+class Frame : public View {  // a top-level window
  public:
   virtual void SetTitle(std::string_view title, const Picture& icon) = 0;
   virtual void SetMenuBar(const Menu& menu) = 0;
-  virtual void OpenMenuBar() = 0;  // for the keyboard
+  virtual void OpenMenuBar() = 0;  // for use with the keyboard
   virtual Size size() const = 0;   // inside, below the menu bar
-  // As people have left it: what it has when it is neither minimised nor maximised.
+  // The place as the user has left it. For a minimised or maximised frame: its normal place.
   virtual Box place() const = 0;
   virtual FrameState state() const = 0;
-  // Until it has appeared on the display, with its picture. Only the first time takes a moment.
+  // Waits until the frame has appeared on the screen. Only the first call takes a moment.
   virtual void AwaitPlace() const {}
-  // On the display: the corner of the room inside, below title and menu bar.
+  // Returns the screen coordinates of the area inside, below title and menu bar.
   virtual Point corner() const { return {place().x, place().y}; }
 };
 
@@ -235,54 +238,57 @@ struct Desktop {
   std::vector<Box> screens;
   Font fixedFont, menuFont;
   Rgb face, faceText, field, fieldText, selection, selectionText, border;
-  Rgb idleSelection, idleSelectionText;  // where the keyboard is elsewhere
-  int doubleClickTime = 400;             // milliseconds
-  int wheelRows = 3;                     // that one step of the wheel scrolls
-  int scrollBar = 16;                    // how wide one is
+  Rgb idleSelection, idleSelectionText;  // selection without keyboard focus
+  int doubleClickTime = 400;             // in milliseconds
+  int wheelRows = 3;                     // scrolled by one step of the wheel
+  int scrollBar = 16;                    // width
   bool isDark = false;
 };
 
 class ControlMaker;  // controls.h
 
-class System {  // one for the process, made by libvltui; the tests have a fake one
+class System {  // one per process, created by libvltui; tests use a fake
  public:
   virtual ~System() = default;
 
-  // Sleeps until a descriptor is ready, something was noted, Wake was called or the time is over.
-  // Negative: no end. Windows live on meanwhile, and no program code runs.
+  // Sleeps until a descriptor is ready, an event was recorded or the time is over. A negative time means no
+  // timeout. Windows keep working in the meantime, and no program code runs.
   virtual void Sleep(std::span<Watched> descriptors, int milliseconds) = 0;
-  virtual bool Take(Event& next) = 0;  // in the order in which they happened
-  // Keys and clicks stay with the window system until it is over. They then belong to whatever has the keyboard
-  // by that time.
+  virtual bool Take(Event& next) = 0;  // in chronological order
+  // While on, the window system holds keys and clicks back. Afterwards they go to the view that has the focus
+  // by then.
   virtual void HoldKeys(bool on) = 0;
-  virtual void ForgetKeys() = 0;  // that are held
-  // Whether one of them does not wait, such as a click that stops the program: kKey or kPress, as the view in that
-  // frame would note it; source 0 is the button of the window's own menu. `isFirst`: none was held before.
+  virtual void ForgetKeys() = 0;  // discards held input
+  // Returns true for input that must not be held back, such as a click that stops the program. The event is
+  // kKey or kPress, as the view in that frame would record it. Source 0 is the button of the window's own
+  // menu. `isFirst`: no other input was held before.
   std::function<bool(const Event& event, Id frame, bool isFirst)> passes;
-  virtual void Play(const Event& event) = 0;  // as if a person had done it
+  virtual void Play(const Event& event) = 0;  // simulates the user's action
 
   virtual std::unique_ptr<Frame> NewFrame(const FrameLook& look, Frame* owner) = 0;
   virtual std::unique_ptr<Pane> NewPane(View& inside, Box place) = 0;
   virtual std::unique_ptr<Port> NewPort(View& inside, Box place) = 0;
   virtual std::unique_ptr<ControlMaker> NewMaker(View& inside) = 0;
-  virtual Id Open(const Menu& menu, View& inside, Point at) = 0;  // kChosen
-  virtual Id Ask(const AnyQuestion& question, Id owner) = 0;      // kAnswered
+  virtual Id Open(const Menu& menu, View& inside, Point at) = 0;  // the answer is kChosen
+  virtual Id Ask(const AnyQuestion& question, Id owner) = 0;      // the answer is kAnswered
   virtual void Close(Id menuOrDialog) = 0;
 
   virtual const Desktop& desktop() const = 0;
-  // What a site has chosen for captions and bars, and for tips under the mouse. Without a height: the desktop's.
+  // Sets the fonts for captions and menu bars, and for tooltips. Without a height, the desktop's font is
+  // used.
   virtual void ChooseFonts(const Font& captions, const Font& tips) = 0;
   virtual std::string Clipboard() = 0;
   virtual void SetClipboard(std::string_view text) = 0;
-  // For pictures that leave the display: all is as on a light desktop until it is over.
+  // For screenshots that leave the display: while on, everything has the colours of a light desktop.
   virtual void ShowLight(bool /*on*/) {}
-  virtual void HoldSession(std::string_view reason) = 0;  // nobody logs out unasked; empty: over
-  virtual void AwaitHelp() = 0;  // the next click only says where it is wished
+  // Asks the desktop to confirm a logout; empty: no longer.
+  virtual void HoldSession(std::string_view reason) = 0;
+  virtual void AwaitHelp() = 0;  // the next click only chooses the place for kHelpWished
   virtual void Beep() = 0;
-  virtual Picture CaptureScreen() = 0;  // with all windows, for pictures of tests
+  virtual Picture CaptureScreen() = 0;  // with all windows, for the screenshots of tests
 };
 
-// What libvltui offers. Null, with the reason, where there is no display.
+// Entry point of libvltui. Returns null and sets the reason if there is no display.
 using OpenSystem = System* (*)(std::string* reason);
 inline constexpr const char* kOpenSystemName = "VltOpenSystem";
 

@@ -1,4 +1,5 @@
-// What a screen reader is told of controls that are drawn here. Each widget makes its own interface.
+// Accessibility: what screen readers learn about controls that are drawn here. Each widget creates its own
+// interface.
 #pragma once
 
 #include <QAccessibleWidget>
@@ -12,10 +13,10 @@ class HasAccess {
   virtual ~HasAccess() = default;
   virtual QAccessibleInterface* NewAccess() = 0;
 };
-// Has Qt ask the widgets. Called by whoever makes the first one.
+// Makes Qt ask the widgets for their interfaces. Call it before the first use.
 void OfferAccess();
 
-// A part of a widget, such as a row or a cell, that is no widget itself and has no parts.
+// Part of a widget, such as a row or a cell, that isn't a widget and has no children.
 class PartAccess : public QAccessibleInterface {
  public:
   QObject* object() const override { return nullptr; }
@@ -27,14 +28,14 @@ class PartAccess : public QAccessibleInterface {
   void setText(QAccessible::Text, const QString&) override {}
 };
 
-// A list or tree whose rows are asked for one by one: a reader wants the one that people are at.
+// A list or tree whose rows are created on request: a screen reader needs only the current one.
 class RowsOnDisplay {
  public:
   virtual ~RowsOnDisplay() = default;
   virtual const Rows* ShownRows() const = 0;
   virtual int ColumnCount() const = 0;
   virtual int CurrentRow() const = 0;
-  virtual QRect RowPlace(int row) const = 0;  // on the display
+  virtual QRect RowPlace(int row) const = 0;  // in screen coordinates
 };
 QAccessibleInterface* NewRowsAccess(QWidget* widget, RowsOnDisplay* rows);
 void TellCurrentRow(QWidget* widget, int row);

@@ -19,7 +19,8 @@ namespace {
 
 constexpr int kGap = 4;
 
-// Widgets that are disabled have no pointer of their own.
+// Sets the mouse pointer for the whole application while the mouse is over a disabled button, because Qt
+// shows no pointer for disabled widgets.
 class PointerForAll {
  public:
   ~PointerForAll() { Show(std::nullopt); }
@@ -45,8 +46,9 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
 
   void SetFace(const ButtonFace& next) {
     face = next;
-    setText(ToQt(next.caption));  // a screen reader takes it from here
-    setShortcut({});              // Alt and a letter are the interpreter's, which presses at once
+    setText(ToQt(next.caption));  // screen readers read it
+    // The interpreter handles Alt and a letter, and presses the button at once.
+    setShortcut({});
     setCheckable(next.kind != ButtonFace::kPush || next.isDown);
     setChecked(next.mark == ButtonFace::kOn);
     setFocusPolicy(next.takesKeys ? Qt::ClickFocus : Qt::NoFocus);
@@ -61,7 +63,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
   QAccessibleInterface* NewAccess() override;
 
  protected:
-  // The program decides what a click means: a mark changes when it says so.
+  // Qt must not change the mark: the program decides what a click means and sets the new state.
   void nextCheckState() override {}
 
   bool event(QEvent* event) override {
@@ -106,7 +108,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
                   : face.mark == ButtonFace::kOn ? QStyle::State_On
                                                  : QStyle::State_Off;
     if (face.textLeft) look.direction = Qt::RightToLeft;
-    // Its text stands on the terminal's cells, whose colours are not those of the desktop.
+    // The text is drawn on the terminal's cells, whose colours differ from those of the desktop.
     look.palette.setColor(QPalette::WindowText, TextOnGround());
     const bool isCheck = face.kind == ButtonFace::kCheck;
     style()->drawControl(isCheck ? QStyle::CE_CheckBox : QStyle::CE_RadioButton, &look, &painter,
@@ -117,7 +119,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
   QColor TextOnGround() const {
     const QColor own = palette().color(QPalette::WindowText);
     const bool isChosen = palette().isBrushSet(QPalette::Active, QPalette::WindowText);
-    // Programs chose their colours for light desktops.
+    // Programs choose colours for light desktops, so they are used unchanged only there.
     const QPalette desktop;
     if (isChosen && !IsDark(desktop.color(QPalette::Window))) return own;
     const auto* pane = dynamic_cast<const PaneWidget*>(parentWidget());
@@ -153,7 +155,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
   }
 
-  // As the button is at the moment.
+  // Returns the picture for the current state of the button.
   QImage PictureNow(const QStyleOptionButton& look, bool isDown) const {
     QImage picture = ToQt(isDown ? face.pressedPicture : face.picture);
     if (picture.isNull()) return picture;
@@ -173,10 +175,11 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
         .toImage();
   }
 
-  // The caption goes on in further lines where there is room, and is written smaller until it fits.
+  // Wraps the caption if there is room for more lines, and reduces the font size until it fits.
   QSize Fit(QFont& font, QSize room, int flags) const {
     constexpr int kLeast = 7;
-    room.rwidth() -= 1;  // with its underlined letter a text is a little wider than it is measured
+    // A text with an underlined letter is slightly wider than its measured size.
+    room.rwidth() -= 1;
     for (int pixels = QFontInfo(font).pixelSize();; font.setPixelSize(--pixels)) {
       const QFontMetrics metrics(font);
       const QSize size = metrics.boundingRect(QRect({}, room), flags, text()).size();
@@ -186,7 +189,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     }
   }
 
-  // Picture and text side by side or above one another, in the middle of the button.
+  // Paints picture and text, side by side or one above the other, in the middle of the button.
   void PaintLabel(QPainter& painter, const QStyleOptionButton& look, bool isDown) {
     const QRect room = rect().adjusted(3, 2, face.dropPart ? -DropWidth() : -3, -2);
     const QImage picture = PictureNow(look, isDown);
@@ -291,7 +294,7 @@ class QtButton : public QtControl<ButtonView, ButtonWidget> {
     widget_->hoverColour = colours.hover;
     QtControl::SetColours(colours);
   }
-  // What the button does not paint can be seen through.
+  // Areas that the button doesn't paint are transparent.
   Picture Capture() override {
     const double scale = widget_->devicePixelRatioF();
     QImage image(widget_->size() * scale, QImage::Format_ARGB32_Premultiplied);

@@ -1,4 +1,5 @@
-// A month to choose a day from. It hangs over everything else, and goes when somebody clicks elsewhere.
+// Month calendar for the selection of a date. It opens above all other views and closes when the user clicks
+// elsewhere.
 #include <QCalendarWidget>
 #include <QScreen>
 #include <QTextCharFormat>
@@ -22,7 +23,7 @@ class CalendarWidget : public QFrame {
   QCalendarWidget* const month;
 
  protected:
-  // Tab leads to the next control of the form, not around the calendar.
+  // Tab moves to the next control of the form, not through the parts of the calendar.
   bool focusNextPrevChild(bool next) override {
     notes_.Add(
         {.kind = Event::kKey, .source = id_, .code = kKeyTab, .modifiers = next ? 0 : int{kShift}});
@@ -53,7 +54,7 @@ class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
     calendar->move(std::min(corner.x(), screen.right() - size.width()),
                    fits ? corner.y() + beside.height : corner.y() - size.height());
     if (IsDark(calendar->palette().color(QPalette::Base))) {
-      QTextCharFormat weekend;  // styles have a red for light ground
+      QTextCharFormat weekend;  // the style's red is made for light backgrounds
       weekend.setForeground(QColor(255, 140, 130));
       for (Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
         calendar->month->setWeekdayTextFormat(day, weekend);
@@ -64,7 +65,7 @@ class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
       Note({.kind = Event::kPicked, .code = chosen});
     };
     QObject::connect(calendar->month, &QCalendarWidget::clicked, choose);
-    QObject::connect(calendar->month, &QCalendarWidget::activated, choose);  // by Enter
+    QObject::connect(calendar->month, &QCalendarWidget::activated, choose);  // Enter
     calendar->show();
     calendar->month->setFocus();
   }

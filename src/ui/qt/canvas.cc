@@ -27,7 +27,7 @@ QRect ToQt(Box box) {
 static QPen ToQt(const Pen& pen) {
   if (pen.style == Pen::kNone) return QPen(Qt::NoPen);
   QPen line(ToQt(pen.colour), std::max(pen.width, 1), Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin);
-  line.setMiterLimit(0.6);  // right angles have corners, sharper ones no spikes
+  line.setMiterLimit(0.6);  // right angles get corners, sharper ones no spikes
   std::span<const int> dashes = Dashes(pen.style);
   if (!dashes.empty() && pen.width <= 1) {
     line.setDashPattern(QList<qreal>(dashes.begin(), dashes.end()));
@@ -49,7 +49,7 @@ static QBrush PatternBrush(const Brush& brush) {
 static QBrush BlendBrush(const Brush& brush, Box box) {
   QRectF area = ToQt(box);
   QPointF from = area.topLeft(), to = area.bottomRight();
-  // Where x + y or x - y is the same the colour is.
+  // Points with the same x + y or x - y have the same colour.
   double half = (area.width() + area.height()) / 2;
   if (brush.blend == Brush::kToRight) to = area.topRight();
   if (brush.blend == Brush::kDown) to = area.bottomLeft();
@@ -178,8 +178,8 @@ size_t ImageCanvas::GlyphHash::operator()(const Glyph& glyph) const {
          (glyph.character << 16) ^ static_cast<size_t>(glyph.height << 8 ^ glyph.width);
 }
 
-// The terminal's text. Each character is painted once and then copied: that takes a tenth of the
-// time. The edges of cells are rounded to pixels, not their widths, so no gap opens between them.
+// Draws the terminal's text. Each character is rendered once and then copied, which takes a tenth of the
+// time. The edges of cells are rounded to pixels, not their widths, so no gaps appear between them.
 void ImageCanvas::CellText(Point at, std::string_view text, const TextLook& look) {
   if (!(glyphFont_ == look.font) || glyphs_.size() > kMostGlyphs) glyphs_.clear();
   glyphFont_ = look.font;
@@ -208,7 +208,8 @@ const QImage& ImageCanvas::CellPicture(const Glyph& glyph, const QFont& font) {
     painter.scale(scale_, scale_);
     painter.setFont(font);
     painter.setPen(ToQt(glyph.colour));
-    // Of two rows one may be a pixel lower than the other: what hangs below the line stays in sight.
+    // Cells of the same height may differ by a pixel after rounding. Descenders must stay visible in the
+    // lower ones.
     const QFontMetricsF metrics(font);
     const double room = std::max(0.0, std::floor(glyph.height - metrics.height() * scale_) / 2);
     const double baseline = std::min(std::round(metrics.ascent() * scale_ + room),
@@ -221,7 +222,8 @@ const QImage& ImageCanvas::CellPicture(const Glyph& glyph, const QFont& font) {
   return place->second;
 }
 
-// A line one point wide covers the points that it names, at every scale.
+// Returns the centres of the points, so that a line one point wide covers exactly the points that it names,
+// at every scale.
 static QPolygonF Middles(std::span<const Point> points) {
   QPolygonF line;
   for (Point point : points) line << QPointF(point.x + 0.5, point.y + 0.5);
@@ -252,7 +254,7 @@ void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush
   bool outlined = pen.style != Pen::kNone;
   painter.setPen(ToQt(pen));
   painter.setBrush(shape.kind == Outline::kArc ? QBrush() : ToQt(brush, box));
-  // With an outline its middle runs through the outermost points.
+  // With an outline, its centre line runs through the outermost points.
   QRectF area(box.x, box.y, box.width, box.height);
   if (outlined) area.adjust(0.5, 0.5, -0.5, -0.5);
   double span = shape.end - shape.start;
@@ -281,7 +283,7 @@ void ImageCanvas::Shape(const Outline& shape, const Pen& pen, const Brush& brush
       painter.drawPath(path);
       break;
     case Outline::kPolygon:
-      painter.drawPolygon(corners, Qt::WindingFill);  // also where its lines cross
+      painter.drawPolygon(corners, Qt::WindingFill);  // fills areas also where lines cross
       break;
   }
 }
@@ -309,7 +311,7 @@ std::optional<Rgb> ImageCanvas::At(Point place) const {
   return AtPixel(PixelOf(place));
 }
 
-// By pixels: at scales like 1.25 thin lines have gaps for who looks at points alone.
+// Searches by pixels, not points: at scales such as 1.25, thin lines would have gaps between points.
 Box ImageCanvas::Flood(Point from, Rgb boundary, const Brush& brush) {
   auto at = [this](Point pixel) { return AtPixel(pixel); };
   std::vector<Box> rows = FloodedRows(PixelOf(from), boundary, at);
@@ -323,7 +325,7 @@ Box ImageCanvas::Flood(Point from, Rgb boundary, const Brush& brush) {
     painter.fillRect(ToQt(row), filling);
     whole = whole.Around(row);
   }
-  // In points, with those of which it has a part.
+  // Converts the area to points, rounded outwards.
   const Point corner{static_cast<int>(whole.x / scale_), static_cast<int>(whole.y / scale_)};
   return {corner.x, corner.y, static_cast<int>(std::ceil(whole.right() / scale_)) - corner.x,
           static_cast<int>(std::ceil(whole.bottom() / scale_)) - corner.y};

@@ -1,4 +1,4 @@
-// A canvas on an image in memory: what is drawn stays, and whoever shows it copies it.
+// A canvas on an image in memory. Drawings are kept, and a widget copies the image to the display.
 #pragma once
 
 #include <QImage>
@@ -18,15 +18,15 @@ Rgb FromQt(const QColor& colour);
 
 class ImageCanvas : public Canvas {
  public:
-  // Gives the image another size or scale. What fits of the old one stays when the scale does.
+  // Changes the size or the scale. If the scale stays the same, the part of the old image that fits is kept.
   void Resize(Size size, double scale);
   const QImage& image() const { return image_; }
   double scale() const { return scale_; }
-  // What was drawn on since the last call, in points.
+  // Returns the area that has changed since the last call, in points.
   QRegion TakeChanges();
   void Shown(const QRegion& part) { changes_ -= part; }
   void Scroll(Box part, int across, int down);
-  // For what is drawn by others, inside that place.
+  // Lets Qt draw inside that place.
   void Paint(Box place, const std::function<void(QPainter&)>& paint);
 
   Size Measure(std::string_view text, const Font& font) override;
@@ -40,7 +40,7 @@ class ImageCanvas : public Canvas {
   void Clip(Box inside) override { clip_ = inside; }
 
  private:
-  struct Glyph {  // one character in its cell, as it is copied
+  struct Glyph {  // one character in its cell, rendered once and then copied
     uint32_t character;
     Rgb colour, behind;
     int width, height;

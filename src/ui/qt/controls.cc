@@ -42,7 +42,7 @@ void SetPalette(QWidget& widget, const Colours& colours) {
   const Colours shown{text, colours.behind};
   set(QPalette::All, shown);
   set(QPalette::Disabled, Paled(shown));
-  QColor hint = palette.color(QPalette::Text);  // dark desktops may leave it black
+  QColor hint = palette.color(QPalette::Text);  // dark desktops may leave the placeholder black
   hint.setAlpha(128);
   palette.setColor(QPalette::PlaceholderText, hint);
   widget.setPalette(palette);
@@ -57,7 +57,7 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
       bool lost = false;
       const std::string typed = FromQt(key.text(), &lost);
       if (lost) QApplication::beep();
-      constexpr char kDelete = '\x7F';  // the key comes with that as its text
+      constexpr char kDelete = '\x7F';  // text of the Delete key event
       const bool isText = !typed.empty() && static_cast<uint8_t>(typed[0]) >= ' ' &&
                           typed[0] != kDelete && !(modifiers & (kControl | kAlt));
       if (isText) {
@@ -88,7 +88,7 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
     }
     case QEvent::MouseButtonRelease:
       notes_.Add({.kind = Event::kRelease, .source = id_, .code = kLeftButton});
-      // What the control stands in would open a menu for it.
+      // The parent would open a context menu.
       return static_cast<QMouseEvent*>(event)->button() == Qt::RightButton;
     case QEvent::Wheel: {
       constexpr int kStep = 120;
@@ -109,7 +109,7 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
 
 namespace {
 
-// Keys that move it; all others are the program's.
+// Returns true for keys that move the scroll bar. All others go to the program.
 bool Scrolls(const QKeyEvent& event) {
   switch (event.key()) {
     case Qt::Key_Up:
@@ -145,14 +145,14 @@ ScrollStep StepOf(int action) {
   }
 }
 
-// Where the wheel leads is the program's business.
+// The program decides what the wheel does.
 class ScrollBarWidget : public QScrollBar {
  public:
   using QScrollBar::QScrollBar;
 
  protected:
   void wheelEvent(QWheelEvent* event) override { event->accept(); }
-  // That of a list stands in its frame; this one would have no end on the ground of a window.
+  // Draws the missing frame: scroll bars of lists are inside a frame, but this one stands alone.
   void paintEvent(QPaintEvent* event) override {
     QScrollBar::paintEvent(event);
     QPainter painter(this);
@@ -165,7 +165,7 @@ class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {
   QtScrollBar(Notes& notes, QWidget* parent, Box place, bool upright) : QtControl(notes, Scrolls) {
     auto* bar = new ScrollBarWidget(upright ? Qt::Vertical : Qt::Horizontal, parent);
     Show(bar, place);
-    // What a program sets is told by valueChanged too, these only by people.
+    // These signals report actions of the user only. valueChanged also reports values that the program sets.
     QObject::connect(bar, &QScrollBar::actionTriggered, [this, bar](int action) {
       Note({.kind = Event::kScrolled, .code = bar->sliderPosition(), .x = StepOf(action)});
     });

@@ -1,5 +1,5 @@
-// Buttons, fields, rows and scroll bars as widgets. The desktop's style draws them; they note what
-// people do, and decide nothing.
+// Buttons, fields, rows and scroll bars as Qt widgets. The desktop's style draws them. They record what the
+// user does, and decide nothing.
 #pragma once
 
 #include <QAbstractScrollArea>
@@ -16,10 +16,10 @@
 namespace vlt::ui::qt {
 
 void SetPalette(QWidget& widget, const Colours& colours);
-Colours Paled(const Colours& colours);  // while what has them is disabled
+Colours Paled(const Colours& colours);  // colours of a disabled control
 
-// Sees the events of one control before its widget does: the focus is moved by the interpreter alone,
-// and keys for which the widget has no use are noted.
+// Filters the events of one control before its widget gets them. Only the interpreter moves the focus, and
+// keys that the widget doesn't use are recorded as events.
 class ControlEvents : public QObject {
  public:
   using UsesKey = bool (*)(const QKeyEvent& event);
@@ -34,14 +34,14 @@ class ControlEvents : public QObject {
   Id id_;
 };
 
-// What all of them share. Interface is the view, Widget what shows it.
+// Base of all controls. Interface is the view, Widget implements it.
 template <typename Interface, typename Widget>
 class QtControl : public Interface, public HasWidget {
  public:
   QtControl(Notes& notes, ControlEvents::UsesKey usesKey)
       : notes_(notes), id_(notes.NewId()), events_(notes, id_, usesKey) {}
   ~QtControl() override {
-    if (widget_ && widget_->isWindow())  // a list that drops
+    if (widget_ && widget_->isWindow())  // a drop-down list
       Keyboard::Linger(*widget_);
     else
       delete widget_;
@@ -69,7 +69,7 @@ class QtControl : public Interface, public HasWidget {
     widget->setProperty(kViewId, id_);
     widget->setFocusPolicy(Qt::ClickFocus);
     widget->installEventFilter(&events_);
-    // What scrolls has the mouse on a widget inside.
+    // Scroll areas get mouse events on their viewport.
     if constexpr (std::is_base_of_v<QAbstractScrollArea, Widget>)
       widget->viewport()->installEventFilter(&events_);
     Place(place);
@@ -82,7 +82,7 @@ class QtControl : public Interface, public HasWidget {
   Notes& notes_;
   const Id id_;
   ControlEvents events_;
-  QPointer<Widget> widget_;  // may have gone with the view that it stood in
+  QPointer<Widget> widget_;  // null if the parent view was destroyed first
 };
 
 class QtMaker : public ControlMaker {

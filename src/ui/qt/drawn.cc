@@ -1,4 +1,4 @@
-// Controls that their owner draws, and what a screen reader finds in them.
+// Controls that their owner draws, and their contents for screen readers.
 #include <QAccessibleWidget>
 #include <map>
 
@@ -9,7 +9,7 @@
 namespace vlt::ui::qt {
 namespace {
 
-// One cell. Only those are made for which somebody asks.
+// Accessibility of one cell. Created on request.
 class CellAccess : public PartAccess, public QAccessibleTableCellInterface {
  public:
   CellAccess(PaneWidget* pane, Point cell) : pane_(pane), cell_(cell) {}
@@ -21,7 +21,7 @@ class CellAccess : public PartAccess, public QAccessibleTableCellInterface {
   }
   QAccessibleInterface* parent() const override { return table(); }
 
-  // What stands in a cell is told behind its name: it has no text of its own there.
+  // Screen readers announce the value after the name, so the name doesn't include the cell's text.
   QString text(QAccessible::Text kind) const override {
     if (!isValid()) return {};
     const bool isName = kind == QAccessible::Name;
@@ -77,7 +77,7 @@ class TableAccess : public QAccessibleWidget, public QAccessibleTableInterface {
     return QAccessibleWidget::interface_cast(type);
   }
 
-  // The cells row by row; behind them what stands on the pane, such as an editor.
+  // Children are the cells, row by row, then widgets on the pane, such as an editor.
   int childCount() const override { return CellCount() + QAccessibleWidget::childCount(); }
   QAccessibleInterface* child(int index) const override {
     if (index >= CellCount()) return QAccessibleWidget::child(index - CellCount());

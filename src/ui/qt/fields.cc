@@ -1,4 +1,4 @@
-// Fields in which people type: one line or several, as far as a rule lets them.
+// Text fields of one or several lines. A TypingRule decides which input they accept.
 #include <QApplication>
 #include <QClipboard>
 #include <QInputMethodEvent>
@@ -23,7 +23,7 @@
 namespace vlt::ui::qt {
 namespace {
 
-// Keys with which people edit; all others are the program's.
+// Returns true for keys that edit. All others go to the program.
 bool Edits(const QKeyEvent& event) {
   const bool control = event.modifiers() & Qt::ControlModifier;
   switch (event.key()) {
@@ -67,12 +67,12 @@ bool IsEnter(const QKeyEvent& event) {
   return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
 
-// In a cell of a table the other keys lead to other cells.
+// In a table cell, the other keys move to other cells.
 bool EditsCell(const QKeyEvent& event) {
   return Edits(event) || (IsEnter(event) && event.modifiers() & Qt::ControlModifier);
 }
 
-// The text with its marked part, for either kind of widget.
+// Returns the text with its selection, for either kind of widget.
 FieldText Read(const QLineEdit& edit) {
   const int from = edit.hasSelectedText() ? edit.selectionStart() : edit.cursorPosition();
   return {FromQt(edit.text()), from, from + static_cast<int>(edit.selectedText().size())};
@@ -106,7 +106,7 @@ void Insert(QPlainTextEdit& edit, const QString& text) {
   edit.insertPlainText(text);
 }
 
-// What follows is a step of its own for those who undo: Qt sees that from a cursor that has moved.
+// Makes the following change a separate undo step: Qt begins a new one after a cursor movement.
 void BeginStep(QLineEdit& edit) {
   const FieldText text = Read(edit);
   edit.home(false);
@@ -115,7 +115,7 @@ void BeginStep(QLineEdit& edit) {
 }
 void BeginStep(QPlainTextEdit&) {}
 
-// As a step that can be undone: only the part that differs is replaced.
+// Changes the text as a step that can be undone. Only the differing part is replaced.
 template <typename Edit>
 void Change(Edit& edit, const FieldText& to) {
   const std::string before = Read(edit).text, &after = to.text;
@@ -131,7 +131,7 @@ void Change(Edit& edit, const FieldText& to) {
   Mark(edit, to.from, to.to);
 }
 
-// Typed and pasted text goes through the rule, whichever way it comes.
+// Passes all typed and pasted text through the rule.
 template <typename Edit>
 class RuledEdit : public Edit {
  public:
@@ -158,12 +158,12 @@ class RuledEdit : public Edit {
   }
   void inputMethodEvent(QInputMethodEvent* event) override {
     if (!rule || event->commitString().isEmpty()) return Edit::inputMethodEvent(event);
-    QInputMethodEvent end;  // of what it has shown so far
+    QInputMethodEvent end;  // ends the preview of the input method
     Edit::inputMethodEvent(&end);
     Type(event->commitString());
   }
 
-  // From the clipboard, by the middle button, or dropped there.
+  // Pastes from the clipboard, by the middle button, or dropped text.
   void Paste(const QString& text) {
     BeginStep(*this);
     Take(FromQt(text));
@@ -171,7 +171,7 @@ class RuledEdit : public Edit {
   }
 
  private:
-  // False where the widget does it by itself.
+  // Returns false if the widget handles the key itself.
   bool Erases(const QKeyEvent& event) {
     const bool back = event.key() == Qt::Key_Backspace;
     const bool one = back ? !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
@@ -191,7 +191,7 @@ class RuledEdit : public Edit {
     Put(text);
     return true;
   }
-  // Two texts may look the same and mean different ones.
+  // onEdited is called even if the displayed text stays the same, because its meaning may have changed.
   void Put(const FieldText& text) {
     const bool looksTheSame = Read(*this).text == text.text;
     Change(*this, text);
@@ -212,28 +212,28 @@ class RuledEdit : public Edit {
   }
 };
 
-// One line as high as a character of the terminal. The desktop's own frame would leave the letters no
-// room, so this one is a line around them.
+// Single-line field, as high as a character of the terminal. The desktop's frame would leave no room for the
+// text, so the frame is a thin line.
 class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
  public:
   explicit LineEdit(QWidget* parent) : RuledEdit(parent) {
     OfferAccess();
     setFrame(false);
   }
-  // Null: as every line to type in.
+  // Null: the usual interface of a line edit.
   QAccessibleInterface* NewAccess() override;
   bool isFramed = true;
-  std::function<void()> onArrow;  // a list drops from it
+  std::function<void()> onArrow;  // opens the drop-down list
 
   void SetArrow(std::function<void()> pressed) {
     onArrow = std::move(pressed);
     Fit();
   }
 
-  QString idle;  // in place of its text, while the keyboard is elsewhere
+  QString idle;  // displayed instead of the text while the field has no focus
   std::vector<int> idlePlaces;
 
-  // What stands behind it is pale.
+  // Displays the text after the typed part pale.
   void ShowTypedEnd() {
     const int size = static_cast<int>(text().size()),
               end = rule ? rule->TypedEnd(Read(*this)) : size;
@@ -246,7 +246,8 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     RuledEdit::inputMethodEvent(&look);
   }
 
-  bool isInCell = false;  // of a table, which has the frame and shows its texts at the same place
+  // In a table cell, which draws the frame; the text must be at the same place as in the cell.
+  bool isInCell = false;
 
   void Fit() override {
     if (isInCell) {
@@ -254,7 +255,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
       return setTextMargins(1, 0, 0, 0);
     }
     const int left = RoomBeside(false), right = RoomBeside(true);
-    // Lines of a window have room between them: the frames of two fields do not touch.
+    // The lines of a window have room between them, so that frames of fields one below the other don't touch.
     const int room = cells().height() - fontMetrics().height();
     const int inset = room > 2 ? 1 : room == 2 ? 0 : -1;
     setGeometry(cells().adjusted(-left, inset, right, -inset));
@@ -272,7 +273,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     RuledEdit::focusInEvent(event);
   }
   void mousePressEvent(QMouseEvent* event) override {
-    // Where nobody can type the whole line is the button.
+    // In a read-only field, the whole line opens the list.
     const bool onButton = isReadOnly() || event->position().x() >= width() - ArrowWidth();
     if (onArrow && onButton) return onArrow();
     if (!isClickedAtRest_) return RuledEdit::mousePressEvent(event);
@@ -326,7 +327,7 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
   bool HasRoomForIdle() const {
     return !idle.isEmpty() && fontMetrics().horizontalAdvance(idle) <= Room().width();
   }
-  // The place in the text behind the letter that somebody has seen there.
+  // Returns the cursor position in the real text for a place in the idle text.
   int PlaceInIdle(double x) const {
     const QFontMetrics& font = fontMetrics();
     x -= font.boundingRect(Room(), IdleAlignment(), idle).left();
@@ -341,18 +342,19 @@ class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
     return std::max(kLeast, fontMetrics().height() * 3 / 4);
   }
 
-  static constexpr int kOwnMargin = 2;  // of every such line
-  // The keyboard has come by a click on the idle text. Until the button is released that is what people see and mean.
+  static constexpr int kOwnMargin = 2;  // QLineEdit's internal margin
+  // The field got the focus by a click on the idle text. Until the button is released, the idle text stays
+  // visible and positions refer to it.
   bool isClickedAtRest_ = false;
   int pressedAt_ = 0;
   bool isPartlyPale_ = false;
 };
 
-// Lines of a text as far from one another as those of the window.
+// Text layout with the line spacing of the text window.
 class SpacedLines : public QPlainTextDocumentLayout {
  public:
   using QPlainTextDocumentLayout::QPlainTextDocumentLayout;
-  int lineHeight = 0;  // 0: as high as the letters
+  int lineHeight = 0;  // 0: as high as the font
 
   QRectF blockBoundingRect(const QTextBlock& block) const override {
     QRectF place = QPlainTextDocumentLayout::blockBoundingRect(block);
@@ -378,7 +380,7 @@ class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
     setDocument(text);
   }
 
-  bool isInCell = false;  // of a table, which has the frame
+  bool isInCell = false;  // in a table cell, which draws the frame
 
   void SetLineHeight(int points) {
     if (std::exchange(lines_->lineHeight, points) != points) lines_->requestUpdate();
@@ -395,7 +397,7 @@ class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
   }
 
  protected:
-  // Between two lines Qt finds neither of them.
+  // Moves mouse events to the middle of the line: between two lines, Qt finds neither of them.
   bool viewportEvent(QEvent* event) override {
     const auto type = event->type();
     const bool isMouse = type == QEvent::MouseButtonPress || type == QEvent::MouseMove ||
@@ -424,10 +426,11 @@ class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
   }
 
  private:
-  SpacedLines* lines_;  // the document's
+  SpacedLines* lines_;  // owned by the document
 };
 
-// A line that a list fills. Screen readers ask for its text as for that of a field, and cannot change it.
+// A read-only field with a drop-down list. Screen readers read its text like that of a field, and can't
+// change it.
 class ChoiceAccess : public QAccessibleWidget, public QAccessibleTextInterface {
  public:
   explicit ChoiceAccess(LineEdit* line) : QAccessibleWidget(line, QAccessible::ComboBox) {}
@@ -514,7 +517,7 @@ class QtField : public QtControl<FieldView, QWidget> {
     line_->setEchoMode(look.secret ? QLineEdit::Password : QLineEdit::Normal);
     line_->setAlignment(AlignmentOf(look));
     line_->setPlaceholderText(ToQt(look.hint));
-    // A list chooses what stands there: all keys are meant for it.
+    // A list chooses the text, so the program gets all keys.
     events_.usesKey = look.arrow && look.readOnly ? [](const QKeyEvent&) { return false; } : Edits;
   }
   void SetRule(const TypingRule* rule) override {
@@ -530,7 +533,7 @@ class QtField : public QtControl<FieldView, QWidget> {
     line_->update();
   }
   void SetText(const FieldText& text) override {
-    constexpr int kUsual = 32767;  // nothing that a program writes is cut
+    constexpr int kUsual = 32767;  // QLineEdit cuts longer texts by default
     if (line_ && text.text.size() > kUsual) line_->setMaxLength(INT_MAX);
     isSetting_ = true;
     several_ ? Write(*several_, text) : Write(*line_, text);
@@ -545,7 +548,8 @@ class QtField : public QtControl<FieldView, QWidget> {
   }
 
  private:
-  // Where a bar would leave no room for text, the text would fit without it and need it again, for ever.
+  // In a field that is too narrow for a scroll bar, the text would fit without the bar and need it again, in
+  // an endless loop.
   void ShowBar() {
     const bool fits = several_->width() > 2 * several_->verticalScrollBar()->sizeHint().width();
     several_->setVerticalScrollBarPolicy(hasBar_ && fits ? Qt::ScrollBarAsNeeded
@@ -562,7 +566,7 @@ class QtField : public QtControl<FieldView, QWidget> {
     QObject::connect(&edit, &Edit::textChanged, edit.onEdited);
   }
 
-  // One line and several are different widgets.
+  // Replaces the widget: one line and several lines are different classes.
   void Exchange(bool severalLines) {
     QWidget* old = widget_;
     const FieldText text = Text();

@@ -21,7 +21,7 @@ QFont ToQt(const Font& font) {
   result.setItalic(font.italic);
   result.setUnderline(font.underlined);
   result.setStyleStrategy(QFont::PreferAntialias);
-  // The same places at every scale: no letter may move to a whole pixel.
+  // No hinting, so that letters have the same positions at every scale instead of moving to whole pixels.
   result.setHintingPreference(QFont::PreferNoHinting);
   if (font.height > 0) {
     double height = font.height;
@@ -37,7 +37,7 @@ QFont ToQt(const Font& font) {
   return result;
 }
 
-// To ask Qt for the size would have it load the font, which may never be drawn.
+// Calculates the size from the settings. QFontInfo would load the font, which may never be used.
 static int PixelSize(const QFont& font) {
   constexpr double kPointsPerInch = 72;
   if (font.pixelSize() > 0) return font.pixelSize();

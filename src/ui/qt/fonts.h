@@ -1,4 +1,4 @@
-// Fonts as programs ask for them, and as Qt knows them.
+// Converts fonts between Qt's type and ours.
 #pragma once
 
 #include <QFont>

@@ -38,7 +38,7 @@ FrameState FrameWidget::State() const {
 }
 
 void FrameWidget::AwaitPlace() {
-  constexpr int kPatience = 500;  // milliseconds
+  constexpr int kPatience = 500;  // timeout in milliseconds
   if (!isVisible() || isMinimized() || std::exchange(hasPlace_, true)) return;
   const QDeadlineTimer end(kPatience);
   while (QApplication::processEvents(), !windowHandle()->isExposed() && !end.hasExpired())
@@ -54,7 +54,7 @@ void FrameWidget::NoteSize() {
               .y = size.height()});
 }
 
-// To and from a minimised window the size stays the same.
+// Minimising a window and restoring it cause no resize event.
 void FrameWidget::changeEvent(QEvent* event) {
   if (event->type() == QEvent::WindowStateChange) NoteSize();
   QMainWindow::changeEvent(event);
@@ -65,7 +65,8 @@ bool FrameWidget::eventFilter(QObject*, QEvent* event) {
   return false;
 }
 
-// Whoever leaves the window while the keyboard is here comes back to where he typed before.
+// If the user switches to another window while the menu bar has the focus, the previous field gets the focus
+// back.
 class MenuBar : public QMenuBar {
  public:
   MenuBar() {
@@ -96,7 +97,8 @@ static Qt::WindowFlags FlagsFor(const FrameLook& look) {
   return flags;
 }
 
-// As in the desktop's menu (tools/menu_entry), where it would take a fifth of the start to look for it.
+// Draws the same icon as in the desktop's menu (tools/menu_entry). Finding that file would take a fifth of
+// the start-up time.
 static QIcon ProgramIcon() {
   QIcon icon;
   for (const int size : {16, 32, 48}) {
@@ -136,7 +138,8 @@ QtFrame::QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidge
   if (!look.resizable) widget_->setFixedSize(widget_->size());
 }
 
-// The process ends with its main window. To take that apart would take longer than a small program.
+// The main window is hidden, not destroyed: the process ends with it, and destroying it would take longer
+// than a small program.
 QtFrame::~QtFrame() {
   keyboard_.HandOn(*widget_);
   for (QDialog* box : widget_->findChildren<QDialog*>())
@@ -148,7 +151,7 @@ QtFrame::~QtFrame() {
   notes_.Forget(id_);
 }
 
-// The size is that of the room inside: bars come on top of it.
+// The size is that of the area inside. Bars are added to it.
 void QtFrame::Place(Box place) {
   placed_ = {place.width, place.height};
   const QSize size(place.width, place.height + BarHeight());
@@ -157,7 +160,7 @@ void QtFrame::Place(Box place) {
   if (place.x >= 0 && place.y >= 0) widget_->move(place.x, place.y);
 }
 
-// Only a window that is shown knows it for certain.
+// Only a visible window has its final layout.
 int QtFrame::BarHeight() const {
   if (!widget_->isVisible())
     return widget_->menuWidget() ? widget_->menuWidget()->sizeHint().height() : 0;
@@ -174,7 +177,7 @@ void QtFrame::Change(const ViewState& state) {
     Place({-1, -1, placed_.width, placed_.height});
   const bool isFirst = keyboard_.front() == 0 && state.shown == ViewState::kOn;
   if (isFirst || state.focused == ViewState::kOn) keyboard_.TurnTo(id_);
-  // Nobody who works elsewhere is called back.
+  // Don't take the focus from a user who works in another application.
   const bool isActive = QGuiApplication::applicationState() == Qt::ApplicationActive;
   if (state.focused == ViewState::kOn && isActive) widget_->activateWindow();
 }
@@ -202,7 +205,7 @@ void QtFrame::SetTitle(std::string_view title, const Picture& icon) {
   widget_->setWindowIcon(icon.IsEmpty() ? usualIcon_ : QPixmap::fromImage(ToQt(icon)));
 }
 
-// A program may call this at any time. Another bar would close the menu that the user has opened.
+// A program may call this at any time. Replacing the bar would close the menu that the user has opened.
 void QtFrame::SetMenuBar(const Menu& menu) {
   const bool isSame = HasSameItems(menu_, menu);
   menu_ = menu;
@@ -225,13 +228,14 @@ void QtFrame::SetMenuBar(const Menu& menu) {
     action->setEnabled(item.enabled);
   }
   widget_->setMenuBar(bar);
-  if (bar) bar->show();  // the layout counts it at once
-  // The button of the one before has moved along.
+  if (bar) bar->show();  // so that the layout includes it at once
+  // Qt moves the corner button of the previous bar to the new one.
   if (bar && hasMenuButton_ && !bar->cornerWidget()) AddMenuButton(*bar);
   if (hadBar != (bar != nullptr)) Place({-1, -1, before.width, before.height});
 }
 
-// Three lines: not every font has a sign for it. No higher than the menus, which would get lines below them.
+// Draws three lines, because not every font has this symbol. The button is no higher than the menus, which
+// would otherwise get lines below them.
 class MenuButton : public QToolButton {
  public:
   using QToolButton::QToolButton;
@@ -258,7 +262,7 @@ void QtFrame::AddMenuButton(QMenuBar& bar) {
   button->setAccessibleName(QStringLiteral("Menu"));
   button->setAutoRaise(true);
   button->setFocusPolicy(Qt::NoFocus);
-  button->setProperty(kViewId, 0);  // of the window itself, not of the program's menus
+  button->setProperty(kViewId, 0);  // belongs to the window, not to the program's menus
   QObject::connect(button, &QToolButton::clicked,
                    [this] { notes_.Add({.kind = Event::kKey, .source = id_, .code = kKeyMenu}); });
   bar.setCornerWidget(button);
@@ -269,7 +273,7 @@ void QtFrame::OpenMenuBar() {
   if (bar && !bar->actions().isEmpty()) bar->setActiveAction(bar->actions().first());
 }
 
-// A window that nobody has seen yet has no layout.
+// A window that was never visible has no layout yet.
 Size QtFrame::size() const {
   if (!widget_->isVisible()) return placed_;
   widget_->layout()->activate();

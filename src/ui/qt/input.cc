@@ -16,7 +16,8 @@
 
 #include "ui/qt/views.h"
 
-// Finds what a key opens, as Qt does before it gives the key to a window. Its library for tests has it from here, too.
+// Private function of Qt, also used by its test library: finds the shortcut for a key, before the window gets
+// the key.
 bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong time, int key,
                                   Qt::KeyboardModifiers modifiers, const QString& text,
                                   bool repeats, ushort count);
@@ -97,7 +98,8 @@ static HeldInput::MakeEvent Copied(const QEvent& event) {
   return [copy] { return std::unique_ptr<QEvent>(copy->clone()); };
 }
 
-// A copy of a mouse event would share its place with all later ones.
+// Returns a function that creates copies of the event. A clone of a mouse event would share its position with
+// later events.
 static HeldInput::MakeEvent Again(const QEvent& event) {
   auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
   if (!mouse) return Copied(event);
@@ -105,12 +107,12 @@ static HeldInput::MakeEvent Again(const QEvent& event) {
           button = mouse->button(), buttons = mouse->buttons(), modifiers = mouse->modifiers(),
           time = mouse->timestamp()] {
     auto again = std::make_unique<QMouseEvent>(type, place, global, button, buttons, modifiers);
-    again->setTimestamp(time);  // by which Qt knows double clicks
+    again->setTimestamp(time);  // Qt detects double clicks by it
     return again;
   };
 }
 
-// Asked while the mouse moves, and then with a click.
+// Handles requests for help. Qt sends QueryWhatsThis while the mouse moves, and WhatsThis on the click.
 bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
   event.accept();
   if (event.type() == QEvent::QueryWhatsThis) return true;
@@ -125,7 +127,8 @@ bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
   return true;
 }
 
-// A move that comes behind a held press belongs behind it, and so does what an input method has made.
+// Returns true if the event must be queued. Mouse moves and text from input methods are queued too if they
+// follow queued input.
 bool HeldInput::Waits(const QEvent& event) const {
   if (event.type() == QEvent::InputMethod)
     return (hold_ || !waiting_.empty() || !notes_.IsEmpty() || keyboard_.question()) &&
@@ -135,10 +138,11 @@ bool HeldInput::Waits(const QEvent& event) const {
   return IsAction(event);
 }
 
-// A box that Qt's dialogs open by themselves keeps everybody else waiting until it is answered.
+// Delivers queued input to a message box that Qt's own dialogs open. Qt runs an event loop until it is
+// answered, so the usual delivery doesn't run.
 void HeldInput::ServeLoopOf(QDialog& box) {
   constexpr int kPause = 10;  // milliseconds
-  delivering_ = false;        // the key that has opened it is still on its way
+  delivering_ = false;        // the key that has opened the box is still being delivered
   keyboard_.Adopt(box);
   auto* timer = new QTimer(&box);
   connect(timer, &QTimer::timeout, &box, [this, &box] {
@@ -156,27 +160,30 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
     event->ignore();
     return true;
   }
-  // Qt shows for a tenth of a second which button a letter has pressed, and takes further keys meanwhile.
+  // Clicks at once: Qt would show the pressed button for a tenth of a second and accept further keys in the
+  // meantime.
   if (event->type() == QEvent::Shortcut && !static_cast<QShortcutEvent*>(event)->isAmbiguous())
     if (auto* button = qobject_cast<QAbstractButton*>(receiver)) return button->click(), true;
   if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
     return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
   if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
-  // Scroll bars have menus of their own, in which the interpreter would wait as well.
+  // Scroll bars have context menus with an event loop of their own, which would block the interpreter.
   if (event->type() == QEvent::ContextMenu && qobject_cast<QScrollBar*>(receiver)) return true;
   if (event->type() == QEvent::ShortcutOverride && !delivering_) {
-    event->accept();  // menus and buttons that a letter opens wait for their turn as well
+    event->accept();  // menus and buttons with access keys are opened in order, too
     return true;
   }
-  const bool isComposed = event->type() == QEvent::InputMethod;  // it goes to the widget itself
+  // Sent to the widget, not to the window.
+  const bool isComposed = event->type() == QEvent::InputMethod;
   if (delivering_ || (!isComposed && !receiver->isWindowType()) || !Waits(*event)) return false;
   if (event->type() == QEvent::KeyPress && IsBreak(static_cast<const QKeyEvent&>(*event))) {
-    Forget();  // what was typed before is not meant for whatever comes now
+    Forget();  // earlier input isn't meant for the program's reaction to the break
     isBroken_ = true;
-    notes_.Add({.kind = Event::kKey, .code = kKeyBreak});  // boxes and menus would keep it
+    // Recorded directly, since a message box or menu would consume it.
+    notes_.Add({.kind = Event::kKey, .code = kKeyBreak});
     return true;
   }
-  // The press right before a double click has a mark, by which Qt keeps it from widgets. Only a copy has it too.
+  // Qt marks the press before a double click, so that widgets don't get it. Only a clone keeps that mark.
   if (event->type() == QEvent::MouseButtonPress) copyOfPress_ = Copied(*event);
   if (event->type() == QEvent::MouseButtonDblClick && !waiting_.empty())
     waiting_.back().make = copyOfPress_;
@@ -215,9 +222,9 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
   const bool isPress = event->type() == QEvent::MouseButtonPress;
   if (!isPress && !IsKey(*event)) return pressPasses_;
   QWidget* widget = waiting.window ? WidgetOf(waiting.window) : nullptr;
-  // What comes to a window that has gone is meant for another one.
+  // Keys for a closed window are meant for another one, so they don't pass.
   if (!widget || !widget->isVisible() || !passes_) return false;
-  const QWidget* frame = widget;  // menus and lists that drop are windows of their own
+  const QWidget* frame = widget;  // menus and drop-down lists are windows of their own
   while (frame && !dynamic_cast<const FrameWidget*>(frame)) frame = frame->parentWidget();
   Event noted{.kind = isPress ? Event::kPress : Event::kKey};
   if (isPress) {
@@ -236,8 +243,8 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
   return passes;
 }
 
-// What was typed ahead is meant for whatever has the keyboard by now: a box, a menu, or a window that has come
-// or gone since.
+// Returns the window that the event is delivered to. Keys that were typed ahead go to the window that has the
+// keyboard by now: a message box, a menu, or a window that was opened or activated since.
 QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
   if (waiting.passes || (!IsKey(event) && event.type() != QEvent::InputMethod))
     return waiting.window;
@@ -259,7 +266,7 @@ void HeldInput::Deliver() {
   while (notes_.IsEmpty() && DeliverNext(hold_)) continue;
 }
 
-// False when nothing can go on yet.
+// Returns false if nothing can be delivered now.
 bool HeldInput::DeliverNext(bool holds) {
   const auto next = holds ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
   if (waiting_.empty()) keyboard_.NothingWaits();

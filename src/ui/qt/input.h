@@ -1,6 +1,6 @@
-// One action at a time: keys and mouse buttons wait here until all that was noted before them has
-// been taken, and while they are held, until the program asks for them. Otherwise a program that moves the
-// focus finds what was typed meanwhile in the wrong field.
+// Queues keys and mouse buttons until all earlier events have been taken, and while the program holds input,
+// until it asks for some. Otherwise a program that moves the focus would find text in the wrong field that
+// was typed before the move.
 #pragma once
 
 #include <QObject>
@@ -18,9 +18,9 @@ class QWidget;
 
 namespace vlt::ui::qt {
 
-// What a key is called outside; 0 for one that means nothing here.
+// Returns the code of a key in ui/system.h, or 0 if it has none.
 int KeyCode(const QKeyEvent& event);
-constexpr quint32 kBreakSign = 0xFF6B;  // what displays say of Ctrl+Pause; Qt has no key for it
+constexpr quint32 kBreakSign = 0xFF6B;  // X11 key symbol for Ctrl+Pause; Qt has no key for it
 int ToModifiers(Qt::KeyboardModifiers modifiers);
 
 class HeldInput : public QObject {
@@ -30,8 +30,8 @@ class HeldInput : public QObject {
       : notes_(notes), keyboard_(keyboard), passes_(passes) {}
 
   void Hold(bool on);
-  void Forget();  // what is held
-  // Lets views have what waits, until one of them notes something.
+  void Forget();  // discards held input
+  // Delivers queued input to the views until one of them records an event.
   void Deliver();
   using MakeEvent = std::function<std::unique_ptr<QEvent>()>;
   void Add(QObject* window, MakeEvent make);
@@ -43,8 +43,8 @@ class HeldInput : public QObject {
   struct Waiting {
     QPointer<QObject> window;
     MakeEvent make;
-    Id followed;          // Keyboard::followed, when it came
-    bool passes = false;  // although others are held
+    Id followed;          // Keyboard::followed at the time of the event
+    bool passes = false;  // delivered although input is held
   };
   bool DeliverNext(bool holds);
   void ServeLoopOf(QDialog& box);
@@ -57,10 +57,10 @@ class HeldInput : public QObject {
   Keyboard& keyboard_;
   const Passes& passes_;
   std::deque<Waiting> waiting_;
-  MakeEvent copyOfPress_;  // the last one
+  MakeEvent copyOfPress_;  // the last mouse press
   bool hold_ = false, delivering_ = false;
-  bool isBroken_ = false;     // what waits in loops of its own is to end
-  bool pressPasses_ = false;  // the last one: its release goes with it
+  bool isBroken_ = false;     // Ctrl+Break was pressed: nested dialogs that wait must end
+  bool pressPasses_ = false;  // whether the last press passed: its release follows it
 };
 
 }  // namespace vlt::ui::qt

@@ -18,12 +18,12 @@ namespace {
 
 constexpr int kPatience = 1000;  // milliseconds
 
-// To ask it for its window would make one of each part of those below as well.
+// Gives access to create(). Calling winId() would create native windows for all child widgets too.
 struct Dialog : QDialog {
   using QDialog::create;
 };
 
-// A list with what somebody may mean has no parent, but the field that he types into.
+// An auto-completion list has no parent, only the field into which the user types as focus proxy.
 const QWidget* ParentOf(const QWidget* widget) {
   const bool isList = !widget->parentWidget() && widget->windowType() == Qt::Popup;
   return isList ? widget->focusProxy() : widget->parentWidget();
@@ -34,14 +34,14 @@ const QWidget* RootOf(const QWidget* widget) {
   return widget;
 }
 
-// Also in windows of its own, such as the lists that drop there.
+// Returns true if the widget belongs to the question, also in windows of its own such as drop-down lists.
 bool IsInside(const QDialog& question, const QWidget* widget) {
   while (widget && widget != &question) widget = ParentOf(widget);
   return widget;
 }
 
-// A menu, or a list with what people may mean. A dialog for files drops one when it has read the folder, even if it has
-// been answered by then.
+// Returns the open menu or auto-completion list. A file dialog opens its list when it has read the folder,
+// even if the dialog was closed by then: such a list is hidden.
 QWidget* DroppedList() {
   QWidget* list = QApplication::activePopupWidget();
   const QWidget* typedInto = list ? list->focusProxy() : nullptr;
@@ -55,7 +55,7 @@ Id FrameOf(const QWindow& window) {
   return widget ? widget->property(kViewId).toInt() : 0;
 }
 
-// Not one below a dialogue, which has taken the keyboard from all that stands there.
+// Returns false for a window below a dialog, which has taken the keyboard focus from its widgets.
 bool TakesKeys(const QWindow& window) {
   const auto* focus = qobject_cast<QWidget*>(window.focusObject());
   return focus && !focus->isWindow() && focus->isEnabled();
@@ -76,7 +76,8 @@ Keyboard::Keyboard() {
 void Keyboard::TurnTo(Id frame) {
   front_ = frame;
   const QWindow* now = QGuiApplication::focusWindow();
-  const bool isThere = !now || FrameOf(*now) == frame;  // null: people work elsewhere
+  // Null: the user works in another application.
+  const bool isThere = !now || FrameOf(*now) == frame;
   toFollow_ = isThere ? QDeadlineTimer() : QDeadlineTimer(kPatience);
 }
 
@@ -85,17 +86,18 @@ void Keyboard::Follow(const QWindow* window) {
   if (window && FrameOf(*window) == front_) toFollow_ = {};
   const QWidget* widget = window && !asked_.empty() ? WidgetOf(window) : nullptr;
   if (!widget) return;
-  // Who comes back from elsewhere, or clicks on a window below, is led to the question.
+  // A user who returns from another application, or clicks on a blocked window, gets to the question.
   if (QDialog* question = Over(widget)) return question->activateWindow();
   for (Asked& asked : asked_)
     if (asked.dialog == widget) {
       asked.patience = {};
-      // What has reached another window was typed before.
+      // Keys that arrive at another window were typed before the dialog got the focus.
       if (!asked.wariness.hasExpired()) asked.wariness = QDeadlineTimer::Forever;
     }
 }
 
-// The desktop's own dialog for files is a window that Qt knows nothing of.
+// Finds the X11 window of the desktop's own file dialog, which Qt doesn't know. Returns false for other
+// dialogs.
 bool Keyboard::LookForDesktops(Asked& asked) {
   const XWindows* windows = XWindows::Here();
   if (!asked.dialog || !asked.dialog->testAttribute(Qt::WA_DontShowOnScreen)) return false;
@@ -116,7 +118,7 @@ void Keyboard::NothingWaits() {
 
 void Keyboard::StandOver(QDialog& question) {
   asked_.push_back({&question});
-  // A button of the mouse that is held down there belongs to nobody any more.
+  // Makes the blocked windows forget pressed mouse buttons, whose release they won't get.
   for (const QWidget* widget : QApplication::topLevelWidgets()) {
     QEvent blocked(QEvent::WindowBlocked);
     if (widget->windowHandle() && Over(widget) == &question)
@@ -125,7 +127,7 @@ void Keyboard::StandOver(QDialog& question) {
   question.setWindowModality(Qt::NonModal);
   if (!question.windowHandle()) (question.*&Dialog::create)(0, true, true);
   QWindow* window = question.windowHandle();
-  window->disconnect(this);  // one that is asked again
+  window->disconnect(this);  // the same dialog may be opened again
   connect(window, &QWindow::visibleChanged, this, [this, &question](bool isVisible) {
     if (!isVisible) Answered(question);
   });
@@ -144,16 +146,18 @@ void Keyboard::Ask(QDialog& question, bool takesAhead) {
   question.show();
   if (!takesAhead || asked_.empty()) return;
   asked_.back().patience.setRemainingTime(kPatience);
-  // What is typed once a dialog of the desktop's own has the keyboard must not come before what was typed earlier.
+  // Keys that are typed when the desktop's file dialog has the focus must not overtake earlier ones, so the
+  // owner grabs the keyboard until those are delivered.
   const QWidget* owner = question.parentWidget();
   if (owner && XWindows::Here() && question.testAttribute(Qt::WA_DontShowOnScreen)) {
     holds_ = owner->window()->windowHandle();
     holds_->setKeyboardGrabEnabled(true);
   }
-  QTimer::singleShot(kPatience, this, &Keyboard::Release);  // what waits is looked at again, too
+  // The timer also makes the event loop check the queue again.
+  QTimer::singleShot(kPatience, this, &Keyboard::Release);
 }
 
-// With its answer Qt would take away the window of a dialog, and keys that are on their way to it.
+// Hides the dialog when it is closed. Qt would destroy its window, and keys on their way to it.
 bool Keyboard::eventFilter(QObject* window, QEvent* event) {
   QWidget* question = event->type() == QEvent::Close ? WidgetOf(window) : nullptr;
   if (!question) return false;
@@ -247,7 +251,7 @@ bool Keyboard::HasFollowed(const QWindow& target) {
   Asked* asked = AskedIn(target);
   if (!asked || asked->patience.hasExpired()) return true;
   if (LookForDesktops(*asked)) return asked->desktops;
-  // Without a window manager the keyboard is nowhere.
+  // Without a window manager, no window has the focus.
   return QGuiApplication::applicationState() != Qt::ApplicationActive;
 }
 

@@ -1,5 +1,5 @@
-// Where typed input goes now. The desktop gives the keyboard from one window to the next and takes its time; what is
-// typed meanwhile still arrives at the one before.
+// Keyboard focus between windows. The desktop moves the focus with a delay, so keys typed in the meantime
+// still arrive at the previous window. This class finds the window for which they are meant.
 #pragma once
 
 #include <QDeadlineTimer>
@@ -16,66 +16,73 @@ class QWidget;
 
 namespace vlt::ui::qt {
 
-QWidget* WidgetOf(const QObject* window);  // null for a window without one
+QWidget* WidgetOf(const QObject* window);  // null if the window belongs to no widget
 
 class Keyboard : public QObject {
  public:
   Keyboard();
 
-  void TurnTo(Id frame);  // as the program does
+  void TurnTo(Id frame);  // called when the program activates a frame
   Id front() const { return front_; }
-  // The same once the desktop has followed, and somebody may go to another window. Until then all keys are meant for the
-  // frame in front, wherever they arrive, and this is 0.
+  // Returns the same as front() once the desktop has moved the focus there, and the user may have chosen
+  // another window since. Until then it returns 0, and all keys are meant for the front frame, wherever they
+  // arrive.
   Id followed() const { return toFollow_.hasExpired() ? front_ : 0; }
 
-  // A question stands over all windows that belong together with its own: they take nothing until it is answered.
-  // Dialogs that are modal for Qt do so too, and lose each key that reaches one of these windows before
-  // the desktop has given them the keyboard. `takesAhead`: what was typed for something else may answer it.
+  // Shows a modal question: all windows of the same family take no input until it is answered. This replaces
+  // Qt's modality, which loses keys that reach these windows before the desktop has moved the focus to the
+  // dialog. `takesAhead`: keys that were typed before the dialog appeared may answer it.
   void Ask(QDialog& question, bool takesAhead);
-  // Qt's dialogs ask by boxes of their own, such as whether to delete a file. Nothing answers these unseen.
+  // Takes over a message box that Qt's own dialogs open, such as the confirmation before a file is deleted.
+  // Keys typed before the user sees the box don't answer it.
   void Adopt(QDialog& box);
   void Answered(const QDialog& question);
-  QDialog* question() const;  // the one that people are to answer now
+  QDialog* question() const;  // the dialog that the user must answer now
   bool Refuses(const QObject* window, const QEvent& event) const;
 
-  // Of a key that has reached that window, and what `followed` was then. Null: it is dropped.
+  // Returns the window for which a key is meant. `window`: where the key arrived; `followed`: the value of
+  // followed() at that time. Null: the key is dropped.
   QWindow* TargetOf(QWindow* window, Id followed) const;
-  // Whether the desktop knows by now. A dialog is itself only then.
+  // Returns true once the desktop has moved the focus to the dialog, or the timeout for it is over. Always
+  // true for windows that aren't dialogs.
   bool HasFollowed(const QWindow& target);
-  // True for a key that a dialog of the desktop's own has got, or nobody.
+  // Returns true if the event was meant for the desktop's own file dialog. Keys are forwarded to it if its
+  // window is known, and dropped otherwise.
   bool PassOn(const QWindow& target, const QEvent& event);
 
-  void NothingWaits();  // of what was typed earlier
+  void NothingWaits();  // no input is queued any more
 
-  // When a window goes, the desktop takes a moment to find the next one, and what is typed meanwhile is lost. So
-  // whoever goes hands it on first.
+  // Gives the focus to the parent window before `from` closes. Otherwise the desktop needs a moment to choose
+  // the next window, and keys typed in the meantime are lost.
   void HandOn(const QWidget& from) const;
-  // What was typed before the next one had the keyboard is still on its way to the window that goes: it stays for a
-  // while, unseen.
+  // Hides a window and deletes it a second later, because keys that were typed before the next window got the
+  // focus still arrive here.
   static void Linger(QWidget& window);
 
  protected:
-  bool eventFilter(QObject* window, QEvent* event) override;  // of a question
+  bool eventFilter(QObject* window, QEvent* event) override;  // for windows of questions
 
  private:
   struct Asked {
     QPointer<QDialog> dialog;
-    QDeadlineTimer patience;  // for the desktop to give it the keyboard
-    QDeadlineTimer wariness;  // nothing that was typed elsewhere answers it before
-    uint32_t desktops = 0;    // the window of the desktop's own dialog
+    QDeadlineTimer patience;  // timeout for the desktop to focus the dialog
+    QDeadlineTimer wariness;  // until it expires, keys typed elsewhere don't answer the dialog
+    uint32_t desktops = 0;    // X11 window of the desktop's own dialog, 0 if unknown
   };
   void StandOver(QDialog& question);
-  Asked* AskedIn(const QWindow& window);      // null when that is no question
-  static bool LookForDesktops(Asked& asked);  // false for another one
+  Asked* AskedIn(const QWindow& window);      // null if the window isn't a question
+  static bool LookForDesktops(Asked& asked);  // returns false if it isn't a dialog of the desktop
   void Follow(const QWindow* window);
   void Release();
-  QDialog* QuestionFor(const QWidget* window) const;  // among windows that belong together
-  QDialog* Over(const QWidget* window) const;         // null for a window of the question itself
+  // The newest question in the same family of windows.
+  QDialog* QuestionFor(const QWidget* window) const;
+  // The question that blocks this window; null if the window is part of the question.
+  QDialog* Over(const QWidget* window) const;
 
   Id front_ = 0;
-  QDeadlineTimer toFollow_;   // for the desktop to give the keyboard to that frame
-  QPointer<QWindow> holds_;   // the keyboard, while a dialog of the desktop's own opens over it
-  std::vector<Asked> asked_;  // the newest at the end
+  QDeadlineTimer toFollow_;   // timeout for the desktop to focus the front frame
+  QPointer<QWindow> holds_;   // grabs the keyboard while a dialog of the desktop opens over it
+  std::vector<Asked> asked_;  // the newest last
 };
 
 }  // namespace vlt::ui::qt

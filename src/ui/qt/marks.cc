@@ -20,7 +20,7 @@ constexpr Sign kSigns[] = {
     {QStyle::SP_MessageBoxCritical, "dialog-error", 0xFFC43C3C, u'\u00D7'},
 };
 
-// A white letter on a disc.
+// Draws a white letter on a coloured disc.
 class SignIcon : public QIconEngine {
  public:
   explicit SignIcon(const Sign& sign) : sign_(sign) {}
@@ -65,10 +65,10 @@ QIcon PlainIcon(QStyle::StandardPixmap which) {
 
 bool DrawLargeArrow(QStyle::PrimitiveElement element, const QStyleOption& option,
                     QPainter& painter) {
-  constexpr int kUsualLine = 22;  // points
+  constexpr int kUsualLine = 22;  // in points
   const int line = option.fontMetrics.height();
   if (line <= kUsualLine) return false;
-  int turn;  // from one that points down
+  int turn;  // rotation in degrees; 0 points down
   switch (element) {
     case QStyle::PE_IndicatorArrowDown:
       turn = 0;

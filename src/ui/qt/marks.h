@@ -1,4 +1,4 @@
-// Marks that desktops lack or have in one size only.
+// Icons and arrows that desktops lack or have in one size only.
 #pragma once
 
 #include <QIcon>
@@ -8,11 +8,11 @@
 
 namespace vlt::ui::qt {
 
-// Of a box that tells or asks something, where no icon theme is installed. Empty for other pictures.
+// Returns the icon of a message box if no icon theme has one. Empty for other icons.
 QIcon PlainIcon(QStyle::StandardPixmap which);
 
-// An arrow, or the mark of a branch, that is as large as the letters beside it. False where those are no larger than
-// usual, for which each style has arrows of its own.
+// Draws an arrow, or the mark of a branch, that is as large as the text next to it. Returns false for text of
+// the usual size, where the style's own arrows fit.
 bool DrawLargeArrow(QStyle::PrimitiveElement element, const QStyleOption& option,
                     QPainter& painter);
 

@@ -1,5 +1,5 @@
-// Menus as programs describe them. The desktop's style draws them; where a program has chosen colours or large
-// pictures, it does so on that ground and with more room.
+// Menus as programs describe them. The desktop's style draws them, with the program's background colours and
+// with room for its larger pictures.
 #include <QMenu>
 #include <QProxyStyle>
 #include <QStyleOptionMenuItem>
@@ -112,7 +112,7 @@ QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chos
       action = result->addAction(QString());
       QObject::connect(action, &QAction::triggered, [chosen, code = item.code] { chosen(code); });
     }
-    // The keys are shown only: the program hears them as it hears all keys.
+    // The shortcut is only displayed: the program gets it like any other key.
     action->setText(ToQt(item.text + (item.keys.empty() ? "" : "\t" + item.keys)));
     ShowState(*action, item);
     if (!item.picture.IsEmpty()) action->setIcon(QPixmap::fromImage(ToQt(item.picture)));

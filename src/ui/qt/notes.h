@@ -1,5 +1,5 @@
-// What people and the desktop did, until the interpreter takes it. The callbacks of all views end
-// here: none of them runs anything.
+// Event queue: what the user and the desktop did, until the interpreter takes it. The callbacks of all views
+// only add events here and run nothing else.
 #pragma once
 
 #include <deque>
@@ -8,7 +8,7 @@
 
 namespace vlt::ui::qt {
 
-// The property of a widget that holds the number of its view, menu or dialog.
+// Name of the widget property that contains the id of its view, menu or dialog.
 inline constexpr const char* kViewId = "vltId";
 
 class Notes {
@@ -16,7 +16,7 @@ class Notes {
   Id NewId() { return ++lastId_; }
 
   void Add(Event event) {
-    // Moves and sizes are told as they are now, not one by one.
+    // Consecutive moves or resizes are merged: only the latest one counts.
     bool replaces = event.kind == Event::kMove || event.kind == Event::kResized;
     if (replaces && !events_.empty() && events_.back().kind == event.kind &&
         events_.back().source == event.source && events_.back().code == event.code) {

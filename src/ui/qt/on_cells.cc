@@ -31,11 +31,11 @@ int OnCells::RoomBeside(bool right) const {
 
 QRect OnCells::WithFrame() const {
   QRect place = cells_.adjusted(-RoomBeside(false), -1, RoomBeside(true), 1);
-  if (cells_.top() == 0) place.moveTop(0);  // the window ends there
+  if (cells_.top() == 0) place.moveTop(0);  // at the upper edge of the window
   return place;
 }
 
-// Those that it leaves have more room, those that it joins less.
+// Also adjusts the previous neighbours, which get more room, and the new ones, which get less.
 void OnCells::StandOn(const QRect& cells) {
   cells_ = cells;
   const std::vector<OnCells*> left = std::exchange(beside_, {});

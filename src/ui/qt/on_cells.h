@@ -1,4 +1,4 @@
-// What stands on the cells of a text window: fields, lists and grids.
+// Base of widgets that are aligned with the character cells of a text window: fields, lists and grids.
 #pragma once
 
 #include <QRect>
@@ -8,26 +8,27 @@ class QWidget;
 
 namespace vlt::ui::qt {
 
-constexpr int kFieldFrame = 3;  // how far a frame stands beside its cells
+constexpr int kFieldFrame = 3;  // width of the frame outside the cells, in points
 
-// Its frame stands beside them, so that what is in it begins on a column. Right beside another one, and at the edge
-// of the window, there is less room.
+// The frame lies outside the cells, so that the contents begin on a column. Next to another such widget, and
+// at the edge of the window, the frame is narrower.
 class OnCells {
  public:
   virtual ~OnCells();
   void StandOn(const QRect& cells);
 
  protected:
-  virtual void Fit() = 0;  // into the room that there is
+  virtual void Fit() = 0;  // sets the geometry for the available room
   const QRect& cells() const { return cells_; }
   int RoomBeside(bool right) const;
-  QRect WithFrame() const;  // of several lines, which leave no room for it
+  // For widgets of several lines, whose frame is also above and below the cells.
+  QRect WithFrame() const;
 
  private:
   bool IsBeside(const OnCells& other) const;
 
-  QRect cells_;                   // empty: it stands elsewhere
-  std::vector<OnCells*> beside_;  // each of them has this one there too
+  QRect cells_;                   // empty: not on cells
+  std::vector<OnCells*> beside_;  // neighbours; each of them lists this widget too
 };
 
 }  // namespace vlt::ui::qt

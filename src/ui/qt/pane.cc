@@ -24,7 +24,8 @@ QWidget* RoomOf(View* view) {
   return owner ? &owner->room() : nullptr;
 }
 
-// Moves no further than it must, and not at all where a part is seen of what has no room.
+// Scrolls as little as necessary. Does nothing if the range is larger than the visible area and partly
+// visible.
 static void KeepInView(QScrollBar& bar, int room, int begin, int end) {
   const int first = bar.value();
   if (end - begin > room && begin < first + room && end > first) return;
@@ -37,7 +38,7 @@ static void KeepInView(QScrollBar& bar, int room, int begin, int end) {
 void KeepKeyboardInView(QWidget& widget) {
   constexpr int kAround = 8;
   const auto* pane = dynamic_cast<PaneWidget*>(&widget);
-  if (pane && !pane->isDrawn) return;  // the terminal does so with its cursor
+  if (pane && !pane->isDrawn) return;  // the terminal scrolls to its cursor itself
   const QRect whole = widget.rect().adjusted(-kAround, -kAround, kAround, kAround);
   const QRect keyboard = widget.inputMethodQuery(Qt::ImCursorRectangle).toRect();
   for (QWidget* around = &widget; !around->isWindow();) {
@@ -54,7 +55,7 @@ void KeepKeyboardInView(QWidget& widget) {
 }
 
 static void Focus(QWidget& widget) {
-  // Styles mark what has the keyboard only where somebody moves by keys.
+  // Styles draw focus rectangles only after keyboard navigation.
   if (!widget.hasFocus()) widget.window()->setAttribute(Qt::WA_KeyboardFocusChange);
   widget.setFocus(Qt::OtherFocusReason);
   KeepKeyboardInView(widget);
@@ -103,7 +104,7 @@ void PaneWidget::SetCaret(Box place) {
   if (place == caret_) return;
   update(ToQt(caret_));
   caret_ = place;
-  caretShown_ = true;  // it does not blink while somebody types
+  caretShown_ = true;  // doesn't blink while the user types
   update(ToQt(caret_));
   if (caret_.IsEmpty() || !hasFocus()) {
     blink_.stop();
@@ -118,24 +119,25 @@ void PaneWidget::Blink() {
 }
 
 void PaneWidget::paintEvent(QPaintEvent* event) {
-  if (devicePixelRatioF() != canvas.scale()) {  // it has come to another screen
+  // The window was moved to a screen with another scale.
+  if (devicePixelRatioF() != canvas.scale()) {
     canvas.Resize({width(), height()}, devicePixelRatioF());
     notes_.Add({.kind = Event::kRescaled, .source = id_});
   }
   QPainter painter(this);
   painter.setClipRegion(event->region());
   painter.drawImage(0, 0, canvas.image());
-  // A picture that is taken of the window is painted in the same way, and nobody sees it there.
+  // Screenshots are painted by this function too. Only painting to the screen clears the changes.
   QBackingStore* shown = backingStore();
   if (shown && painter.paintEngine()->paintDevice() == shown->paintDevice())
     canvas.Shown(event->region());
-  // While one of its window's controls has the keyboard, that one shows where it is.
+  // If another control of the window has the focus, that control shows a cursor instead.
   if (caret_.IsEmpty() || window()->focusWidget() != this || (hasFocus() && !caretShown_)) return;
   const QRect caret = ToQt(caret_);
   painter.setCompositionMode(QPainter::RasterOp_SourceXorDestination);
   if (hasFocus()) {
     painter.fillRect(caret, Qt::white);
-  } else {  // the outline alone: what is typed goes elsewhere
+  } else {  // only the outline, because another window has the keyboard
     DrawEdge(painter, caret, Qt::white);
   }
 }
@@ -145,7 +147,7 @@ void PaneWidget::resizeEvent(QResizeEvent*) {
 }
 
 bool PaneWidget::event(QEvent* event) {
-  // Tab is a key like any other here.
+  // Tab is an ordinary key here.
   if (event->type() == QEvent::KeyPress) {
     keyPressEvent(static_cast<QKeyEvent*>(event));
     return true;
@@ -241,7 +243,7 @@ QtPane::QtPane(Notes& notes, QWidget* parent, Box place)
   Place(place);
 }
 
-// Its parent may have gone first, and then it is gone too.
+// The widget may already have been destroyed with its parent.
 QtPane::~QtPane() {
   delete shadow_;
   delete widget_;
@@ -264,17 +266,18 @@ void QtPane::SetShadow(bool on) {
   if (on && !shadow_) shadow_ = new ShadowWidget(*widget_);
 }
 
-// Beside a text window it is as the ground of that: white on light desktops.
+// Gives the area around a text window the same background as the window: white on light desktops.
 static void ShowGround(QWidget& ground) {
   const QPalette::ColorRole role =
       IsDark(ground.palette().color(QPalette::Window)) ? QPalette::Window : QPalette::Base;
-  if (ground.backgroundRole() != role) ground.setBackgroundRole(role);  // which tells of a change
+  // Setting it would send another PaletteChange event.
+  if (ground.backgroundRole() != role) ground.setBackgroundRole(role);
 }
 
-// What stands inside takes its clicks itself.
+// Observes clicks on the area around the contents, which handle their own clicks.
 bool GroundEvents::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::PaletteChange) ShowGround(*static_cast<QWidget*>(receiver));
-  if (event->type() == QEvent::Resize)  // the scroll bars follow first
+  if (event->type() == QEvent::Resize)  // after the scroll bars were adjusted
     QTimer::singleShot(0, receiver, [ground = static_cast<QWidget*>(receiver)] {
       QWidget* focused = QApplication::focusWidget();
       if (focused && ground->isAncestorOf(focused)) KeepKeyboardInView(*focused);
@@ -321,7 +324,7 @@ void ShadowWidget::Follow(const QWidget& pane) {
   setVisible(!pane.isHidden());
 }
 
-// Sheets of thin grey upon each other: the further inside, the more of them.
+// Draws several transparent grey rectangles, one inside the other, so that the shadow is darker inside.
 void ShadowWidget::paintEvent(QPaintEvent*) {
   QPainter painter(this);
   painter.setRenderHint(QPainter::Antialiasing);

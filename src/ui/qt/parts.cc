@@ -40,7 +40,8 @@ void DrawButton(QPainter& painter, const QWidget& like, QRect place, int state) 
 QColor EdgeColour(const QPalette& palette) {
   const QColor ground = palette.color(QPalette::Base);
   if (!IsDark(ground)) return palette.color(QPalette::Mid);
-  return Mix(QGuiApplication::palette().color(QPalette::Text), ground, 0.4);  // not the text's own
+  // The program may have changed the widget's own text colour.
+  return Mix(QGuiApplication::palette().color(QPalette::Text), ground, 0.4);
 }
 QColor IdleSelection(const QPalette& palette) {
   return Mix(palette.color(QPalette::Highlight), palette.color(QPalette::Base), 0.35);
@@ -60,10 +61,10 @@ QStyleOptionHeader Heading(const QWidget& like, QRect place, int state) {
 
 void DrawHeading(QPainter& painter, const QWidget& like, const QStyleOptionHeader& heading) {
   const QStyle& style = *like.style();
-  painter.save();  // some styles leave an empty clip behind
+  painter.save();  // some styles leave an empty clip region
   style.drawControl(QStyle::CE_HeaderSection, &heading, &painter, &like);
   painter.restore();
-  // Some leave out the text and the mark of a sorted column when they draw a heading as a whole.
+  // Some styles omit the text and the sort indicator when they draw a complete heading.
   constexpr int kMargin = 3, kMark = 8;
   QRect label = heading.rect.adjusted(kMargin, 0, -kMargin, 0);
   if (heading.sortIndicator != QStyleOptionHeader::None) {

@@ -1,4 +1,4 @@
-// Parts of controls in the desktop's style, for whoever draws a control himself.
+// Parts of controls in the desktop's style, for controls that are drawn here.
 #pragma once
 
 #include <QPainter>
@@ -12,19 +12,20 @@ inline bool IsDark(const QColor& ground) {
   return ground.lightness() < 128;
 }
 
-// Of fields and lists: one that can be seen on dark ground too.
+// Returns the colour for frames of fields and lists. It is visible on dark backgrounds too.
 QColor EdgeColour(const QPalette& palette);
 
-// A line around it. Pens of one point miss the first pixel where the display's scale is no whole number.
+// Draws a rectangle one point wide. Filled rectangles are used because a pen of one point misses the first
+// pixel at fractional display scales.
 void DrawEdge(QPainter& painter, const QRect& place, const QColor& colour);
 
 void DrawPart(QPainter& painter, const QWidget& like, Part part, QRect place, int state);
 
-// A heading that may also have a text.
+// Returns the options for a heading, to which the caller may add a text.
 QStyleOptionHeader Heading(const QWidget& like, QRect place, int state);
 void DrawHeading(QPainter& painter, const QWidget& like, const QStyleOptionHeader& heading);
 
-// Selected rows and cells, while the keyboard is elsewhere: paler than the others in every style.
+// Colours of selected rows and cells without keyboard focus: paler than with focus, in every style.
 QColor IdleSelection(const QPalette& palette);
 QColor IdleSelectionText(const QPalette& palette);
 

@@ -1,4 +1,4 @@
-// Does what a person would do, for tests and pictures.
+// Simulates actions of the user for tests and screenshots.
 #include <QAbstractButton>
 #include <QFileDialog>
 #include <QKeyEvent>
@@ -26,7 +26,7 @@ static QString Plain(const QString& caption) {
   return caption.section('\t', 0, 0).remove('&');
 }
 
-// An item by the captions on the way to it, such as "File/Close".
+// Chooses a menu item by its path of captions, such as "File/Close".
 static void Choose(const QWidget& menu, const QStringList& path) {
   QList<QAction*> items = menu.actions();
   for (qsizetype depth = 0; depth < path.size(); ++depth) {
@@ -41,7 +41,7 @@ static void Choose(const QWidget& menu, const QStringList& path) {
   }
 }
 
-// A button of the box that is open, or the file that its dialog asks for.
+// Presses a button of the open message box, or chooses the file in the open dialog.
 static void Answer(QDialog* dialog, const QString& text) {
   if (!dialog) return;
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
@@ -52,7 +52,7 @@ static void Answer(QDialog* dialog, const QString& text) {
     if (Plain(button->text()) == text) return button->click();
 }
 
-// Goes the way of the real ones, behind what already waits.
+// Simulated input is queued after input that already waits, and delivered in the same way.
 void QtSystem::Play(const Event& event) {
   if (event.kind == Event::kAnswered) return Answer(keyboard_.question(), PathToQt(event.text));
   QWidget* widget = FindWidget(event.source);
@@ -93,7 +93,7 @@ void QtSystem::Play(const Event& event) {
       }
       break;
     case Event::kPress:
-      mouse(QEvent::MouseButtonPress);  // without it nobody would get the release
+      mouse(QEvent::MouseButtonPress);  // without a press, no widget gets the release
       if (event.twice) mouse(QEvent::MouseButtonDblClick);
       break;
     case Event::kRelease:

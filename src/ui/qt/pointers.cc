@@ -6,10 +6,10 @@
 
 namespace vlt::ui::qt {
 
-// No desktop has these.
+// Draws a smiling or sad face: desktops have no such pointers.
 static QCursor Face(bool isHappy) {
   constexpr int kSize = 24;
-  constexpr int kSmile = 200 * 16, kSulk = 20 * 16, kArc = 140 * 16;  // sixteenths of degrees
+  constexpr int kSmile = 200 * 16, kSulk = 20 * 16, kArc = 140 * 16;  // in sixteenths of a degree
   const double scale = qGuiApp->devicePixelRatio();
   QPixmap picture(QSize(kSize, kSize) * scale);
   picture.setDevicePixelRatio(scale);

@@ -1,4 +1,4 @@
-// The shapes of the mouse.
+// Mouse pointer shapes.
 #pragma once
 
 #include <QCursor>

@@ -20,8 +20,8 @@
 
 namespace vlt::ui::qt {
 
-// Qt breaks lines at blanks alone, and cuts what is then wider than its widest box. Lines of a program and paths go on
-// below, behind a sign where there is one.
+// Breaks long words, such as paths and program lines, after a punctuation character if possible. Qt breaks
+// lines only at spaces, and cuts lines that are wider than its widest message box.
 static QString WithoutWideWords(const QMessageBox& box, const QString& text) {
   constexpr int kWidestBox = 1000, kSmallScreen = 1024, kBesideOfBox = 480, kBesideOfText = 120;
   const int screen = box.screen()->availableGeometry().width();
@@ -45,7 +45,8 @@ static QString WithoutWideWords(const QMessageBox& box, const QString& text) {
   return broken + word;
 }
 
-// Of a long text the box shows the beginning, else its buttons are beyond the display. The rest is a click away.
+// Displays only the beginning of a long text. Otherwise the buttons would be off the screen. The details
+// button shows the whole text.
 static void SetText(QMessageBox& box, const QString& text) {
   constexpr int kMostLines = 30, kMostLetters = 2000;
   const QString begin = text.section('\n', 0, kMostLines - 1).left(kMostLetters);
@@ -54,7 +55,8 @@ static void SetText(QMessageBox& box, const QString& text) {
   if (!isWhole) box.setDetailedText(text);
 }
 
-// Qt shows for a tenth of a second which button a letter has pressed, and takes further keys meanwhile.
+// Clicks the button for an access key at once. Qt would show the pressed button for a tenth of a second and
+// accept further keys in the meantime.
 class PromptBox : public QMessageBox {
  public:
   using QMessageBox::QMessageBox;
@@ -69,7 +71,7 @@ class PromptBox : public QMessageBox {
   }
 };
 
-// Keeps keys away from a dialog while somebody types on who has not seen it yet.
+// Withholds keys from a dialog until the user has stopped typing, because they may not have seen it yet.
 class KeysAfterQuiet : public QObject {
  public:
   explicit KeysAfterQuiet(QDialog* dialog) : QObject(dialog), dialog_(*dialog) {
@@ -114,11 +116,12 @@ static QDialog* MakeDialog(const Question& question, QWidget* owner) {
     if (++number == question.preferred) box->setDefaultButton(button);
     if (number == question.atEscape) box->setEscapeButton(button);
   }
-  SetText(*box, ToQt(question.text));  // which may add a button of its own, behind the others
+  SetText(*box, ToQt(question.text));  // may add a details button, after the others
   return box;
 }
 
-// Whether a name is there is up to whoever asks: Qt would say so in a box that stops everything else.
+// Accepts names of files that don't exist. The caller checks them: Qt would show a message box that blocks
+// everything else.
 class FileChooser : public QFileDialog {
  public:
   using QFileDialog::QFileDialog;
@@ -133,18 +136,19 @@ class FileChooser : public QFileDialog {
 static QDialog* MakeDialog(const FileQuestion& question, QWidget* owner) {
   auto* dialog = new FileChooser(owner, ToQt(question.title), PathToQt(question.folder));
   if (question.kind == FileQuestion::kSave) dialog->setAcceptMode(QFileDialog::AcceptSave);
-  dialog->setOption(QFileDialog::DontConfirmOverwrite);  // that would stop everything else
+  // The confirmation would block everything else.
+  dialog->setOption(QFileDialog::DontConfirmOverwrite);
   dialog->setFileMode(question.kind == FileQuestion::kFolder        ? QFileDialog::Directory
                       : question.kind == FileQuestion::kOpenSeveral ? QFileDialog::ExistingFiles
                                                                     : QFileDialog::AnyFile);
   QStringList filters;
   for (const std::string& filter : question.filters) filters << ToQt(filter);
-  dialog->setOption(QFileDialog::HideNameFilterDetails);  // programs say in words what they offer
+  dialog->setOption(QFileDialog::HideNameFilterDetails);  // the program's descriptions are enough
   if (!filters.isEmpty()) dialog->setNameFilters(filters);
   dialog->setDefaultSuffix(ToQt(question.extension));
   if (!question.name.empty()) dialog->selectFile(PathToQt(question.name));
-  // Sizes and dates are read whole, and names get the rest, for which the kinds of files make room: their endings tell
-  // as much. The desktop's own dialog has no such list.
+  // The columns for size and date are as wide as their contents, and the name gets the rest. The column for
+  // the file type is hidden, since the extension shows it. The desktop's own dialog has no such list.
   if (auto* files = dialog->findChild<QTreeView*>("treeView")) {
     files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
@@ -156,7 +160,7 @@ static QDialog* MakeDialog(const FileQuestion& question, QWidget* owner) {
 static QDialog* MakeDialog(const FontQuestion& question, QWidget* owner) {
   auto* dialog = new QFontDialog(owner);
   dialog->setOption(QFontDialog::MonospacedFonts);
-  dialog->setCurrentFont(ToQt(question.font));  // behind the option, which is forgotten otherwise
+  dialog->setCurrentFont(ToQt(question.font));  // after setOption, which would reset the font
   return dialog;
 }
 
@@ -165,7 +169,7 @@ static QDialog* MakeDialog(const PrinterQuestion& question, QWidget* owner) {
   return maker ? maker->MakePrinterDialog(ToQt(question.settings), owner) : nullptr;
 }
 
-// What was chosen: lines of names, or a font as "face,height".
+// Returns the result of the dialog: file names, one per line, or a font as "face,height".
 static std::string Chosen(QDialog* dialog) {
   if (auto* files = qobject_cast<QFileDialog*>(dialog)) {
     std::string names;
@@ -206,7 +210,7 @@ Id Questions::Ask(const AnyQuestion& question, QWidget* owner) {
     }
     Answer(id, result == QDialog::Accepted, result == QDialog::Accepted ? Chosen(dialog) : "");
   });
-  // It goes with the window over which it stands.
+  // The dialog is destroyed with the window that owns it.
   QObject::connect(dialog, &QObject::destroyed, [=, this] { Answer(id, atEscape, {}); });
   keyboard_.Ask(*dialog, !givesRights);
   return id;

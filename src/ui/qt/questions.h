@@ -1,4 +1,4 @@
-// Boxes and dialogs that answer by a note, some time later. None of them stops anything.
+// Message boxes and dialogs. They don't block: the answer arrives later as an event (kAnswered).
 #pragma once
 
 #include <QDialog>

@@ -1,5 +1,5 @@
-// Lists, list views and trees. Rows are asked for when they are painted, and only those in view: a
-// hundred thousand cost no more than ten.
+// Lists, list views and trees. Only visible rows are requested, when they are painted, so a list of a hundred
+// thousand rows costs no more than one of ten.
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QHeaderView>
@@ -50,7 +50,8 @@ class RowsWidget : public QAbstractScrollArea,
            : look.lineHeight ? std::max(look.lineHeight, letters)
                              : letters + 2;
   }
-  // Of a text from the edges of its column. Those on the lines of a window begin where its columns do.
+  // Distance between a text and the edges of its column. On the lines of a text window it is 0, so that texts
+  // begin on the window's columns.
   int Margin() const { return look.onColumns ? 0 : kMargin; }
   int Beside() const { return look.onColumns ? std::max(beside_ - frameWidth(), 0) : kMargin; }
   int RowHeight() const {
@@ -74,7 +75,7 @@ class RowsWidget : public QAbstractScrollArea,
     return isLast ? std::max(wanted, viewport()->width() - outside - LeftOf(column)) : wanted;
   }
 
-  // Each bar takes room that may make the other one necessary.
+  // Adjusts the scroll bars. Each bar takes room, which may make the other one necessary.
   void Update() {
     if (std::exchange(isFitting_, true)) return;
     squeezed_ = 1;
@@ -87,7 +88,7 @@ class RowsWidget : public QAbstractScrollArea,
     const bool isLevel = width > room.width();
     const int visible = rowsIn(room.height() - (isLevel ? bar : 0));
     const int across = std::max(room.width() - (Count() > visible ? bar : 0), 0);
-    // Columns that just fill the list give way to the upright bar.
+    // Columns that exactly fill the list are narrowed to make room for the vertical scroll bar.
     if (!isLevel && width > across) squeezed_ = static_cast<double>(across) / width;
     horizontalScrollBar()->setRange(0, isLevel ? width - across : 0);
     horizontalScrollBar()->setPageStep(across);
@@ -96,12 +97,12 @@ class RowsWidget : public QAbstractScrollArea,
     viewport()->update();
     isFitting_ = false;
   }
-  // The marks of branches grow with the letters.
+  // The branch marks grow with the font.
   int BranchWidth() const {
     constexpr int kLeast = 16;
     return std::max(kLeast, fontMetrics().height() * 3 / 4);
   }
-  // The part of a row's first column that its text has.
+  // Returns the place of the text in a row's first column.
   QRect TextPlace(int row) const {
     const int y = HeadingHeight() + (row - verticalScrollBar()->value()) * RowHeight();
     const int width = columns.size() > 1 ? WidthOf(0) : viewport()->width();
@@ -111,7 +112,7 @@ class RowsWidget : public QAbstractScrollArea,
       if (!picture.IsEmpty()) place.setLeft(place.left() + WidthOf(picture) + kMargin);
     return place;
   }
-  // Below the last row in view there may be a strip, too low for another one.
+  // Returns -1 in the strip below the last visible row, which is too low for another row.
   int RowAt(QPoint place) const {
     const int y = place.y() - HeadingHeight(), line = y / RowHeight();
     const int row = verticalScrollBar()->value() + line;
@@ -147,7 +148,8 @@ class RowsWidget : public QAbstractScrollArea,
 
  protected:
   bool focusNextPrevChild(bool) override { return false; }
-  // A scroll area takes no notice of clicks beside it. Such a click only closes a list that drops.
+  // Handles a click outside a drop-down list, which only closes the list. QAbstractScrollArea would ignore
+  // it.
   bool event(QEvent* event) override {
     if (event->type() == QEvent::Paint && frameWidth() > 0) {
       const bool done = QAbstractScrollArea::event(event);
@@ -168,7 +170,7 @@ class RowsWidget : public QAbstractScrollArea,
   void wheelEvent(QWheelEvent* event) override {
     if (scrollsByWheel) QAbstractScrollArea::wheelEvent(event);
   }
-  void hideEvent(QHideEvent*) override {  // a list that drops goes when somebody clicks elsewhere
+  void hideEvent(QHideEvent*) override {  // a drop-down list is hidden by a click elsewhere
     if (isWindow()) notes_.Add({.kind = Event::kClosed, .source = id_});
   }
   void scrollContentsBy(int, int) override {
@@ -182,7 +184,7 @@ class RowsWidget : public QAbstractScrollArea,
     const int first = verticalScrollBar()->value();
     const int height = RowHeight();
     int y = HeadingHeight();
-    // Half a row can't be read.
+    // Rows that aren't completely visible are omitted.
     const int end = std::min(Count(), first + VisibleRows());
     for (int row = first; row < end; ++row, y += height)
       if (event->rect().intersects(QRect(0, y, viewport()->width(), height)))
@@ -278,7 +280,8 @@ class RowsWidget : public QAbstractScrollArea,
     style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
   }
 
-  // Decimals stand beyond the column's edge: what follows leaves them room.
+  // With alignment by decimal point, the decimals are beyond the column's edge. The next column leaves room
+  // for them.
   void PaintText(QPainter& painter, const QRect& cell, const Column& column, QString text,
                  std::vector<ColouredPart> parts) {
     const QFontMetrics metrics = fontMetrics();
@@ -314,7 +317,7 @@ class RowsWidget : public QAbstractScrollArea,
     }
   }
 
-  // Up to the mark of a branch, around which they leave a gap.
+  // Draws the lines between branches, with a gap for the branch mark.
   void PaintLines(QPainter& painter, int row, const QRect& cell, int gap) {
     const QPen usual = painter.pen();
     painter.setPen(
@@ -330,7 +333,7 @@ class RowsWidget : public QAbstractScrollArea,
     painter.setPen(usual);
   }
 
-  // The mark of a branch and the row's picture stand before its text.
+  // Paints the branch mark and the row's pictures, and moves the left edge of `cell` past them.
   void PaintBranch(QPainter& painter, int row, QRect& cell) {
     const int depth = rows->Depth(row);
     const Rows::Branch branch = rows->BranchOf(row);
@@ -354,7 +357,7 @@ class RowsWidget : public QAbstractScrollArea,
                         picture);
       cell.setLeft(cell.left() + size.width() + kMargin);
     }
-    // A row without a picture begins where the others do.
+    // A row without a picture is indented like the others.
     if (!rows->IsTree() && rows->PictureHeight() && rows->Icon(row).IsEmpty())
       cell.setLeft(cell.left() + rows->PictureHeight() + kMargin);
   }
@@ -417,13 +420,14 @@ class RowsWidget : public QAbstractScrollArea,
 
   Notes& notes_;
   const Id id_;
-  int beside_ = kFieldFrame;  // the cells, at their left
-  double squeezed_ = 1;       // how much narrower the columns are than asked for
+  int beside_ = kFieldFrame;  // room left of the cells
+  double squeezed_ = 1;       // factor by which columns are narrowed
   bool isFitting_ = false;
-  int sized_ = -1;  // the column whose edge is being dragged
+  int sized_ = -1;  // the column whose edge is being dragged, or -1
   QPoint pressedAt_;
   bool isDragging_ = false;
-  // A press on a chosen row. It would give up the others, so it counts only if the row isn't dragged.
+  // A press on a selected row. It would deselect the other rows, so it is reported only if the rows aren't
+  // dragged.
   std::optional<Event> heldPick_;
 };
 
@@ -434,7 +438,8 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
     auto* list = new RowsWidget(notes, id_, parent);
     if (drops) list->setWindowFlags(Qt::Popup);
     list->setAttribute(
-        Qt::WA_NoMouseReplay);  // on its arrow, the click that closes it would open it again
+        // Otherwise a click on the arrow would close the list and open it again.
+        Qt::WA_NoMouseReplay);
     Show(list, place);
     if (!drops) return;
     Place(place);
@@ -444,7 +449,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   ~QtRows() override {
     if (widget_) widget_->rows = nullptr;
   }
-  // The frame lies outside the cells. A list that drops is a window of the desktop.
+  // The frame lies outside the cells. A drop-down list is a top-level window, placed in screen coordinates.
   void Place(Box place) override {
     place_ = place;
     const QRect cells = ToQt(place);
@@ -496,7 +501,7 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
   }
 
  private:
-  const int droppedFrom_;  // the height of the line above it
+  const int droppedFrom_;  // height of the line from which it drops
   Box place_;
 };
 

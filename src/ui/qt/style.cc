@@ -16,7 +16,7 @@
 namespace vlt::ui::qt {
 namespace {
 
-// One that is read when somebody gets to see it.
+// An icon that is loaded when it is first painted.
 class LateIcon : public QIconEngine {
  public:
   explicit LateIcon(std::function<QIcon()> read) : read_(std::move(read)) {}
@@ -35,8 +35,8 @@ class LateIcon : public QIconEngine {
 
 }  // namespace
 
-// Every menu bar asks for the one behind which stand menus without room, and no other is needed at the start. Its
-// file would have the libraries of all kinds of pictures loaded.
+// Every menu bar requests the icon for menus that have no room, and no other icon is needed at start-up.
+// Loading its file would load the libraries for all image formats.
 QIcon Style::standardIcon(StandardPixmap which, const QStyleOption* option,
                           const QWidget* widget) const {
   const bool isOfMenus = which == SP_ToolBarHorizontalExtensionButton;
@@ -45,14 +45,14 @@ QIcon Style::standardIcon(StandardPixmap which, const QStyleOption* option,
   return QIcon(new LateIcon([this, which] { return QProxyStyle::standardIcon(which); }));
 }
 
-// Styles remember what they have painted by its palette, and each widget has one of its own, equal or not. So that
-// one picture does for all equal buttons, they are given the same one.
+// Gives equal palettes the same identity. Styles cache their drawings by palette, and each widget has a
+// palette of its own, so equal buttons would be cached separately.
 void Style::SharePalette(const QStyleOption& option) const {
   constexpr size_t kMost = 64;
   QPalette& own = const_cast<QStyleOption&>(option).palette;
   const auto known = std::ranges::find(palettes_, own);
   if (known != palettes_.end()) {
-    const QPalette::ColorGroup group = own.currentColorGroup();  // which equal ones need not share
+    const QPalette::ColorGroup group = own.currentColorGroup();  // equal palettes may differ in it
     own = *known;
     own.setCurrentColorGroup(group);
     return;
@@ -61,7 +61,7 @@ void Style::SharePalette(const QStyleOption& option) const {
   palettes_.push_back(own);
 }
 
-// The marks of boxes and radio buttons grow with their texts, and scroll bars with the letters of captions.
+// The marks of check boxes and radio buttons grow with their text, and scroll bars with the caption font.
 int Style::pixelMetric(PixelMetric metric, const QStyleOption* option,
                        const QWidget* widget) const {
   const int usual = QProxyStyle::pixelMetric(metric, option, widget);
@@ -78,7 +78,7 @@ void Style::drawPrimitive(PrimitiveElement element, const QStyleOption* option, 
   if (DrawLargeArrow(element, *option, *painter)) return;
   SharePalette(*option);
   QProxyStyle::drawPrimitive(element, option, painter, widget);
-  // Styles leave hardly an outline on dark ground.
+  // Styles draw outlines that are hardly visible on dark backgrounds.
   if (element == PE_PanelMenu && IsDark(option->palette.color(QPalette::Base)))
     return DrawEdge(*painter, option->rect, EdgeColour(option->palette));
   const bool isCheck = element == PE_IndicatorCheckBox,
@@ -99,7 +99,8 @@ void Style::drawComplexControl(ComplexControl control, const QStyleOptionComplex
   QProxyStyle::drawComplexControl(control, option, painter, widget);
 }
 
-// What stands in the form below a dialogue is pale and still has to be read. Desktops forget that, dark ones above all.
+// Raises the contrast of disabled texts. Forms below a dialog are disabled but must stay readable, which many
+// desktops don't ensure, especially dark ones.
 void Style::polish(QPalette& desktop) {
   QProxyStyle::polish(desktop);
   for (const auto& [text, ground] : {std::pair{QPalette::Text, QPalette::Base},

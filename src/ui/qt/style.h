@@ -1,4 +1,5 @@
-// The desktop's style, but for what would hold up the start of every program, or take memory for every button.
+// The desktop's style, changed where it would slow down the start of every program or take memory for every
+// button, and where large letters or dark colours need it.
 #pragma once
 
 #include <QProxyStyle>
@@ -22,7 +23,7 @@ class Style : public QProxyStyle {
  private:
   void SharePalette(const QStyleOption& option) const;
 
-  mutable std::vector<QPalette> palettes_;  // no two are equal
+  mutable std::vector<QPalette> palettes_;  // distinct palettes
 };
 
 }  // namespace vlt::ui::qt

@@ -25,7 +25,8 @@
 
 namespace vlt::ui::qt {
 
-// Where the desktop has no message bus, Qt would start one, which takes longer than all the rest. It asks once.
+// Prevents Qt from starting a message bus if the desktop has none, which would take longer than the rest of
+// the start-up. Qt checks the address only once, so it is set just for that.
 static void StartNoSessionBus() {
   constexpr const char* kAddress = "DBUS_SESSION_BUS_ADDRESS";
   const bool hasBus = !qEnvironmentVariableIsEmpty(kAddress) ||
@@ -44,7 +45,7 @@ QtSystem::QtSystem()
   application_.setDesktopFileName("varlenta");
   application_.setStyle(new Style);
   StartNoSessionBus();
-  if (const char* end = std::getenv("VLTTITLE"))  // what the titles of all windows end in
+  if (const char* end = std::getenv("VLTTITLE"))  // suffix for the titles of all windows
     application_.setApplicationDisplayName(QString::fromUtf8(end));
   application_.installEventFilter(&input_);
   QObject::connect(QGuiApplication::inputMethod(), &QInputMethod::cursorRectangleChanged, [] {
@@ -79,7 +80,7 @@ Desktop QtSystem::ReadDesktop() const {
   desktop.wheelRows = application_.wheelScrollLines();
   desktop.scrollBar = application_.style()->pixelMetric(QStyle::PM_ScrollBarExtent);
   desktop.scale = application_.devicePixelRatio();
-  // That of a test has a size, but nobody looks at it.
+  // The offscreen platform of tests reports a screen size, but no screen is visible.
   const bool isSeen = QGuiApplication::platformName() != "offscreen";
   for (QScreen* screen : isSeen ? application_.screens() : QList<QScreen*>()) {
     QRect area = screen->availableGeometry();
@@ -88,7 +89,7 @@ Desktop QtSystem::ReadDesktop() const {
   return desktop;
 }
 
-// Not before somebody asks: the machine's fonts are read in the first moments.
+// Read on first use: fonts are still being loaded at start-up.
 const Desktop& QtSystem::desktop() const {
   if (!desktop_) desktop_ = ReadDesktop();
   return *desktop_;
@@ -96,16 +97,16 @@ const Desktop& QtSystem::desktop() const {
 
 void QtSystem::ChooseFonts(const Font& captions, const Font& tips) {
   captionFont_ = captions;
-  // Menus, boxes and whatever else the desktop's style writes.
+  // For menus, message boxes and all other texts that the desktop's style draws.
   if (captions.height > 0) {
     QApplication::setFont(ToQt(captions));
-    QCoreApplication::sendPostedEvents();  // widgets hear of it by one
+    QCoreApplication::sendPostedEvents();  // delivers the font change to the widgets
   }
   if (desktop_) desktop_ = ReadDesktop();
   if (tips.height > 0) QToolTip::setFont(ToQt(tips));
 }
 
-// What canvases have collected goes to the display in one piece.
+// Sends the collected changes of all canvases to the display.
 void QtSystem::ShowChanges() {
   for (QWidget* widget : application_.allWidgets()) {
     if (auto* pane = dynamic_cast<PaneWidget*>(widget)) pane->ShowChanges();
@@ -137,7 +138,8 @@ void QtSystem::Sleep(std::span<Watched> descriptors, int milliseconds) {
     NoteClosedMenus();
     input_.Deliver();
   } while (milliseconds != 0 && !ended && notes_.IsEmpty());
-  // What Qt has set aside to delete it later: only a loop that runs for good would do so by itself.
+  // Deletes objects that were passed to deleteLater. Qt does this by itself only in an event loop that never
+  // ends.
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
   for (auto& [key, notifier] : notifiers_) {
     notifier->disconnect();
@@ -192,7 +194,7 @@ Id QtSystem::Open(const Menu& menu, View& inside, Point at) {
   return id;
 }
 
-// A menu is hidden before it tells what was chosen: only afterwards is it known that nothing was.
+// A menu is hidden before it reports the chosen item. Only afterwards is it certain that nothing was chosen.
 void QtSystem::NoteClosedMenus() {
   std::erase_if(menus_, [&](OpenMenu& open) {
     if (open.menu && open.menu->isVisible()) return false;
@@ -205,7 +207,7 @@ void QtSystem::NoteClosedMenus() {
 Id QtSystem::Ask(const AnyQuestion& question, Id owner) {
   QWidget* below = FindWidget(owner);
   if (auto* frame = below ? dynamic_cast<FrameWidget*>(below->window()) : nullptr)
-    frame->AwaitPlace();  // the box opens over it
+    frame->AwaitPlace();  // so that the message box opens over the window
   return questions_.Ask(question, below);
 }
 
@@ -229,11 +231,12 @@ void QtSystem::SetClipboard(std::string_view text) {
 
 void QtSystem::ShowLight(bool on) {
   QApplication::setPalette(on ? application_.style()->standardPalette() : QPalette());
-  QCoreApplication::sendPostedEvents();  // widgets hear of it by one
+  QCoreApplication::sendPostedEvents();  // delivers the new palette to the widgets
   if (desktop_) desktop_ = ReadDesktop();
 }
 
-// The desktop asks the person itself then. Who has none logs out as ever.
+// Asks the desktop's portal to inhibit logout: the desktop then asks the user. Without a portal, logout works
+// as usual.
 void QtSystem::HoldSession(std::string_view reason) {
   constexpr const char* kDesktop = "org.freedesktop.portal.Desktop";
   constexpr uint kLogout = 1;
@@ -244,7 +247,7 @@ void QtSystem::HoldSession(std::string_view reason) {
     held_.clear();
   }
   if (reason.empty() || !bus.isConnected()) return;
-  // The portal names the request after who asks and the word that he gives.
+  // The portal derives the path of the request from the sender's bus name and the given token.
   const QString sender = bus.baseService().mid(1).replace('.', '_');
   held_ = "/org/freedesktop/portal/desktop/request/" + sender.toStdString() + "/varlenta";
   QDBusMessage call = QDBusMessage::createMethodCall(kDesktop, "/org/freedesktop/portal/desktop",
@@ -254,12 +257,12 @@ void QtSystem::HoldSession(std::string_view reason) {
   bus.send(call);
 }
 
-// A button that some desktops have in the title bar does the same.
+// Some desktops have a button in the title bar that does the same.
 void QtSystem::AwaitHelp() {
   QWhatsThis::enterWhatsThisMode();
 }
 
-// Without a display each window has a screen of its own.
+// Without a display (platform "offscreen"), each window has a screen of its own.
 Picture QtSystem::CaptureScreen() {
   WId only = 0;
   if (QGuiApplication::platformName() == "offscreen")
@@ -268,10 +271,10 @@ Picture QtSystem::CaptureScreen() {
   return FromQt(application_.primaryScreen()->grabWindow(only).toImage());
 }
 
-// Without this Qt ends the process with a core dump where it finds no display, and writes whatever
-// it has to say into the middle of the terminal.
+// Message handler for Qt. By default, Qt ends the process with a core dump if it finds no display, and writes
+// all its messages to the terminal.
 static void TakeMessage(QtMsgType type, const QMessageLogContext&, const QString& message) {
-  // The second is the last word before the process ends.
+  // Wayland's "connection broke" is the last message before the process ends.
   if (type != QtFatalMsg && !message.contains("connection broke")) return;
   QString text = message.section('\n', 0, 0);
   const bool isWayland =

@@ -1,4 +1,4 @@
-// The window system by Qt. Only this folder knows it.
+// Implements ui::System with Qt. Only this folder uses Qt.
 #pragma once
 
 #include <QApplication>
@@ -46,7 +46,7 @@ class QtSystem : public System {
  private:
   struct OpenMenu {
     Id id;
-    QPointer<QMenu> menu;  // goes with the view in which it opened, if that goes first
+    QPointer<QMenu> menu;  // null if the parent view was destroyed first
     bool answered = false;
   };
   Desktop ReadDesktop() const;
@@ -63,9 +63,9 @@ class QtSystem : public System {
   HeldInput input_;
   Questions questions_;
   mutable std::optional<Desktop> desktop_;
-  Font captionFont_;  // instead of the desktop's
+  Font captionFont_;  // replaces the desktop's font
   std::vector<OpenMenu> menus_;
-  std::string held_;  // where the desktop keeps the wish that nobody logs out
+  std::string held_;  // D-Bus path of the request that inhibits logout; empty: none
   std::map<std::pair<int, bool>, std::unique_ptr<QSocketNotifier>> notifiers_;
 };
 

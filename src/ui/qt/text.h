@@ -1,4 +1,4 @@
-// Between the bytes of programs and Qt's texts.
+// Converts between the bytes of programs (Windows-1252) and Qt's strings.
 #pragma once
 
 #include <QList>
@@ -20,8 +20,8 @@ inline QString ToQt(std::string_view bytes) {
   return text;
 }
 
-// What people have typed or pasted. A character that programs cannot have becomes "?"; with `lost`, which tells of it, it
-// is left out.
+// Converts typed or pasted text. Characters outside the encoding become "?". If `lost` is given, they are
+// omitted and *lost becomes true.
 inline std::string FromQt(const QString& text, bool* lost = nullptr) {
   std::string bytes;
   for (char32_t character : text.toUcs4()) {
@@ -34,14 +34,14 @@ inline std::string FromQt(const QString& text, bool* lost = nullptr) {
   return bytes;
 }
 
-// A tip takes a text with tags for a page, which may show pictures of any file.
+// Escapes HTML: Qt would display a tooltip with tags as rich text, which may load any file as a picture.
 inline QString TipToQt(std::string_view text) {
   const QString plain = ToQt(text);
   if (!Qt::mightBeRichText(plain)) return plain;
   return "<span style='white-space:pre'>" + plain.toHtmlEscaped() + "</span>";
 }
 
-// Names of files have a way of their own: each leads back to the same file.
+// File names have their own conversion, so that every name leads back to the same file.
 inline QString PathToQt(std::string_view name) {
   return QString::fromStdString(NameToNative(name));
 }

@@ -1,4 +1,4 @@
-// Icons in the desktop's bar.
+// Icons in the system tray.
 #include <QApplication>
 #include <QStyleHints>
 #include <QSystemTrayIcon>
@@ -40,7 +40,7 @@ class QtTrayIcon : public TrayIcon {
   }
 
  private:
-  // A second click may follow the first.
+  // Delays the event for a click, because a second click may follow.
   void Activated(QSystemTrayIcon::ActivationReason reason) {
     if (reason == QSystemTrayIcon::MiddleClick) return;
     const bool isRight = reason == QSystemTrayIcon::Context;

@@ -1,4 +1,4 @@
-// Frames and panes as widgets. They note what happens to them and keep nothing else.
+// Frames and panes as Qt widgets. They record events and keep no other state.
 #pragma once
 
 #include <QIcon>
@@ -16,20 +16,20 @@
 
 namespace vlt::ui::qt {
 
-// What all views of this library are besides: something that others can stand in.
+// Implemented by all views of this library. Other views can be placed inside.
 class HasWidget {
  public:
   virtual ~HasWidget() = default;
   virtual QWidget& widget() = 0;
-  virtual QWidget& room() { return widget(); }  // what stands inside
+  virtual QWidget& room() { return widget(); }  // parent of the views inside
 };
 QWidget* RoomOf(View* view);  // null for no view
 
 void ChangeState(QWidget& widget, const ViewState& state);
-// Scrolls what lies around it until all of the widget is seen or, where that has no room, the place in it that keys mean:
-// a field's caret, the row of a list, the cell of a grid.
+// Scrolls the surrounding areas until the whole widget is visible. If it doesn't fit, the place with the
+// keyboard focus becomes visible: a field's cursor, the row of a list, the cell of a grid.
 void KeepKeyboardInView(QWidget& widget);
-// What was dragged is let go there, on the display.
+// Records kDropped for the view at that place, in screen coordinates.
 void NoteDrop(Notes& notes, Id from, QPoint place);
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
 // Returns true if at most `enabled` and `checked` differ. ShowStates then updates the actions of the first menu.
@@ -45,7 +45,7 @@ class PaneWidget : public QWidget, public OnCells {
 
   void ShowChanges();
   void SetCaret(Box place);
-  const Cells* table = nullptr;  // what a screen reader finds on it
+  const Cells* table = nullptr;  // for screen readers
   bool isDrawn = false;          // a grid or a chart
 
  protected:
@@ -62,7 +62,7 @@ class PaneWidget : public QWidget, public OnCells {
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
   void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
-  bool focusNextPrevChild(bool) override { return false; }  // the interpreter moves the focus
+  bool focusNextPrevChild(bool) override { return false; }  // only the interpreter moves the focus
 
  private:
   void Mouse(Event::Kind kind, const QMouseEvent& event, bool twice = false);
@@ -73,15 +73,15 @@ class PaneWidget : public QWidget, public OnCells {
   Box caret_;
   bool caretShown_ = false;
   QTimer blink_;
-  QPoint wheel_;  // parts of a step that a touchpad has sent
-  Event drag_;    // the last move, beyond the edge
+  QPoint wheel_;  // remainder of touchpad movements, less than a step
+  Event drag_;    // the last mouse event; repeated while the mouse is outside
   QTimer dragging_;
 };
 
-// Lies around its pane and below it.
+// Shadow around a pane and below it.
 class ShadowWidget : public QWidget {
  public:
-  static constexpr int kReach = 8;  // points
+  static constexpr int kReach = 8;  // in points
 
   explicit ShadowWidget(QWidget& pane);
   void Follow(const QWidget& pane);
@@ -154,13 +154,13 @@ class FrameWidget : public QMainWindow {
   FrameWidget(Notes& notes, Id id, QWidget* owner);
   FrameState State() const;
   void NoteSize();
-  void AwaitPlace();  // that the desktop gives it when it appears
+  void AwaitPlace();  // waits until the desktop has placed the window
 
  protected:
   void changeEvent(QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void showEvent(QShowEvent* event) override;
-  bool eventFilter(QObject* receiver, QEvent* event) override;  // of the room
+  bool eventFilter(QObject* receiver, QEvent* event) override;  // for the central widget
 
  private:
   bool hasPlace_ = false;
@@ -197,8 +197,8 @@ class QtFrame : public Frame, public HasWidget {
   Id id_;
   QPointer<FrameWidget> widget_;
   const bool hasMenuButton_;
-  const QIcon usualIcon_;  // of a window with an owner: that one's
-  Menu menu_;              // on its bar
+  const QIcon usualIcon_;  // the owner's icon, if the window has an owner
+  Menu menu_;              // contents of the menu bar
   Size placed_;
 };
 

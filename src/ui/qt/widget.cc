@@ -1,4 +1,4 @@
-// Any widget by the name of its class: those of Qt, and plug-ins in the folder "designer" beside the interpreter.
+// Widgets by class name: Qt's own ones, and plug-ins in the folder "designer" next to the interpreter.
 #include <QApplication>
 #include <QEvent>
 #include <QFileInfo>
@@ -30,7 +30,7 @@ WidgetMaker* LoadWidgetMaker() {
 
 namespace {
 
-// Hears the signals of one object by their numbers, without generated code, and notes them.
+// Receives all signals of one object by their index, without generated code, and passes them to a function.
 class Signals : public QObject {
  public:
   using Note = std::function<void(int signal, void** arguments)>;
@@ -55,7 +55,8 @@ class Signals : public QObject {
   const Note note_;
 };
 
-// Sees what happens to the widget and all its parts: Tab goes through them before it leaves.
+// Filters the events of the widget and all its children. Tab moves through the children before it leaves the
+// widget.
 class Parts : public QObject {
  public:
   Parts(Notes& notes, Id id) : notes_(notes), id_(id) {}
@@ -64,7 +65,7 @@ class Parts : public QObject {
     WatchAll(widget);
   }
   bool takesInput = true;
-  int told = 0;  // signals that the program wanted
+  int told = 0;  // number of signals sent to the program
 
  protected:
   bool eventFilter(QObject* part, QEvent* event) override {
@@ -104,12 +105,12 @@ class Parts : public QObject {
     }
   }
 
-  // Of which the program hears by a signal, it is not to hear as a key too.
+  // If Enter causes a signal that the program gets, it doesn't get the key as well.
   bool TakeEnter(QObject& part, QKeyEvent& key) {
     const int before = told;
     if (takesInput) part.event(&key);
     if (told != before) key.accept();
-    return true;  // one that is not accepted goes on to the terminal
+    return true;  // a key that isn't accepted goes to the terminal
   }
 
   bool FocusNext(QWidget& part, bool back) {
@@ -117,7 +118,7 @@ class Parts : public QObject {
       return back ? w->previousInFocusChain() : w->nextInFocusChain();
     };
     for (QWidget* w = next(&part); w != &part && whole_->isAncestorOf(w); w = next(w)) {
-      // The line in a spin box hands the keyboard back to the box.
+      // The line edit in a spin box passes the focus back to the box.
       if (!(w->focusPolicy() & Qt::TabFocus) || !w->isVisible() || !w->isEnabled() ||
           w->focusProxy())
         continue;
@@ -132,7 +133,7 @@ class Parts : public QObject {
   QWidget* whole_ = nullptr;
 };
 
-// The widget as programs have it. It may go at any time, with the window that it stands in.
+// The widget as a component for programs. It may be destroyed at any time, with its parent window.
 class WidgetObject : public Component {
  public:
   WidgetObject(QWidget& widget, Parts& parts, std::function<void()> tell)
@@ -241,7 +242,8 @@ class WidgetObject : public Component {
   void Describe();
   void AddMethod(const QMetaMethod& method);
 
-  // Parameters at the end may be left out where the class says so.
+  // Finds the overload for that number of arguments. Trailing arguments may be omitted if the class has
+  // defaults for them.
   QMetaMethod FormFor(int number, int count) const {
     const QByteArray name = Meta().method(number).name();
     for (int i = 0; i < Meta().methodCount(); ++i) {
@@ -267,8 +269,8 @@ class WidgetObject : public Component {
   QPointer<Parts> parts_;
   const std::function<void()> tell_;
   ComponentType type_;
-  std::vector<int> numbers_;  // of the members in the class
-  std::vector<int> events_;   // ... and of the events
+  std::vector<int> numbers_;  // indexes of the members in the class
+  std::vector<int> events_;   // indexes of the events in the class
   std::set<size_t> attended_;
   bool isUsed_ = false, hasCausedEvents_ = false;
   std::deque<std::pair<size_t, std::vector<Variant>>> waiting_;
@@ -276,7 +278,7 @@ class WidgetObject : public Component {
 };
 
 void WidgetObject::AddMethod(const QMetaMethod& method) {
-  // The program's record owns the widget.
+  // Programs can't delete the widget: the program's record owns it.
   if (method.access() != QMetaMethod::Public || method.name() == "deleteLater" ||
       method.attributes() & QMetaMethod::Cloned)
     return;
@@ -307,14 +309,14 @@ void WidgetObject::Describe() {
     numbers_.push_back(i);
   }
   for (int i = 0; i < meta.methodCount(); ++i) AddMethod(meta.method(i));
-  for (int i = meta.enumeratorCount(); i-- > 0;) {  // what the class adds comes first
+  for (int i = meta.enumeratorCount(); i-- > 0;) {  // derived classes first
     const QMetaEnum values = meta.enumerator(i);
     for (int k = 0; k < values.keyCount(); ++k)
       type_.constants.emplace_back(values.key(k), values.value(k));
   }
 }
 
-// What a new one beside it would not have by itself.
+// Compares the properties with those of a new widget with the same parent.
 std::vector<std::pair<std::string, Variant>> WidgetObject::Changes() {
   static const std::set<std::string> kPlace = {
       "geometry", "x", "y", "pos", "size", "width", "height", "visible", "modal", "objectName"};
@@ -336,9 +338,9 @@ std::vector<std::pair<std::string, Variant>> WidgetObject::Changes() {
   return changes;
 }
 
-// --- Making them ---
+// --- Creation ---
 
-// Texts, HTML, Markdown and pictures.
+// Displays a text, HTML, Markdown or image file.
 QWidget* ShowFile(const QString& path, QWidget* parent) {
   if (!QFileInfo(path).isFile()) return nullptr;
   if (QImageReader(path).canRead()) {
@@ -368,12 +370,12 @@ class QtWidget : public QtControl<WidgetView, QWidget> {
     });
   }
   std::shared_ptr<Component> object() override { return object_; }
-  // One of its parts that was clicked keeps the keyboard.
+  // If one of its children was clicked, that child keeps the focus.
   void Change(const ViewState& state) override {
     ViewState change = state;
     if (change.focused == ViewState::kOn && widget_->isAncestorOf(QApplication::focusWidget()))
       change.focused = ViewState::kKeep;
-    // As by Tab: spin boxes then mark what stands there, to be typed over.
+    // With the reason Tab, spin boxes select their contents, so that typing replaces them.
     if (change.focused == ViewState::kOn) widget_->setFocus(Qt::TabFocusReason);
     QtControl::Change(change);
   }

@@ -12,7 +12,7 @@ namespace vlt::ui::qt {
 namespace {
 
 const QDate kFirstDay(1899, 12, 30);
-constexpr double kMilliseconds = 86'400'000;  // of a day
+constexpr double kMilliseconds = 86'400'000;  // per day
 
 QString TextOf(const Variant& text) {
   return QString::fromUtf8(Utf8Of(text));
@@ -39,7 +39,7 @@ bool ToDate(const Variant& value, QDateTime& time) {
   return time.isValid();
 }
 
-// Qt itself would cut off what does not fit.
+// Checks the range, because Qt would truncate numbers that don't fit.
 template <typename T>
 bool IsWithin(double number) {
   return number > double{std::numeric_limits<T>::min()} - 0.5 &&
@@ -66,7 +66,7 @@ bool Fits(double number, QMetaType type) {
   }
 }
 
-// Places and sizes; nothing when one of them is no such number.
+// Returns the numbers of a point, size or rectangle, or nothing if an item isn't a 32-bit integer.
 std::vector<int> NumbersOf(const Variant& list) {
   std::vector<int> numbers;
   for (size_t i = 0; list.array && i < list.array->Count(); ++i) {
@@ -152,7 +152,8 @@ bool ToEnumeration(const Variant& value, const QMetaEnum& names, QVariant& conve
   if (!number || !IsWithin<int32_t>(*number)) return false;
   const int code = static_cast<int>(*number);
   converted = code;
-  return names.isFlag() || names.valueToKey(code);  // widgets trust that it is one of them
+  // Widgets don't check whether the value is valid.
+  return names.isFlag() || names.valueToKey(code);
 }
 
 bool ToQt(const Variant& value, QMetaType type, QVariant& converted) {

@@ -1,4 +1,4 @@
-// Between the values of programs and those of widgets.
+// Converts between the values of programs and those of Qt widgets.
 #pragma once
 
 #include <QMetaEnum>
@@ -9,9 +9,9 @@
 
 namespace vlt::ui::qt {
 
-Variant FromQt(const QVariant& value);  // Empty for what programs have nothing for
+Variant FromQt(const QVariant& value);  // Returns Empty for types that programs don't have.
 bool ToQt(const Variant& value, QMetaType type, QVariant& converted);
 bool ToEnumeration(const Variant& value, const QMetaEnum& names, QVariant& converted);
-std::string TypeLetter(QMetaType type);  // see ComponentValue
+std::string TypeLetter(QMetaType type);  // type in the notation of ComponentValue
 
 }  // namespace vlt::ui::qt

@@ -13,9 +13,10 @@
 namespace vlt::ui::qt {
 namespace {
 
-constexpr uint32_t kAtomType = 4, kWindowType = 33, kTransientFor = 68;  // atoms of every display
+constexpr uint32_t kAtomType = 4, kWindowType = 33, kTransientFor = 68;  // predefined atoms
 
-// As they come from the display, behind a byte for their kind, one of data, a number and a length.
+// Replies of the X server. Each begins with one byte for the type, one of data, a sequence number and a
+// length.
 struct AtomReply {
   uint32_t head[2], atom;
 };
@@ -61,7 +62,7 @@ const XWindows* XWindows::Here() {
 
 XWindows::XWindows() {
   const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-  // The platform of tests offers a part of it.
+  // The offscreen platform of tests implements only a part of it.
   if (!x11 || QGuiApplication::platformName() != "xcb") return;
   connection_ = x11->connection();
   static Libraries libraries;
@@ -114,7 +115,7 @@ uint32_t XWindows::DialogOver(const QWidget& owner) const {
   constexpr uint32_t kToDesktop = 0x180000, kAdd = 1;
   const auto focus = Answer<FocusReply>(focusReply_, getFocus_(connection_));
   const uint32_t typedInto = focus ? focus->window : 0;
-  for (uint32_t window = typedInto; window > 1;) {  // 1: the one below the mouse
+  for (uint32_t window = typedInto; window > 1;) {  // 1: PointerRoot, the window below the mouse
     const auto over = Answer<PropertyReply>(
         propertyReply_, getProperty_(connection_, 0, window, kTransientFor, kWindowType, 0, 1));
     const auto tree = Answer<TreeReply>(treeReply_, queryTree_(connection_, window));

@@ -1,4 +1,4 @@
-// What X lets windows say to the desktop and to each other, and Qt has no words for.
+// X11 requests and window properties that Qt doesn't offer.
 #pragma once
 
 #include <cstdint>
@@ -11,14 +11,15 @@ namespace vlt::ui::qt {
 
 class XWindows {
  public:
-  static const XWindows* Here();  // null elsewhere: there the desktop sees to it
+  static const XWindows* Here();  // null on other platforms, where the desktop handles this itself
 
   void Focus(const QWidget& window) const;
-  // Before it appears: the desktop's list of windows then leads to it.
+  // Call it before the window appears: the task list of the desktop then activates this window instead of the
+  // one below.
   void MarkModal(const QWidget& window) const;
 
-  // Where people type now, if that is a dialog of somebody else over this window, and else 0. The desktop's list leads to
-  // it from then on.
+  // If the focus is in another process's dialog over this window, returns the X11 window that has the focus,
+  // else 0. The desktop's task list activates that dialog from then on.
   uint32_t DialogOver(const QWidget& owner) const;
   void Send(const QKeyEvent& key, uint32_t window) const;
 

@@ -9,7 +9,7 @@
 namespace vlt::ui::qt {
 namespace {
 
-// Plug-ins lie in the folder "designer" beside the interpreter.
+// Plug-ins are in the folder "designer" next to the interpreter.
 class LoaderMaker : public WidgetMaker {
  public:
   LoaderMaker() { loader_.addPluginPath(QApplication::applicationDirPath() + "/designer"); }
@@ -24,7 +24,7 @@ class LoaderMaker : public WidgetMaker {
   QUiLoader loader_;
 };
 
-// The dialog finds the printers by itself, and shows what a printer is set to when it is made.
+// Base class with a prepared printer, because the dialog reads the printer's settings in its constructor.
 struct SetPrinter {
   explicit SetPrinter(const QString& settings);
   QPrinter prepared;
@@ -35,13 +35,14 @@ class PrinterDialog : public SetPrinter, public QPrintDialog {
       : SetPrinter(settings),
         QPrintDialog(&prepared, owner),
         firstPaper(prepared.pageLayout().pageSize()) {
-    // Pages and their order are up to the program. Only where it says so it looks at a range.
+    // The program controls pages and their order. A page range is only offered if the program says that it
+    // uses one.
     const bool takesRange = settings.endsWith("RANGE=QUERY");
     for (QWidget* part : findChildren<QWidget*>())
       if (part->objectName() == "reverse" || (part->objectName() == "gbPrintRange" && !takesRange))
         part->setEnabled(false);
   }
-  const QPageSize firstPaper;  // while it is this one, that of the program holds
+  const QPageSize firstPaper;  // if the user doesn't change it, the program's paper size is used
 };
 
 SetPrinter::SetPrinter(const QString& settings) {
@@ -61,7 +62,8 @@ QDialog* LoaderMaker::MakePrinterDialog(const QString& settings, QWidget* owner)
   return new PrinterDialog(settings, owner);
 }
 
-// What stands below "Properties" for this printer alone, such as its trays: name, value, name, value.
+// Returns the options below "Properties" that only this printer has, such as its trays, as a list of name,
+// value, name, value.
 static QStringList OptionsForServer(const QPrinter& printer) {
   constexpr auto kServerOptions = QPrintEngine::PrintEnginePropertyKey(0xfe00);
   return printer.printEngine()->property(kServerOptions).toStringList();

@@ -1,5 +1,6 @@
-// What few programs show, and what takes half as long to load as all other windows: widgets by the names of their
-// classes, and the dialog for printers. So they are a library of their own, vltwidgets, for the first that asks.
+// Widgets by class name, and the printer dialog. Few programs use them, and they take half as long to load as
+// all other windows. Therefore they are in a library of their own, libvltwidgets, which is loaded on first
+// use.
 #pragma once
 
 #include <QDialog>
@@ -11,17 +12,17 @@ class WidgetMaker {
  public:
   virtual ~WidgetMaker() = default;
   virtual QStringList Names() = 0;
-  virtual QWidget* Make(const QString& name, QWidget* parent) = 0;  // null for an unknown one
+  virtual QWidget* Make(const QString& name, QWidget* parent) = 0;  // null for an unknown name
 
-  // Both settings are a list such as PRINTER=Office;COPIES=2.
+  // Both settings are strings such as PRINTER=Office;COPIES=2.
   virtual QDialog* MakePrinterDialog(const QString& settings, QWidget* owner) = 0;
   virtual QString ChosenIn(QDialog& printerDialog) = 0;
 };
 
-// What libvltwidgets offers. The maker stays until the process ends.
+// Entry point of libvltwidgets. The maker exists until the process ends.
 using GetWidgetMaker = WidgetMaker* (*)();
 inline constexpr const char* kGetWidgetMakerName = "VltGetWidgetMaker";
 
-WidgetMaker* LoadWidgetMaker();  // null where that library is missing
+WidgetMaker* LoadWidgetMaker();  // null if the library is missing
 
 }  // namespace vlt::ui::qt
