@@ -23,7 +23,7 @@ namespace vlt::ui {
 
 struct Colours {  // an unset colour is the desktop's
   std::optional<Rgb> text, behind;
-  std::optional<Rgb> hover = std::nullopt;  // of the text while the mouse is over it
+  std::optional<Rgb> hover = std::nullopt;  // text colour while the mouse is over it
   friend bool operator==(const Colours&, const Colours&) = default;
 };
 
@@ -154,7 +154,7 @@ class Rows {
 
 struct RowsLook {
   bool framed = true;
-  // Of the text window: the minimum height of a row. 0: as high as the font.
+  // minimum height of a row, taken from the text window. 0: as high as the font
   int lineHeight = 0;
   bool onColumns = false;  // texts are aligned with the columns of the text window
   bool hasLines = false;   // lines from branches to their children
@@ -261,7 +261,8 @@ class DrawnView : public ControlView {  // produces all events of a pane
 
 class WidgetView : public ControlView {  // kSignalled
  public:
-  virtual std::shared_ptr<Component> object() = 0;  // its properties, methods and signals
+  // Gives access to its properties, methods and signals.
+  virtual std::shared_ptr<Component> object() = 0;
 };
 
 // Creates all these views inside one view. Text terminals implement it too.

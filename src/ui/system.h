@@ -21,7 +21,7 @@
 
 namespace vlt::ui {
 
-using Id = int32_t;  // of a view, menu or dialog; 0: none; ids are never reused
+using Id = int32_t;  // identifies a view, menu or dialog; 0: none; ids are never reused
 
 enum Modifier { kShift = 1, kControl = 2, kAlt = 4 };
 
@@ -122,7 +122,7 @@ struct FileQuestion {  // the answer contains file names, one per line
   enum Kind { kOpen = 1, kOpenSeveral, kSave, kFolder } kind = kOpen;
   std::string title;
   std::string folder, name;           // initial values
-  std::vector<std::string> filters;   // such as "Texts (*.txt *.csv)"
+  std::vector<std::string> filters;   // for example "Texts (*.txt *.csv)"
   std::string extension;              // added to the name of a file to save if it has none
   bool mayBeNew = false;              // the file to open needn't exist
   bool asksBeforeOverwriting = true;  // implemented by the caller
@@ -247,7 +247,7 @@ struct Desktop {
 
 class ControlMaker;  // controls.h
 
-class System {  // one per process, created by libvltui; tests use a fake
+class System {  // created once per process, by libvltui; tests use a fake
  public:
   virtual ~System() = default;
 

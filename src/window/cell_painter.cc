@@ -7,7 +7,7 @@
 namespace vlt {
 namespace {
 
-// Fonts leave gaps between cells: the arms are drawn to their edges.
+// Draws the lines to the edges of the cell, because the characters of fonts leave gaps.
 void DrawLineCharacter(Canvas& canvas, Size cell, Point at, char character, Rgb colour) {
   constexpr std::u32string_view kCharacters = U"┌┐└┘─│┼├┤┬┴";
   enum : uint8_t { kUp = 1, kDown = 2, kLeft = 4, kRight = 8 };
@@ -40,13 +40,13 @@ void DrawLineCharacter(Canvas& canvas, Size cell, Point at, char character, Rgb 
 
 }  // namespace
 
-// Between two lines, as editors have it: a fifth of their letters.
+// Line spacing, as in text editors: a fifth of the font height.
 static int RoomFor(int letters) {
   return (letters + 2) / 5;
 }
 
-// It is measured on the canvas that draws it, over many letters: they may be 8.4 points wide. Cells of 8 would have
-// them touch.
+// Measures the font on the canvas that draws it. The average over many characters is exact: at a width of 8.4
+// points, characters in cells of 8 would touch.
 Lettering MeasureLettering(Canvas& canvas, const Font& font, bool boldForeground) {
   constexpr std::string_view kLetters = "MMMMMMMMMMMMMMMMMMMM";
   Font inCells = font;

@@ -1,4 +1,4 @@
-// Draws the cells of text windows.
+// Draws the character cells of text windows.
 #pragma once
 
 #include "drawing/attributes.h"
@@ -7,13 +7,14 @@
 
 namespace vlt {
 
-struct Lettering {  // a font, and the cell that it fills
+struct Lettering {  // a font and the size of its cells
   Font font;
-  Size cell;             // lines have some room between them
-  int letterHeight = 0;  // without that
-  // How programs count pixels and what they draw: without that room, and with the nearest width.
+  Size cell;             // includes the line spacing
+  int letterHeight = 0;  // without line spacing
+  // Cell size for the coordinates of programs and for their drawings: without line spacing, and with the
+  // width rounded to the nearest point.
   Size counted;
-  bool boldForeground = false;  // what is printed in the strong shade is bold
+  bool boldForeground = false;  // characters in the bright foreground are bold
 };
 
 Lettering MeasureLettering(Canvas& canvas, const Font& font, bool boldForeground);

@@ -40,7 +40,7 @@ InnerFrame::InnerFrame(ui::System& system, ui::View& inside, const TextWindow& w
   if (MayClose(window)) buttons_.push_back({kClose, {}});
 }
 
-// From the right end of the title bar.
+// Places the buttons from the right end of the title bar.
 void InnerFrame::PlaceButtons() {
   int x = visible_.width * cell_.width;
   for (auto button = buttons_.rbegin(); button != buttons_.rend(); ++button)
@@ -61,7 +61,7 @@ void InnerFrame::Place(const TextWindow& window, Point corner, Size cell) {
       {border_.width, border_.height, width - 2 * border_.width, height - 2 * border_.height});
   port_->SetExtent({whole.width * cell.width - 2 * border_.width,
                     whole.height * cell.height - 2 * border_.height});
-  // Inside the line around the whole.
+  // The bar is inside the border.
   const int edge = border_.width > 0;
   bar_.SetCellWidth(cell.width);
   bar_.Place(height - edge, width - 2 * edge, edge);

@@ -1,5 +1,6 @@
-// The frame of a text window inside the main one that people may do something with: a title bar with buttons,
-// edges to be dragged, a message bar, and a port that shows a part of the cells.
+// The frame of a text window inside the main window, for windows that the user may move, resize or close: a
+// title bar with buttons, edges that can be dragged, a message bar, and a scroll area that shows part of the
+// cells.
 #pragma once
 
 #include <memory>
@@ -16,7 +17,7 @@ class InnerFrame {
  public:
   enum Part { kNothing, kTitle, kRightEdge, kLowerEdge, kCorner, kMinimise, kMaximise, kClose };
 
-  // By the letters with which a program has opened it.
+  // Returns true if the options with which a program has opened the window need such a frame.
   static bool IsNeededFor(const TextWindow& window);
   InnerFrame(ui::System& system, ui::View& inside, const TextWindow& window, int barHeight);
 
@@ -24,9 +25,10 @@ class InnerFrame {
   ui::Port& port() const { return *port_; }
   MessageBar& bar() { return bar_; }
   const MessageBar& bar() const { return bar_; }
-  // Where the first cell stands in the port: the frame takes the place of the outermost ones.
+  // Position of the first cell in the scroll area. It is negative, because the frame covers the outermost
+  // cells.
   Point corner() const { return {-border_.width, -border_.height}; }
-  Size visible() const { return visible_; }  // in cells, the frame included
+  Size visible() const { return visible_; }  // in cells, including the frame
   ui::FrameState state() const { return state_; }
 
   void Place(const TextWindow& window, Point corner, Size cell);
@@ -36,8 +38,8 @@ class InnerFrame {
   Part PartAt(Point place) const;
   bool Has(Part button) const;
   void Resize(Size cells);
-  void SetState(ui::FrameState state);  // minimised, its title bar alone is left
-  Rectangle restored;                   // to go back to
+  void SetState(ui::FrameState state);  // when minimised, only the title bar is visible
+  Rectangle restored;                   // place before it was maximised
 
  private:
   struct Button {

@@ -32,7 +32,7 @@ InputForm::InputForm(ui::System& system, ui::Frame& owner, std::string_view titl
     captionWidth = std::max(captionWidth, pane_->canvas().Measure(field.caption, font).width);
   const int left = captionWidth + 2 * kGap;
   width_ = left + kFieldWidth + kGap;
-  // Below the fields stand what is wrong, and the buttons.
+  // Two more lines: the error message, and the buttons.
   height_ = static_cast<int>(fields.size() + 2) * (line_ + kGap) + kGap;
   pane_->Place({0, 0, width_, height_});
   const std::unique_ptr<ui::ControlMaker> maker = system.NewMaker(*pane_);
@@ -58,7 +58,7 @@ InputForm::InputForm(ui::System& system, ui::Frame& owner, std::string_view titl
   Focus(0);
 }
 
-// Counted from the right, in the last line.
+// `place` counts from the right, in the last line.
 std::unique_ptr<ui::ButtonView> InputForm::NewButton(int place, const char* caption) {
   auto button = system_.NewMaker(*pane_)->NewButton(
       {width_ - place * (kButtonWidth + kGap), height_ - line_ - 2 * kGap, kButtonWidth, line_});

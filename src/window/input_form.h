@@ -1,4 +1,4 @@
-// A small window of the desktop with fields to fill in. It stays open until what stands in them makes sense.
+// A dialog with text fields. It stays open until the values are valid.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ namespace vlt {
 class InputForm {
  public:
   struct Fault {
-    size_t field = 0, place = 0;  // which one, and where in it
+    size_t field = 0, place = 0;  // field index, and the position in its text
     std::string text;
   };
   struct Field {
@@ -22,19 +22,19 @@ class InputForm {
   };
   using Texts = std::vector<std::string>;
 
-  // `done` takes the texts when `check` has found nothing wrong with them.
+  // `check` returns the first error in the texts. If there is none, the form calls `done` with the texts.
   InputForm(ui::System& system, ui::Frame& owner, std::string_view title,
             const std::vector<Field>& fields,
             std::function<std::optional<Fault>(const Texts&)> check,
             std::function<void(const Texts&)> done);
 
-  // A button by which something else fills a field.
+  // Adds a button that calls `browse`, which fills a field by SetText.
   void AddBrowse(std::function<void()> browse);
   void SetText(size_t field, std::string_view text);
 
-  // False when it is none of its own.
+  // Returns false if the event doesn't belong to this form.
   bool Take(const ui::Event& event);
-  bool isDone = false;  // it can go
+  bool isDone = false;  // the owner may destroy the form
 
  private:
   std::unique_ptr<ui::ButtonView> NewButton(int place, const char* caption);

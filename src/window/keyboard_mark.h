@@ -1,5 +1,6 @@
-// Marks text by keys: the arrows, Home and End move a block over the current window, with Shift they mark. Enter
-// copies and ends it, Escape and the right mouse button only end it.
+// Text selection with the keyboard. Arrows, Home and End move a block cursor in the current window, and with
+// Shift they select. Enter copies the selection and ends this mode. Escape and the right mouse button end it
+// without copying.
 #pragma once
 
 #include <optional>
@@ -15,7 +16,7 @@ class KeyboardMark {
       : terminal_(terminal), view_(view), system_(system) {}
 
   void Begin();
-  // Everything is for it while it is on.
+  // Handles an event. While the mode is on, it takes all input.
   bool Take(const ui::Event& event);
 
  private:
@@ -26,7 +27,7 @@ class KeyboardMark {
   Terminal& terminal_;
   WindowView& view_;
   ui::System& system_;
-  std::optional<Point> from_;  // where the mark began
+  std::optional<Point> from_;  // the cell where the selection begins
 };
 
 }  // namespace vlt

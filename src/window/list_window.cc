@@ -15,7 +15,7 @@ ListWindow::ListWindow(ui::System& system, const ui::FrameLook& look, ui::Frame*
 }
 
 std::string ListWindow::Text(int row, int) const {
-  constexpr size_t kMostInSight = 1000;  // a watched text may have millions of characters
+  constexpr size_t kMostInSight = 1000;  // a watched string may have millions of characters
   const size_t at = static_cast<size_t>(row);
   return at < count_ ? line_(at).substr(0, kMostInSight) : std::string();
 }
@@ -54,7 +54,7 @@ static std::string ChecksIn(const std::vector<MenuAction>& menu) {
   return checks;
 }
 
-// Somebody may have the old one open: it stays as long as it looks the same.
+// Replaces the menu bar only if check marks have changed, because the user may have a menu open.
 void ListWindow::SetMenu(std::vector<MenuAction> menu) {
   menu_ = std::move(menu);
   std::string checks = ChecksIn(menu_);
@@ -97,7 +97,7 @@ bool ListWindow::Take(const ui::Event& event) {
     case ui::Event::kChosen: {
       int number = event.code;
       const MenuAction* action = FindAction(menu_, number);
-      // The menu may be another one when it is done.
+      // The action may replace the menu, so its function is copied.
       const std::function<void()> run = action ? action->run : nullptr;
       if (run) run();
       break;

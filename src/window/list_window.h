@@ -1,5 +1,4 @@
-// A window of the desktop that shows lines of text, one of them selected, below a menu bar. Nothing in it stops the
-// program.
+// A window with a menu bar and a list of text lines, one of which is selected. It doesn't block the program.
 #pragma once
 
 #include <functional>
@@ -20,11 +19,12 @@ class ListWindow : public ui::Rows {
   ui::Frame& frame() { return *frame_; }
   void SetMenu(std::vector<MenuAction> menu);
   void SetFont(const Font& font) { rows_->SetFont(font); }
-  // Lines are added at the end or are others now. Who looks at the end goes on to do so.
+  // Call this after lines were added or changed. If the end of the list was visible, the list scrolls to the
+  // new end.
   void ShowLines(std::function<const std::string&(size_t)> line, size_t count);
   int selected = -1;
-  void Select(int row);  // and brings it into view
-  // What somebody sees of the lines, for another window that shows the same.
+  void Select(int row);  // also scrolls to it
+  // Scroll position and selection, for another window with the same lines.
   struct Place {
     int first = 0, selected = -1;
     bool isAtEnd = true;
@@ -32,9 +32,9 @@ class ListWindow : public ui::Rows {
   Place place() const;
   void GoTo(const Place& place);
 
-  // False when it is none of its own.
+  // Returns false if the event doesn't belong to this window.
   bool Take(const ui::Event& event);
-  std::function<void()> onClose, onPicked;  // by a second click or Enter
+  std::function<void()> onClose, onPicked;  // onPicked: on a double click or Enter
   std::function<bool(const ui::Event& key)> onKey;
 
   int Count() const override { return static_cast<int>(count_); }

@@ -17,7 +17,7 @@ const Cell* Mark::RowOf(const TextWindow& window, int line) {
   return row_.data();
 }
 
-// Lines that are drawn have no letters.
+// Line-drawing characters become spaces.
 std::string Mark::Text(Screen& screen) const {
   screen.Refresh();
   std::string text;

@@ -1,4 +1,4 @@
-// Cells of the screen that a person has marked, to be copied. They are shown with their colours exchanged.
+// The user's text selection: a block of screen cells, displayed with inverted colours.
 #pragma once
 
 #include <string>
@@ -13,12 +13,12 @@ class Mark {
  public:
   void Set(Box cells) { isNew_ = isNew_ || cells != cells_, cells_ = cells; }
   bool IsEmpty() const { return cells_.IsEmpty(); }
-  bool IsNew() const { return isNew_; }  // since it was shown last
+  bool IsNew() const { return isNew_; }  // changed since it was last displayed
   void Shown() { isNew_ = false; }
 
-  // A line of a window as it is shown.
+  // Returns a line of the window, with inverted colours where it is selected.
   const Cell* RowOf(const TextWindow& window, int line);
-  // Rows lose the blanks at their end.
+  // Returns the selected text, without trailing spaces in each line.
   std::string Text(Screen& screen) const;
 
  private:

@@ -1,4 +1,4 @@
-// An item of a menu with what it does.
+// A menu item with the function that it runs.
 #pragma once
 
 #include <functional>
@@ -10,14 +10,15 @@
 namespace vlt {
 
 struct MenuAction {
-  std::string text;  // empty: a line between items
+  std::string text;  // empty: a separator
   std::function<void()> run;
   std::string keys;
   bool enabled = true, checked = false;
-  std::vector<MenuAction> items;  // of a menu inside the menu
+  std::vector<MenuAction> items;  // submenu
 };
 
-// Items are numbered from 1 on, those of inner menus too; so the same walk finds the chosen one.
+// Both functions number the items from 1 in the same order, including submenus, so FindAction finds the item
+// for a code of MenuOf.
 ui::Menu MenuOf(const std::vector<MenuAction>& actions, int& number);
 const MenuAction* FindAction(const std::vector<MenuAction>& actions, int& number);
 

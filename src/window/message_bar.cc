@@ -56,7 +56,7 @@ void MessageBar::Place(int y, int width, int x) {
   isStale_ = true;
 }
 
-// Where it ends, in points.
+// Returns the right end of a section in points.
 int MessageBar::EndOf(size_t section) const {
   int from = 0;
   for (size_t i = 0; i <= section; ++i) {
@@ -88,7 +88,7 @@ void MessageBar::Show(const Palette& palette) {
   }
 }
 
-// A tab in front centres the text; ESC F n and ESC B n set the colours of it and behind it.
+// A leading tab centres the text. ESC F n and ESC B n set the text colour and the background colour.
 void MessageBar::DrawSection(std::string_view text, Box place, const Palette& palette) {
   const ui::Desktop& desktop = system_.desktop();
   TextLook look{.font = desktop.menuFont, .colour = desktop.faceText};
@@ -106,7 +106,7 @@ void MessageBar::DrawSection(std::string_view text, Box place, const Palette& pa
     }
   }
   if (isOnDesktops) look.colour = WithContrast(look.colour, desktop.face);
-  std::string line(text);  // the bar has room for one
+  std::string line(text);  // a section has only one line
   std::ranges::replace(line, '\n', ' ');
   const int free = place.width - canvas.Measure(line, look.font).width;
   canvas.Clip(place);

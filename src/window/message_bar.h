@@ -1,5 +1,5 @@
-// The bar at the lower edge of the main window, or of a text window that was opened with one: up to four sections of
-// text that programs set. That of the main window comes with the first text.
+// The status bar at the lower edge of the main window, or of a text window that was opened with one. It has
+// up to four sections of text, which programs set. In the main window it appears with the first text.
 #pragma once
 
 #include <array>
@@ -17,22 +17,22 @@ class MessageBar {
  public:
   static constexpr int kSections = 4;
 
-  // Without a height it has that of its letters.
+  // `height`: of each line; negative: as the font needs it.
   MessageBar(ui::System& system, ui::View& inside, int height)
       : system_(system), inside_(inside), height_(height) {}
 
-  // Controls may stand on it: on its only line, or on others above that.
+  // Creates the bar if necessary. Controls may be placed on its only line, or on more lines above that.
   ui::View& Open(int lines = 1);
-  Box LineOf(int line) const;  // from 1, the lowest
+  Box LineOf(int line) const;  // lines count from 1, the lowest
   void SetCellWidth(int width) { cellWidth_ = width, isStale_ = true; }
-  // 'MN24': a text, or where the sections end.
+  // Executes 'MN24': sets a text, or the ends of the sections.
   void Set(const Screen& screen, uint8_t kind, std::string_view data);
-  void SetMessage(std::string_view text);  // instead of the first section; empty: no longer
+  void SetMessage(std::string_view text);  // replaces the first section; empty: shows it again
   void Show(const Palette& palette);
 
-  int height() const;  // 0 until there is one
+  int height() const;  // 0 while there is no bar
   void Place(int y, int width, int x = 0);
-  // The section below that point; -1 for another view.
+  // Returns the section at that position, or -1 for another view.
   int SectionAt(ui::Id view, int x) const;
 
  private:
@@ -46,7 +46,7 @@ class MessageBar {
   int cellWidth_ = 8;
   std::unique_ptr<ui::Pane> pane_;
   int width_ = 0, lines_ = 1;
-  // Columns; from the right edge when negative, 0 behind the last.
+  // In columns. Negative values count from the right edge; 0 ends the list.
   std::array<int, kSections - 1> ends_{};
   std::array<std::string, kSections> texts_;
   std::string message_;

@@ -1,4 +1,5 @@
-// The mouse pointers that settings know by number. Cursor5=*cross in [Config] gives number 5 another shape.
+// The mouse pointers that settings identify by number. Cursor5=*cross in [Config] changes the shape of number
+// 5.
 #pragma once
 
 #include "platform/ini_file.h"
@@ -6,7 +7,7 @@
 
 namespace vlt {
 
-// 0 for a number that there is not.
+// An unknown number returns the pointer for number 0.
 ui::Pointer PointerNumber(const IniFile& settings, int number);
 
 }  // namespace vlt

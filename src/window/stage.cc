@@ -33,15 +33,16 @@ Box Stage::EdgeOf(bool right) const {
 }
 
 Size Stage::Fitting(Size room) const {
-  constexpr Size kAround{8, 60};  // the desktop's frame, with a menu bar
-  Size largest;                   // it may be moved there
+  constexpr Size kAround{8, 60};  // the desktop's frame and a menu bar
+  Size largest;                   // the user may move the window to the largest screen
   for (const Box& screen : system_.desktop().screens)
     largest = {std::max(largest.width, screen.width), std::max(largest.height, screen.height)};
   if (largest == Size()) return room;
   const Size bars{edges_.width, tools_.height() + edges_.height + bar_.height()};
   const Size most{largest.width - kAround.width - bars.width,
                   largest.height - kAround.height - bars.height};
-  // What is too high scrolls, and that bar is not to take the last columns.
+  // Contents that are too high need a vertical scroll bar, which must not cover the last columns. The same
+  // holds for the width.
   const int bar = system_.desktop().scrollBar;
   const Size wished{room.width + (room.height > most.height ? bar : 0),
                     room.height + (room.width > most.width ? bar : 0)};
@@ -53,7 +54,7 @@ Size Stage::RoomForText() const {
   return {std::min(room_.width, wished_.width), std::min(room_.height, wished_.height)};
 }
 
-// While the frame is maximised only what is inside moves.
+// In a maximised frame, only the parts inside are rearranged.
 void Stage::Place() {
   if (frame_->state() == ui::kMaximised) {
     isOutOfDate_ = true;
@@ -72,12 +73,12 @@ void Stage::SetRoom(Size room) {
   Place();
 }
 
-// Where a point is no whole number of pixels the desktop rounds: one more or less is nobody's wish.
+// Compares sizes with a tolerance of one point, because the desktop rounds at fractional scales.
 bool Stage::Resized(Size inside, ui::FrameState state) {
   const Size around{edges_.width, tools_.height() + edges_.height + bar_.height()};
   const auto isNear = [](int a, int b) { return std::abs(a - b) <= 1; };
   if (state == ui::kNormal) {
-    // It may be told of its state first, with the size that it still has.
+    // The frame may report its normal state first, with the size that it had when it was maximised.
     const bool wasGiven = isOutOfDate_ && isNear(inside.width, given_.width + around.width);
     if (wasGiven) {
       room_ = given_;
@@ -89,7 +90,7 @@ bool Stage::Resized(Size inside, ui::FrameState state) {
              isNear(inside.height, room.height + around.height);
     };
     if (isFor(room_)) return false;
-    // What was told before a bar came is out of date by now, and has been taken for a wish.
+    // An event from before a bar appeared has an outdated size, which was taken for the user's choice.
     if (isFor(given_)) {
       room_ = given_;
       PlaceInside();

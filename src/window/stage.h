@@ -1,5 +1,5 @@
-// A window of the desktop in which text windows stand: the main one, or that of a text window that stands
-// alone. What is larger than it scrolls; a message bar may lie below.
+// A top-level window that contains text windows: the main window, or that of a single text window. If its
+// contents are larger, it scrolls them. It may have a message bar.
 #pragma once
 
 #include "ui/system.h"
@@ -21,17 +21,17 @@ class Stage {
   ToolBar& tools() { return tools_; }
   const ToolBar& tools() const { return tools_; }
 
-  Size room() const { return room_; }  // for text windows, as far as it is in view
-  Size RoomForText() const;            // without that for scroll bars
-  void SetRoom(Size room);  // the frame takes the size for it, as far as the screen has that
+  Size room() const { return room_; }  // for text windows: the visible area
+  Size RoomForText() const;            // excludes the scroll bars
+  void SetRoom(Size room);             // resizes the frame for it, limited by the screen
   Size wished() const {
     return HasOwnSize() && frame_->state() != ui::kMaximised ? room_ : wished_;
   }
-  bool HasOwnSize() const { return room_ != given_; }  // which people gave it
-  // The frame has this size. False when it is the one that it was given.
+  bool HasOwnSize() const { return room_ != given_; }  // resized by the user
+  // Tells the stage the new size of its frame. Returns false if the program has set that size.
   bool Resized(Size inside, ui::FrameState state);
-  void Place();                        // after a bar has come or grown
-  void TakeEdge(bool right, bool on);  // for a scroll bar beside the room, or below it
+  void Place();                        // call it after a bar has appeared or grown
+  void TakeEdge(bool right, bool on);  // reserves room for a scroll bar, at the right or below
   Box EdgeOf(bool right) const;
 
  private:
@@ -45,8 +45,8 @@ class Stage {
   MessageBar bar_;
   ToolBar tools_;
   Size room_, given_, wished_;
-  bool isOutOfDate_ = false;  // the size to which people restore the frame
-  Size edges_;                // how wide the one at the right is, and how high the lower one
+  bool isOutOfDate_ = false;  // the normal size of the maximised frame no longer fits the contents
+  Size edges_;                // width of the right scroll bar, and height of the lower one
 };
 
 }  // namespace vlt

@@ -15,7 +15,7 @@ ui::View& ToolBar::Open() {
 int ToolBar::height() const {
   if (!pane_) return 0;
   if (height_ > 0) return height_;
-  constexpr int kEdges = 8;  // of a button, around its letters
+  constexpr int kEdges = 8;  // frame of a button around its text
   return pane_->canvas().Measure("X", system_.desktop().menuFont).height + kEdges + 2 * kSpace;
 }
 

@@ -1,4 +1,4 @@
-// The bar above the text windows of the main window, on which programs put controls. It comes with the first one.
+// The bar above the text windows of the main window, for controls. It appears with the first control.
 #pragma once
 
 #include <memory>
@@ -9,16 +9,16 @@ namespace vlt {
 
 class ToolBar {
  public:
-  // Without a height it has room for a button.
+  // `height` 0 or less: room for a button.
   ToolBar(ui::System& system, ui::Frame& frame, int height)
       : system_(system), frame_(frame), height_(height) {}
 
   ui::View& Open();
   bool IsOpen() const { return pane_ != nullptr; }
-  int height() const;  // 0 until there is one
+  int height() const;  // 0 while there is no bar
   void Place(int width);
   void Show();
-  Box room() const;  // for controls
+  Box room() const;  // the area for controls
 
  private:
   ui::System& system_;

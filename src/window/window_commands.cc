@@ -40,7 +40,7 @@ bool WindowCommands::TakeKey(const ui::Event& event) {
     const TextWindow& window = terminal_.screen().window();
     const Rectangle& place = window.place;
     Point cell{window.area().column + window.column(), window.area().line + window.line() + 1};
-    // The button at the end of the menu bar counts as this key.
+    // The button at the end of the menu bar sends the same key, with the frame as source.
     if (view_.HasFrame(event.source))
       cell = window.standsAlone ? Point{place.width, 0}
                                 : Point{terminal_.screen().columns() - place.column, -place.line};
@@ -64,8 +64,8 @@ void WindowCommands::Copy() {
   if (!text.empty()) system_.SetClipboard(text);
 }
 
-// Lines end with Enter, whichever system they come from. A tab would lead to another place, and a zero would begin a key
-// that is no character.
+// Converts pasted text to typed input. Every line end becomes Enter. A tab would move to another field, so it
+// becomes a space. Zero bytes are removed, since they begin the code of a special key.
 static std::string AsTyped(std::string_view text) {
   std::string typed;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -94,7 +94,8 @@ void WindowCommands::Paste(std::string text) {
 
 // --- Sizes ---
 
-// The program hears of each, and once of the first that it has not looked at yet.
+// Sends an event for each change to windows with the option "s". Resizable windows also get one event for the
+// first size that the program hasn't read yet.
 void WindowCommands::TellSize(TextWindow& window, int state) {
   constexpr int kUnread = -1105, kMinimised = -1106, kRestored = -1107, kMaximised = -1108;
   const ShownWindow shown = view_.Measure(window);
@@ -130,7 +131,7 @@ void WindowCommands::Zoom(int steps) {
 void WindowCommands::ChooseFont() {
   const Font before = view_.lettering().font;
   const std::optional<FontWish> wish = ParseFontText(terminal_.dialogs().AskFont({.font = before}));
-  if (!wish) return;  // nor is there one when nothing was chosen
+  if (!wish) return;  // also if the user has cancelled
   Font font = MakeFont(*wish, {}, before);
   font.bold = font.italic = false;
   SetFont(font);
@@ -182,7 +183,8 @@ void WindowCommands::OpenMenu(std::optional<Point> cell) {
 
 // --- Closing ---
 
-// The program is told, and may do what it likes. Who insists is asked, as the program may not listen.
+// The program gets an event and decides what to do. If the user closes the window again within the timeout,
+// offers to terminate the program, because it may not react.
 void WindowCommands::Close() {
   constexpr int kPatience = 5000;  // milliseconds
   const int64_t now = Ticks();

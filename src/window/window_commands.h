@@ -1,5 +1,5 @@
-// What a window does by itself for the person at it, whatever the program reads: it closes, copies what is marked,
-// pastes, shows letters of another size, and has a menu for all that.
+// The terminal window's own commands, which work whatever the program reads: closing it, copy and paste,
+// zoom, and the menu for them.
 #pragma once
 
 #include <string>
@@ -24,14 +24,15 @@ class WindowCommands {
         settings_(settings),
         keyboardMark_(terminal, view, system) {}
 
-  // False when it is for the program.
+  // Returns false if the event is for the program.
   bool Take(const ui::Event& event);
-  // Somebody has answered a question: so the program listens.
+  // Call it when the user has answered a question: the program does react, so closing the window needn't
+  // offer to terminate it.
   void NoteAnswer() { closeWished_ = -1; }
   void Paste(std::string text);
-  // Somebody may have given the window another size or state.
+  // Sends the program an event if the window's size or state has changed.
   void TellSize(TextWindow& window, int state);
-  // At a cell of the current window, or where the mouse is.
+  // `cell`: in the current window; without it, the menu opens at the mouse.
   void OpenMenu(std::optional<Point> cell);
 
  private:
@@ -39,11 +40,11 @@ class WindowCommands {
   void Close();
   void AskWhetherToEnd();
   void Copy();
-  void Zoom(int steps);  // 0: as the desktop has it
+  void Zoom(int steps);  // 0: the desktop's font size
   void ChooseFont();
   void SetFont(const Font& font);
   std::vector<MenuAction> Menu();
-  // Asks as soon as the events that are being taken are done with: the answer is one of them.
+  // Runs `question` after the current events were handled, because its answer arrives as an event too.
   void Later(std::function<void()> question) { wait_.After(0, std::move(question)); }
 
   Terminal& terminal_;

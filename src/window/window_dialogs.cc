@@ -16,10 +16,10 @@ bool WindowDialogs::Take(const ui::Event& event) {
 }
 
 const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
-  const bool before = std::exchange(isWaiting, true);  // an event's method may ask as well
+  const bool before = std::exchange(isWaiting, true);  // a method for an event may ask too
   ++opened;
   const auto done = [&] {
-    terminal_.Flush();  // what events have printed meanwhile
+    terminal_.Flush();  // output of event handlers
     return answers_.contains(asked) || SignalWaits() || terminal_.ring().ended;
   };
   wait_.Until(done, milliseconds, Awaited::kPeople);
@@ -30,7 +30,7 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
 }
 
 Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int milliseconds) {
-  terminal_.Flush();  // what has been printed may open a window
+  terminal_.Flush();  // pending output may open a window
   if (!view_.IsVisible()) return Dialogs::Ask(question, milliseconds);
   if (boxesOnTop_ < 0) return {question.atEscape};
   ui::Question asked = question;
@@ -76,12 +76,12 @@ int WindowDialogs::Choose(const ui::Menu& menu, const Point* cell) {
   return code;
 }
 
-// A window that stands alone carries its own; the others share that of the main one.
+// A window that stands alone has its own menu bar. All others share that of the main window.
 void WindowDialogs::SetMenuBar(const ui::Menu& menu, const TextWindow* owner) {
   (owner && owner->standsAlone ? view_.FrameOf(*owner) : view_.frame()).SetMenuBar(menu);
 }
 
-// As if somebody had pressed the key that opens it.
+// Works like the key that opens the menu bar.
 void WindowDialogs::OpenMenuBar() {
   view_.currentFrame().OpenMenuBar();
 }

@@ -1,4 +1,4 @@
-// Menus and boxes of a terminal in a window: the desktop's own.
+// Menus, message boxes and dialogs of a terminal in a window, as the desktop's own.
 #pragma once
 
 #include <functional>
@@ -27,11 +27,12 @@ class WindowDialogs : public Dialogs {
   std::string Clipboard() override { return system_.Clipboard(); }
   void SetClipboard(std::string_view text) override { system_.SetClipboard(text); }
 
-  // True for an answer or a choice: it belongs to whoever waits here, or to the bar.
+  // Returns true for an answer or a chosen menu item. It is stored for the waiting function, or passed to
+  // onChosen if it comes from the menu bar.
   bool Take(const ui::Event& event);
 
  private:
-  // Until there is an answer to that menu or dialog; Ctrl+Break leaves it too.
+  // Waits for the answer to that menu or dialog. Returns null on a timeout or Ctrl+Break.
   const ui::Event* Await(ui::Id asked, int milliseconds);
   std::string Chosen(const ui::AnyQuestion& question);
 

@@ -1,4 +1,4 @@
-// Forms in a window of the desktop: their views stand on the panes of the text windows.
+// Forms in desktop windows: their views are placed on the panes of the text windows.
 #pragma once
 
 #include "terminal/forms.h"

@@ -19,7 +19,7 @@ void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size c
   Fill(canvas, {width - cell.width, cell.height, cell.width, inside}, paper);
 }
 
-// On light desktops the ground stays white, whatever their windows have.
+// On light desktops the background stays white, whatever colour the desktop's windows have.
 ColourPair OwnColours(const ui::Desktop& desktop) {
   constexpr double kClear = 7;
   const ColourPair own{desktop.isDark ? desktop.faceText : desktop.fieldText,
@@ -27,7 +27,7 @@ ColourPair OwnColours(const ui::Desktop& desktop) {
   return Contrast(own.text, own.ground) >= kClear ? own : ColourPair{};
 }
 
-// A tint of the selection: what is selected in the window is to catch the eye, not its frame.
+// Uses a pale selection colour, so that the frame doesn't distract from selected items in the window.
 static Rgb BarColour(const WindowFrame& frame, const ui::Desktop& desktop) {
   constexpr int kShare = 30;  // percent
   const Rgb ground = OwnColours(desktop).ground;

@@ -1,5 +1,5 @@
-// The frame of a text window on the desktop: a slim title bar to move it by and a thin border, in the outermost
-// cells, where a character terminal has its lines.
+// Draws the frame of a text window on the desktop: a narrow title bar for moving the window, and a thin
+// border. They cover the outermost cells, where a text terminal draws lines.
 #pragma once
 
 #include "drawing/shown_colours.h"
@@ -8,18 +8,18 @@
 
 namespace vlt {
 
-// These cells of a window of that many in the colour of its paper.
+// Fills these cells with the background colour of the window. `cells`: the size of the window.
 void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
                     const ShownColours& colours);
 
-// What black on white is shown in.
+// Returns the colours that replace black on white.
 ColourPair OwnColours(const ui::Desktop& desktop);
 
 struct WindowFrame {
   std::string_view title;
   Size size;  // in points
   int barHeight;
-  int buttons = 0;  // points at the right end that the title leaves free
+  int buttons = 0;  // width in points at the right end that the title leaves free
   bool isCurrent = false;
 };
 Rgb TitleColour(const WindowFrame& frame, const ui::Desktop& desktop);

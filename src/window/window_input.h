@@ -1,5 +1,4 @@
-// Makes of what people do in a window what programs read: the keys and mouse buttons of the input
-// ring.
+// Converts keys and mouse events of a window into the input that programs read from the input ring.
 #pragma once
 
 #include "terminal/input_ring.h"

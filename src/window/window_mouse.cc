@@ -8,7 +8,7 @@ static constexpr int kHelpWished = -1200, kGroundClickedTwice = -1409, kGroundCl
 
 bool WindowMouse::Take(const ui::Event& event) {
   InputRing& ring = terminal_.ring();
-  // Nobody hears of a button that is let go where its window has vanished.
+  // If a window vanishes while the button is held, its release is never reported.
   if (event.kind == ui::Event::kMove && !(event.code & ui::kLeftButton))
     moved_.reset(), markedFrom_.reset();
   Point cell;
@@ -48,7 +48,7 @@ void WindowMouse::Drag(InnerFrame& frame, const TextWindow& window, Point to) {
                   held_ == InnerFrame::kRightEdge ? size.height : to.y + 1});
 }
 
-// The same button takes it back.
+// Minimise and maximise buttons also restore the window.
 void WindowMouse::Use(InnerFrame& frame, InnerFrame::Part part, TextWindow& window) {
   const bool isNormal = frame.state() == ui::kNormal;
   if (part == InnerFrame::kClose) commands_.Take({.kind = ui::Event::kCloseWished});
@@ -74,7 +74,7 @@ bool WindowMouse::TakeInnerFrame(const ui::Event& event) {
   InnerFrame* frame = view_.InnerFrameOf(event.source);
   TextWindow* window = frame ? view_.WindowOf(terminal_.screen(), event.source) : nullptr;
   if (!window) return false;
-  // Below a window of another group it can only be moved.
+  // If the current window belongs to another group, this window can only be moved.
   const bool isUsable = window->group == terminal_.screen().window().group;
   const InnerFrame::Part at = frame->PartAt({event.x, event.y});
   const InnerFrame::Part part = isUsable ? at : std::min(at, InnerFrame::kTitle);
@@ -108,8 +108,7 @@ bool WindowMouse::TakeInnerFrame(const ui::Event& event) {
   return true;
 }
 
-// Places are those that were shown when the events came about: a window that has moved is shown behind
-// the last of them.
+// Positions refer to the displayed windows: a moved window is displayed only after the last pending event.
 bool WindowMouse::TakeTitleBar(const ui::Event& event, Point cell) {
   if (event.kind == ui::Event::kPress && event.code == ui::kLeftButton) {
     const TextWindow* window = view_.WindowOf(terminal_.screen(), event.source);
@@ -144,7 +143,7 @@ bool WindowMouse::TakeMark(const ui::Event& event, Point cell) {
   if (isPress && event.code == ui::kLeftButton) {
     markedFrom_ = cell;
     view_.mark.Set(event.twice ? view_.WordAt(terminal_.screen(), event.source, cell) : Box());
-    return false;  // menus open where somebody has clicked last
+    return false;  // menus open at the last clicked cell
   }
   if (!markedFrom_) return false;
   if (event.kind == ui::Event::kRelease) markedFrom_.reset();

@@ -1,5 +1,5 @@
-// What the mouse does with the terminal's own things: it moves text windows by their title bars, clicks on the
-// message bar and marks text, with Shift where the program reads the mouse itself.
+// Mouse actions that the terminal handles itself: moving text windows by their title bars, clicks on the
+// message bar, and text selection. If the program reads the mouse, selection needs Shift.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@ class WindowMouse {
   WindowMouse(Terminal& terminal, WindowView& view, WindowCommands& commands)
       : terminal_(terminal), view_(view), commands_(commands) {}
 
-  // False when it is for the program.
+  // Returns false if the event is for the program.
   bool Take(const ui::Event& event);
 
  private:
@@ -30,11 +30,11 @@ class WindowMouse {
   WindowCommands& commands_;
   struct Moved {
     int number;
-    int grip;  // the column of its title that is held
+    int grip;  // column of the title bar where it was pressed
   };
   std::optional<Moved> moved_;
   InnerFrame::Part held_ = InnerFrame::kNothing;
-  Point grip_;  // the cell of its frame that is held
+  Point grip_;  // cell of the frame where it was pressed
   std::optional<Point> markedFrom_;
 };
 

@@ -96,7 +96,7 @@ void WindowPane::ClearDrawings() {
 
 // --- Cells ---
 
-// The smallest box of cells that holds all that differs from what is shown.
+// Returns the smallest block of cells that contains all changes.
 Box WindowPane::Changes(const TextWindow& window, Mark& mark) const {
   const int width = place_.width;
   Box changes;
@@ -137,7 +137,7 @@ void WindowPane::Show(const TextWindow& window, Mark& mark, const Palette& palet
   }
   Box changes = Changes(window, mark);
   if (!drawings_) {
-    // Lines that did not change need not be drawn again for those above and below them.
+    // Unchanged lines within the block needn't be redrawn.
     for (int line = changes.y; line < changes.bottom(); ++line) {
       const Cell* shown = &shown_[static_cast<size_t>(line * all.width)];
       if (!std::equal(shown, shown + all.width, mark.RowOf(window, line)))
@@ -145,7 +145,7 @@ void WindowPane::Show(const TextWindow& window, Mark& mark, const Palette& palet
     }
     return;
   }
-  // Under drawings the cells come first, and then all that covers them.
+  // Drawings cover the cells, so all cells of the block are redrawn first, then the drawings.
   const Size cell = lettering_.cell;
   const Box stale = std::exchange(stale_, {});
   if (!stale.IsEmpty()) {
@@ -163,7 +163,8 @@ void WindowPane::Show(const TextWindow& window, Mark& mark, const Palette& palet
                    changes.height * cell.height});
 }
 
-// A window that stands alone has the desktop's frame, and keeps these cells free.
+// Draws the frame in the outermost cells. A window that stands alone has the desktop's frame instead, and
+// leaves these cells empty.
 void WindowPane::ShowFrame(const TextWindow& window, bool isCurrent, const Palette& palette) {
   const bool hasFrame = window.HasFrame();
   const bool isStale = std::exchange(hasStaleFrame_, false);

@@ -1,5 +1,5 @@
-// One text window as the desktop shows it: a pane with its cells and, on top of them, its drawings. Only what has
-// changed is drawn.
+// Displays one text window on the desktop: a pane with its cells and the drawings above them. Only changes
+// are drawn.
 #pragma once
 
 #include <memory>
@@ -15,28 +15,31 @@ namespace vlt {
 
 class WindowPane {
  public:
-  // `corner` is where the window's first cell stands in what the pane stands in.
+  // `corner`: position of the window's first cell in the parent view.
   WindowPane(ui::System& system, ui::View& inside, Point corner, const TextWindow& window,
              const Lettering& lettering);
 
-  const int number, serial;  // of the text window
+  const int number, serial;  // identify the text window
   ui::Pane& pane() { return *pane_; }
-  const Rectangle& place() const { return place_; }  // of the window when it was shown last
+  // Place of the window when it was last displayed.
+  const Rectangle& place() const { return place_; }
   const Lettering& lettering() const { return lettering_; }
-  Font CellFont() const {  // for texts beside those in cells
+  Font CellFont() const {  // for texts next to text in cells
     Font font = lettering_.font;
     font.inCells = true;
     font.pitch = lettering_.cell.width;
     return font;
   }
   bool Has(ui::Id view) const { return pane_->id() == view; }
-  // A cell of the screen; beside the pane too, where a drag leads.
+  // Returns the screen cell at that point, also for points outside the pane, since the mouse may be dragged
+  // there.
   Point CellAt(Point place) const;
-  Box PlaceOf(Rectangle cells) const;  // in what the pane stands in; seen from the window's corner
+  // `cells` is relative to the window's corner; the result is relative to the parent view.
+  Box PlaceOf(Rectangle cells) const;
 
   void Move(Point corner, const Rectangle& place);
-  void Resize(const Lettering& lettering);  // also when its picture has been lost
-  void SetDrawingFont(const Font& font);    // of drawings that name none
+  void Resize(const Lettering& lettering);  // also redraws everything, if the picture was lost
+  void SetDrawingFont(const Font& font);    // default font of drawings
   const Font& drawingFont() const { return drawingFont_; }
   const Font& FontInForce() const { return drawings_ ? drawings_->font() : drawingFont_; }
   TextFlags FlagsInForce() const { return drawings_ ? drawings_->textFlags() : TextFlags(); }
@@ -63,9 +66,9 @@ class WindowPane {
   Font drawingFont_;
   const Palette* palette_ = nullptr;
   std::vector<Cell> shown_;
-  std::unique_ptr<DrawingList> drawings_;  // once there are any
-  Box stale_;                              // where they have changed
-  bool hasRoundFrames_ = false;            // among them
+  std::unique_ptr<DrawingList> drawings_;  // null until there are any
+  Box stale_;                              // area whose drawings have changed
+  bool hasRoundFrames_ = false;            // setting of the drawings
   bool hasStaleFrame_ = false, isCurrent_ = false;
 };
 

@@ -15,16 +15,16 @@ namespace vlt {
 namespace {
 
 constexpr const char *kFrame = "WindowFrame", *kPlace = "TypeSizeLoc", *kCell = "CellSize";
-// The numbers that TypeSizeLoc has for them.
+// Window states in TypeSizeLoc.
 constexpr int kShownNormal = 1, kShownMinimised = 2, kShownMaximised = 3;
 
-// These names mean the font that the desktop has for such text.
+// Returns true for names that mean the desktop's default font.
 bool IsDesktops(std::string_view face) {
   return face.empty() || face[0] == '*' || EqualIgnoringCase(face, "Fixedsys") ||
          EqualIgnoringCase(face, "Terminal");
 }
 
-// For captions and tips. Without a height where the desktop's holds.
+// Returns the font for captions or tooltips. Its height is 0 if the desktop's font is to be used.
 Font CaptionFont(const IniFile& file, const std::string& use, int usualHeight,
                  const Font& desktops) {
   Font font = desktops;
@@ -39,7 +39,7 @@ Font CaptionFont(const IniFile& file, const std::string& use, int usualHeight,
   return font;
 }
 
-// State, width, height, left, top.
+// Returns state, width, height, left, top.
 std::optional<std::array<int, 5>> ReadPlace(const IniFile& file) {
   std::array<int, 5> n{};
   const std::string text = file.Text(kFrame, kPlace);
@@ -66,7 +66,7 @@ Box ScreenOf(const Box& window, const ui::Desktop& desktop) {
   return best == desktop.screens.end() ? Box() : *best;
 }
 
-// If the screen is too small for it, its upper left corner counts.
+// If the screen is too small, the window is aligned with its upper left corner.
 Box MovedInside(Box place, const Box& screen) {
   if (screen.IsEmpty() || place.x < 0 || place.y < 0) return place;
   place.x = std::max(std::min(place.x, screen.right() - place.width), screen.x);
@@ -113,7 +113,7 @@ WindowStart WindowSettings::Start(const ui::Desktop& desktop) const {
   start.boldForeground = hasBold && file_.Number("Font", "Bold") != 0;
 
   const auto place = ReadPlace(file_);
-  constexpr int kMost = 16000;  // no display has more
+  constexpr int kMost = 16000;  // more than any display has
   const auto isSize = [](int length) { return length > 0 && length <= kMost; };
   if (place && isSize((*place)[1]) && isSize((*place)[2])) {
     start.place = {(*place)[3], (*place)[4], (*place)[1], (*place)[2]};
@@ -149,7 +149,7 @@ void WindowSettings::ChooseFonts(ui::System& system) const {
                      CaptionFont(file_, "TipFont", kUsualTip, desktops));
 }
 
-// Who may not write there goes on without.
+// Ignores errors: users without write permission continue without stored settings.
 void WindowSettings::Keep(std::string_view section, std::string_view key, std::string_view value) {
   try {
     MakeFolders(FolderPart(file_.Name()));
@@ -170,7 +170,7 @@ void WindowSettings::KeepPlace(const ui::Frame& frame, Size room, Size cell) {
   const auto before = ReadPlace(file_);
   Box place = frame.place();
   if (frame.state() == ui::kNormal) place.width = room.width, place.height = room.height;
-  // Some desktops do not tell where a window stands.
+  // Some desktops don't report the place of a window.
   if (place.x < 0 && place.y < 0 && before) place.x = (*before)[3], place.y = (*before)[4];
   const int state = frame.state() == ui::kMaximised   ? kShownMaximised
                     : frame.state() == ui::kMinimised ? kShownMinimised

@@ -1,4 +1,4 @@
-// What the settings file says of windows, and what is kept there of what people choose in them.
+// Window settings in the settings file, including fonts and window places that the user has chosen.
 #pragma once
 
 #include <string>
@@ -11,25 +11,29 @@
 
 namespace vlt {
 
-constexpr int kLargestLetters = 80;  // points; a window of larger ones would need a gigabyte
+// In points; larger fonts would make the window need a gigabyte.
+constexpr int kLargestLetters = 80;
 
-// How the main window is to open.
+// Initial state of the main window.
 struct WindowStart {
   std::string title = "Varlenta";
-  Font font;  // height 0: the desktop's fixed one
+  Font font;  // height 0: the desktop's fixed-pitch font
   bool boldForeground = false;
-  Box place{-1, -1, 0, 0};  // without a size it has that of its cells
-  Size cell;                // when it had that size; empty: of the letters alone, as it was once
+  Box place{-1, -1, 0, 0};  // without a size, the window fits its cells
+  // Cell size when the window had that size; empty (older files): without line spacing.
+  Size cell;
   ui::FrameState state = ui::kNormal;
   bool isHidden = false;
-  int barHeight = -1;  // of its message bar; -1: as its letters need it
+  int barHeight = -1;  // height of the message bar; -1: as the font needs it
   int toolBarHeight = -1;
 };
 
-// The screen with the largest part of a window, or else the nearest one. Empty if the desktop has no screens.
+// Returns the screen that shows the largest part of a window, or else the nearest one. Empty if the desktop
+// has no screens.
 Box ScreenOf(const Box& window, const ui::Desktop& desktop);
 
-// The nearest place where the screen shows all of it. The desktop chooses negative ones itself.
+// Returns the nearest place that is entirely on the screen. Negative coordinates are kept: the desktop then
+// chooses the place.
 Box MovedInside(Box place, const Box& screen);
 
 class WindowSettings {
@@ -40,11 +44,11 @@ class WindowSettings {
 
   void ChooseFonts(ui::System& system) const;
 
-  int boxesOnTop = 0;      // 1: of everything on the display; -1: boxes are not shown
-  bool locksFont = false;  // people may not choose another one
-  bool hasBold = true;     // of the text's font; not of the desktop's usual one
-  bool hasPlace = false;   // for the main window
-  // What a site adds to the window's menu, each with the value that the program gets.
+  int boxesOnTop = 0;      // 1: above all other windows; -1: message boxes aren't displayed
+  bool locksFont = false;  // the user can't change the font
+  bool hasBold = true;     // allows bold text; not available for the desktop's default font
+  bool hasPlace = false;   // a place for the main window is stored
+  // Items that the settings add to the window's menu, each with the value that the program gets.
   std::vector<std::pair<std::string, int>> userItems;
 
   ui::Pointer ButtonPointer(bool isEnabled, bool isLink) const {

@@ -1,4 +1,4 @@
-// How the main window is to open. Where nothing is said, it opens as it was left.
+// Initial state of the main window. kAsLeft: as the user left it the last time.
 #pragma once
 
 namespace vlt {

@@ -23,7 +23,8 @@ WindowView::WindowView(ui::System& system, const WindowStart& start, int columns
       drawingFont_(lettering_.font),
       allStayHidden_(start.isHidden) {
   FitCaptions();
-  // A size that people gave it holds as many cells as then, whatever the letters are now.
+  // If the user has chosen the size of the main window, it is adjusted to the current font, so that it has as
+  // many cells as before.
   const Size then = start.cell == Size() ? Size{cell().width, lettering_.letterHeight} : start.cell;
   const Box& place = start.place;
   main_.SetRoom(place.IsEmpty() ? Size{columns * cell().width, lines * cell().height}
@@ -50,12 +51,12 @@ bool WindowView::IsVisible() const {
 
 // --- The windows ---
 
-// The letters with which a program has opened it say what its frame offers.
+// The options with which a program has opened the window determine its frame.
 std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   const Rectangle& at = window.place;
   const bool resizable = window.IsResizable();
   const Size whole{at.width * cell().width, at.height * cell().height};
-  // Programs count on a main window in the corner of the screen; desktops put it elsewhere.
+  // Programs expect the main window in the corner of the screen, but desktops place it elsewhere.
   if (!isShown_ && !screen_->isBaseHidden && start_.place.x < 0) CentreMain();
   const Point main = main_.frame().corner();
   const Box place =
@@ -81,7 +82,8 @@ std::unique_ptr<Stage> WindowView::MakeStage(const TextWindow& window) {
   return stage;
 }
 
-// Where the desktop puts it is not known before it is there, and what opens together with it stands over it.
+// Centres the main window. The desktop's choice is only known once the window is visible, and windows that
+// open together with it are placed relative to it.
 void WindowView::CentreMain() {
   const std::vector<Box>& screens = system_.desktop().screens;
   if (screens.empty()) return;
@@ -97,7 +99,7 @@ Point WindowView::PlaceOnStage(const Shown& shown, const Rectangle& place) const
           (place.line - shown.corner.y) * cell().height};
 }
 
-// In the view in which the pane stands.
+// Returns the position of the pane in its parent view.
 Point WindowView::CornerOf(const Shown& shown, const Rectangle& place) const {
   if (shown.own) return {};
   return shown.inner ? shown.inner->corner() : PlaceOnStage(shown, place);
@@ -142,7 +144,7 @@ WindowView::Shown& WindowView::Find(const TextWindow& window) {
   return windows_.back();
 }
 
-// To its cells, where it stands alone.
+// Resizes the top-level window of a text window that stands alone to its cells.
 void WindowView::FitStage(Shown& shown) {
   if (!shown.own) return;
   const Rectangle& place = shown.pane->place();
@@ -235,7 +237,7 @@ TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
   if (!stage) return nullptr;
   const auto state = static_cast<ui::FrameState>(event.code);
   if (state != ui::kMinimised && !stage->Resized({event.x, event.y}, state)) return nullptr;
-  if (onCellSize) onCellSize();  // what stands on bars and at edges goes by them
+  if (onCellSize) onCellSize();  // updates controls on bars and at the edges
   for (const Shown& shown : windows_)
     if (shown.own.get() == stage) return WindowOf(screen, shown.pane->pane().id());
   return nullptr;
@@ -268,7 +270,7 @@ ShownWindow WindowView::Measure(const TextWindow& window) {
   return measures;
 }
 
-// It keeps to the cells of the main window beside which it opened.
+// Moves a window without a title bar to its cells relative to the main window.
 void WindowView::PlaceBesideMain(Shown& shown) {
   const Rectangle& at = shown.pane->place();
   const Point main = main_.frame().corner();
@@ -291,7 +293,7 @@ void WindowView::ShowLight(bool on) {
   isLight_ = on;
   system_.ShowLight(on);
   Repaint();
-  if (onCellSize) onCellSize();  // what controls draw has the desktop's colours too
+  if (onCellSize) onCellSize();  // controls that draw themselves use the desktop's colours too
 }
 
 void WindowView::SetIcon(Screen& screen, const Picture& icon, bool ofAll) {

@@ -1,4 +1,5 @@
-// Shows the screen in windows of the desktop: the main one, and one more for each text window that stands alone.
+// Displays the screen in desktop windows: the main window, and one more for each text window that stands
+// alone.
 #pragma once
 
 #include <functional>
@@ -18,7 +19,7 @@ namespace vlt {
 class WindowView : public View {
  public:
   WindowView(ui::System& system, const WindowStart& start, int columns, int lines);
-  void Attach(Screen& screen);  // before all else: the one that it shows from now on
+  void Attach(Screen& screen);  // sets the screen to display; call it first
   ~WindowView() override;
 
   void Show(Screen& screen) override;
@@ -38,63 +39,71 @@ class WindowView : public View {
   void SetIcon(Screen& screen, const Picture& icon, bool ofAll) override;
 
   Mark mark;
-  // In place of the cursor, while somebody marks by keys: a cell of the screen.
+  // Cursor of the keyboard selection, as a screen cell. It replaces the normal cursor.
   std::optional<Point> markCaret;
 
   const std::string& title() const { return start_.title; }
   const Lettering& lettering() const { return lettering_; }
-  double growth() const { return 1.0 * cell().height / usualHeight_; }  // of the letters, by people
-  // Of all windows without a font of their own.
+  // Zoom factor chosen by the user.
+  double growth() const { return 1.0 * cell().height / usualHeight_; }
+  // Sets the font for all windows without a font of their own.
   void SetLettering(const Font& font, bool boldForeground);
-  // After the desktop has other colours, or a window has come to another display.
+  // Call it after the desktop's colours have changed, or a window was moved to another screen.
   void Repaint();
-  std::function<std::vector<MenuAction>()> menuAdditions;  // to the window's own menu
-  std::function<int()> closedValue;  // what the program hears when somebody closes its window
-  // Of windows that others have opened; false when it is for the terminal.
+  std::function<std::vector<MenuAction>()> menuAdditions;  // items added to the window's own menu
+  // Returns the value that the program gets when the user closes the window.
+  std::function<int()> closedValue;
+  // Gets events first, for windows that other classes have opened. Returns false if the event is for the
+  // terminal.
   std::function<bool(const ui::Event&)> onEvent;
-  // At the end: whether people have given the main window another size.
+  // Called by the destructor. `isPeoples`: the user has resized or maximised the main window.
   std::function<void(const ui::Frame& main, Size room, Size cell, bool isPeoples)> onEnd;
   std::function<void()> onCellSize;
-  void ShowMessage(std::string_view text);  // instead of the bar's first section; empty: no longer
-  // Lines of the main window's bars, as Forms counts them.
+  // Replaces the first section of the bar; empty: shows it again.
+  void ShowMessage(std::string_view text);
+  // Lines of the main window's bars, numbered as in Forms.
   ui::View& OpenBar(int line);
   Box PlaceOnBar(int line) const;
-  // The window of the desktop that this one fills; null when it is one of several.
+  // Returns the top-level window that this text window fills, or null if it shares one.
   Stage* FilledBy(const TextWindow& window);
-  std::function<bool()> controlTakesFocus;  // instead of the current text window
+  // Returns true if a control gets the focus, not the text window.
+  std::function<bool()> controlTakesFocus;
 
-  bool IsVisible() const override;  // any of its windows
-  // The size of a frame has changed. Gives its text window when that stands alone.
+  bool IsVisible() const override;  // true if any of its windows is visible
+  // Handles a changed frame size. Returns the text window in that frame if it stands alone.
   TextWindow* Resized(Screen& screen, const ui::Event& event);
   bool HasFrame(ui::Id frame) const { return StageOf(frame) != nullptr; }
-  bool IsFrameOf(int number, ui::Id frame) const;  // of a window that stands alone
+  bool IsFrameOf(int number, ui::Id frame) const;  // for a window that stands alone
 
-  // The cell of the screen below a point of one of the panes; false for another view.
+  // Sets `cell` to the screen cell at a point of a text pane. Returns false for other views.
   bool CellAt(ui::Id pane, Point place, Point& cell) const;
-  bool HasPane(ui::Id view) const;                                // of a text window
-  TextWindow* WindowOf(const Screen& screen, ui::Id view) const;  // by its pane or frame
-  InnerFrame* InnerFrameOf(ui::Id view) const;                    // null for any other view
+  // True for the pane of a text window.
+  bool HasPane(ui::Id view) const;
+  // Finds it by its pane or inner frame.
+  TextWindow* WindowOf(const Screen& screen, ui::Id view) const;
+  InnerFrame* InnerFrameOf(ui::Id view) const;  // null for other views
   Box WordAt(const Screen& screen, ui::Id pane, Point cell) const;
-  bool IsGround(ui::Id view) const { return main_.port().id() == view; }  // beside all windows
-  int BarSectionAt(ui::Id bar, int x) const;                              // -1 for another view
+  // The area not covered by text windows.
+  bool IsGround(ui::Id view) const { return main_.port().id() == view; }
+  int BarSectionAt(ui::Id bar, int x) const;  // -1 for other views
   Size cell() const { return lettering_.cell; }
   ui::Frame& frame() { return main_.frame(); }
-  ui::Frame& FrameOf(const TextWindow& window);  // of its own, or the main one
+  ui::Frame& FrameOf(const TextWindow& window);  // the window's own frame, or the main one
   WindowPane& current() { return *windows_.back().pane; }
-  ui::Pane& currentWhole() { return Outermost(windows_.back()); }  // with its frame
+  ui::Pane& currentWhole() { return Outermost(windows_.back()); }  // includes its frame
   ui::Frame& currentFrame();
   WindowPane& PaneOf(const TextWindow& window) { return *Find(window).pane; }
 
  private:
   struct Shown {
-    // All of them outlive the pane in them.
-    std::shared_ptr<Stage> own;         // of one that stands alone
-    std::shared_ptr<Stage> around;      // of the one in which it lies; null: the main one
-    Point corner;                       // of that one: a cell of the screen
-    std::unique_ptr<InnerFrame> inner;  // of one that people may resize or close
+    // These three are declared before the pane, because they must outlive it.
+    std::shared_ptr<Stage> own;         // the top-level window of a text window that stands alone
+    std::shared_ptr<Stage> around;      // the stage of its parent window; null: the main one
+    Point corner;                       // screen cell at the corner of that stage
+    std::unique_ptr<InnerFrame> inner;  // frame of a window that the user may resize or close
     std::unique_ptr<WindowPane> pane;
     bool isNew = true, hasOwnFont = false;
-    bool isTied = false;  // stands alone without a title: people cannot move it
+    bool isTied = false;  // stands alone without a title bar, so the user can't move it
   };
   Shown& Find(const TextWindow& window);
   std::unique_ptr<Stage> MakeStage(const TextWindow& window);
@@ -119,7 +128,8 @@ class WindowView : public View {
   const Stage* StageOf(ui::Id frame) const;
   Stage* StageOf(ui::Id frame) { return const_cast<Stage*>(std::as_const(*this).StageOf(frame)); }
   Lettering Measure(const Font& font, bool boldForeground);
-  Lettering MeasureNext(const Font& font, bool boldForeground);  // after the first one
+  // For all fonts after the first one.
+  Lettering MeasureNext(const Font& font, bool boldForeground);
   Font MakeFont(std::string_view text, const Font& inForce) const;
   Font MakeCellFont(std::string_view text, const Font& inForce) const;
   void Update(Screen& screen);
@@ -135,19 +145,20 @@ class WindowView : public View {
   const Screen* screen_ = nullptr;
   Stage main_;
   Lettering lettering_;
-  const Size counted_;     // with which the first program began: the numbers that it has stay good
-  const int usualHeight_;  // of a cell in the desktop's letters
-  const Font usualCaptions_;  // for those letters
+  // From the first font: coordinates of programs stay valid after a font change.
+  const Size counted_;
+  const int usualHeight_;     // cell height with the desktop's font
+  const Font usualCaptions_;  // caption font for that cell height
   Font usualFont_, drawingFont_;
-  std::vector<Shown> windows_;  // in the order of the stack, the current one last
-  Size extent_;                 // of the screen, in cells
-  int current_ = -1;            // the serial of the current window, as it was shown last
+  std::vector<Shown> windows_;  // in stacking order, the current window last
+  Size extent_;                 // screen size in cells
+  int current_ = -1;            // serial number of the current window when it was last displayed
   Box caret_;
-  bool isShown_ = false;   // the main one
-  bool wasShown_ = false;  // at some time
-  bool allStayHidden_;     // until a program shows one
-  bool isLight_ = false;   // though the desktop is dark
-  bool waits_ = false;     // until the next input
+  bool isShown_ = false;   // whether the main window is visible
+  bool wasShown_ = false;  // the main window was visible at some time
+  bool allStayHidden_;     // until a program shows a window
+  bool isLight_ = false;   // light colours although the desktop is dark
+  bool waits_ = false;     // changes aren't displayed before the next input
 };
 
 }  // namespace vlt

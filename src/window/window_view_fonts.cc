@@ -1,4 +1,4 @@
-// The letters of the windows: their size, and what programs choose.
+// Fonts of the windows: sizes chosen by the user, and fonts chosen by programs.
 #include <algorithm>
 #include <cmath>
 
@@ -18,7 +18,7 @@ Lettering WindowView::MeasureNext(const Font& font, bool boldForeground) {
   return lettering;
 }
 
-// Captions, headings and bars grow with the letters: somebody with weak eyes needs them as well.
+// Captions, headings and bars grow with the text, for users with weak eyesight.
 void WindowView::FitCaptions() {
   Font font = usualCaptions_;
   font.height *= growth();

@@ -1,4 +1,4 @@
-// What programs draw, and how all of it comes to the display.
+// Drawings of programs, and the display of all changes.
 #include <algorithm>
 
 #include "drawing/mnemonic_data.h"
@@ -37,7 +37,8 @@ Box WindowView::PlaceOnBar(int line) const {
   return line == -1 ? main_.tools().room() : main_.bar().LineOf(-1 - line);
 }
 
-// By how much a picture of 16 by 16 points grows in its place: one that is kept as text is made for that size.
+// Returns how much larger than 16 by 16 points the room for a picture is. Icons described as text are made
+// for that size.
 static double Growth(const PictureRoom& room) {
   constexpr double kPoints = 16, kMost = 8;
   return std::clamp(std::min(room.width, room.height) / kPoints, 1.0, kMost);
@@ -72,7 +73,7 @@ bool WindowView::Draw(Screen& screen, uint8_t kind, std::string_view data) {
   return true;
 }
 
-// A window without a bar of its own uses the main one.
+// A window without a bar uses that of the main window.
 void WindowView::ChangeBar(Shown& shown, const std::function<void(MessageBar&)>& change) {
   if (shown.inner && shown.inner->bar().height() > 0) return change(shown.inner->bar());
   Stage& stage = shown.own && shown.own->bar().height() > 0 ? *shown.own : main_;
@@ -101,7 +102,7 @@ void WindowView::ShowMain() {
   main_.frame().Change(state);
 }
 
-// One for later waits: all that a program makes until its next input appears together.
+// kShownLater delays the display, so that everything up to the program's next input appears together.
 void WindowView::ShowTerminal(Stage& stage, int how) {
   using namespace window_mnemonic;
   waits_ = how == kShownLater;
@@ -116,7 +117,7 @@ void WindowView::ShowTerminal(Stage& stage, int how) {
   stage.frame().Change(state);
 }
 
-// Whoever waits now or ends has shown what there is.
+// Called before input and at the end: now everything must be visible.
 void WindowView::Show(Screen& screen) {
   waits_ = false;
   Update(screen);
@@ -147,7 +148,7 @@ void WindowView::Update(Screen& screen) {
 }
 
 void WindowView::ShowOrder(Screen& screen) {
-  // The current one stands at the end, and what waits aside in front of all.
+  // Sorts the windows that are set aside to the front. The current window will be the last.
   const auto first = std::stable_partition(windows_.begin(), windows_.end(), [&](const Shown& s) {
     return screen.IsAside(s.pane->number);
   });
@@ -164,7 +165,7 @@ void WindowView::ShowOrder(Screen& screen) {
       shown.pane->ShowFrame(*window, isCurrent, screen.palette);
     }
     if (shown.own) shown.own->bar().Show(screen.palette);
-    // From the first one that has another place on, all go on top in their order.
+    // From the first window whose position has changed, all windows are raised in order.
     moved = moved || &shown != &windows_[place];
     if (moved) std::swap(shown, windows_[place]);
     Shown& here = windows_[place++];
@@ -175,10 +176,11 @@ void WindowView::ShowOrder(Screen& screen) {
     if (here.inner && isNew) here.pane->pane().Change(state);
     if (!moved && !isNew) continue;
     State onStage = state;
-    if (here.own) onStage.onTop = State::kKeep;  // it is the ground for those inside it
+    // The pane is the background for the windows inside it.
+    if (here.own) onStage.onTop = State::kKeep;
     Outermost(here).Change(onStage);
     if (!here.own || allStayHidden_) continue;
-    ShowMain();  // first, and whichever is the current one gets the keyboard
+    ShowMain();  // the main window first; the current window then gets the focus
     if (!isCurrent && screen.window().inside != window.get()) state.focused = State::kOff;
     here.own->frame().Change(state);
   }
@@ -208,12 +210,12 @@ void WindowView::ShowCaret(const Screen& screen) {
   for (Shown& shown : windows_)
     if (&shown != &windows_.back()) shown.pane->pane().SetCaret({});
   current().pane().SetCaret(caret);
-  // Who has scrolled away from the cursor stays there until it moves.
+  // If the user has scrolled away from the cursor, the view stays there until the cursor moves.
   const Box inPort = current().PlaceOf({at.x, at.y, 1, 1});
   if (!caret.IsEmpty() && std::exchange(caret_, inPort) != inPort)
     PortOf(windows_.back()).KeepInView(inPort);
   if (window.serial != current_ && current_ >= 0) currentFrame().Change({.focused = State::kOn});
-  // What is marked on the text is about to be copied.
+  // Selected text is about to be copied, so the text window keeps the focus.
   const bool isControls = mark.IsEmpty() && controlTakesFocus && controlTakesFocus();
   if (!isControls) current().pane().Change({.focused = State::kOn});
 }

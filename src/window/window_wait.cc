@@ -6,7 +6,7 @@
 
 namespace vlt {
 
-// Stands among the descriptors for what the window system has noted.
+// Pseudo descriptor that is ready when the window system has recorded events.
 static constexpr int kEvents = INT_MAX;
 
 int WindowWait::OnEvents(Handler handler) {
@@ -20,7 +20,7 @@ bool WindowWait::Take(ui::Event& next) {
   return true;
 }
 
-// Whether anything has happened.
+// Sleeps and collects events. Returns true if anything has happened.
 bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
   system_.Sleep(outside, milliseconds);
   for (ui::Event event; system_.Take(event);) events_.push_back(std::move(event));
@@ -28,14 +28,15 @@ bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
          std::any_of(outside.begin(), outside.end(), [](const Watched& w) { return w.ready; });
 }
 
-// What is typed belongs to whatever the program asks for next. One that only looks at its fields never asks, and has
-// nothing else to do. Gives for how long to sleep.
+// Holds typed input until the program waits for the user, so that it goes to the field that the program then
+// activates. A program that only polls its fields never waits for input, so after four seconds of timed waits
+// it gets the input anyway. Returns how long to sleep.
 int WindowWait::HoldKeys(int milliseconds) {
   constexpr int kPatience = 4000;
   if (AwaitsPeople()) idle_ = 0;
   const bool isIdle = awaited() == Awaited::kTime;
   const bool isAsked = AwaitsPeople() || (isIdle && idle_ >= kPatience);
-  const bool holds = !isAsked || !events_.empty();  // what was done before comes first
+  const bool holds = !isAsked || !events_.empty();  // earlier events come first
   system_.HoldKeys(holds);
   if (!holds || !isIdle) return milliseconds;
   const int left = static_cast<int>(kPatience - idle_);
@@ -43,7 +44,7 @@ int WindowWait::HoldKeys(int milliseconds) {
 }
 
 void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
-  std::vector<Watched> outside;  // all but that one
+  std::vector<Watched> outside;  // all except kEvents
   for (const Watched& w : watched)
     if (w.descriptor != kEvents) outside.push_back(w);
   milliseconds = HoldKeys(events_.empty() ? milliseconds : 0);

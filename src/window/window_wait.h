@@ -1,4 +1,4 @@
-// The wait point of a terminal in a window: while the interpreter sleeps, the window system lives on.
+// The wait point of a terminal in a window. Windows keep working while the interpreter sleeps.
 #pragma once
 
 #include <deque>
@@ -13,13 +13,14 @@ class WindowWait : public WaitPoint {
  public:
   explicit WindowWait(ui::System& system) : system_(system) {}
 
-  // What people did since the last call, in its order.
+  // Returns the user's actions since the last call, in order.
   bool Take(ui::Event& next);
-  // Calls the handler at the next wait after somebody did something. It may run program code:
-  // nothing of the window system is on the stack then.
+  // Calls the handler at the next wait after an event. The handler may run program code, because no function
+  // of the window system is on the stack then.
   int OnEvents(Handler handler);
 
-  // Called instead of sleeping while somebody waits for people, when nothing is left to do. True when it did something.
+  // Called instead of sleeping when the program waits for the user and there is nothing left to do. Returns
+  // true if it did something.
   std::function<bool()> onIdle;
 
  protected:
@@ -31,7 +32,8 @@ class WindowWait : public WaitPoint {
 
   ui::System& system_;
   std::deque<ui::Event> events_;
-  int64_t idle_ = 0;  // milliseconds that the program has let pass since it waited for people
+  // Milliseconds spent in timed waits since the program last waited for the user.
+  int64_t idle_ = 0;
 };
 
 }  // namespace vlt

@@ -40,7 +40,7 @@ class ImageCanvas : public Canvas {
   void Clip(Box inside) override { clip_ = inside; }
 
  private:
-  struct Glyph {  // one character in its cell, rendered once and then copied
+  struct Glyph {  // a character in its cell, rendered once and then copied
     uint32_t character;
     Rgb colour, behind;
     int width, height;

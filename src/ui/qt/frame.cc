@@ -228,7 +228,7 @@ void QtFrame::SetMenuBar(const Menu& menu) {
     action->setEnabled(item.enabled);
   }
   widget_->setMenuBar(bar);
-  if (bar) bar->show();  // so that the layout includes it at once
+  if (bar) bar->show();  // makes the layout include it at once
   // Qt moves the corner button of the previous bar to the new one.
   if (bar && hasMenuButton_ && !bar->cornerWidget()) AddMenuButton(*bar);
   if (hadBar != (bar != nullptr)) Place({-1, -1, before.width, before.height});

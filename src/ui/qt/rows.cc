@@ -71,7 +71,7 @@ class RowsWidget : public QAbstractScrollArea,
     const bool isLast =
         column + 1 >= columns.size() || columns[column + 1].line != columns[column].line;
     if (!columns.empty() && columns[column].keepsWidth) return wanted;
-    const int outside = look.onColumns ? 2 * Beside() : 0;  // of the cells
+    const int outside = look.onColumns ? 2 * Beside() : 0;  // room beside the cells
     return isLast ? std::max(wanted, viewport()->width() - outside - LeftOf(column)) : wanted;
   }
 

@@ -207,7 +207,7 @@ void QtSystem::NoteClosedMenus() {
 Id QtSystem::Ask(const AnyQuestion& question, Id owner) {
   QWidget* below = FindWidget(owner);
   if (auto* frame = below ? dynamic_cast<FrameWidget*>(below->window()) : nullptr)
-    frame->AwaitPlace();  // so that the message box opens over the window
+    frame->AwaitPlace();  // the message box opens over the window
   return questions_.Ask(question, below);
 }
 
