@@ -12,7 +12,7 @@
 namespace vlt {
 namespace {
 
-// Such as "*.txt *.csv" out of "Texts (*.txt *.csv)".
+// Returns true if the name matches one of the patterns in a filter such as "Texts (*.txt *.csv)".
 bool Fits(std::string_view name, std::string_view filter) {
   const size_t open = filter.rfind('(');
   std::string_view patterns = filter.substr(open == filter.npos ? 0 : open + 1);
@@ -44,7 +44,8 @@ std::vector<FolderEntry> Entries(const std::string& folder, const ui::FileQuesti
   }
   std::stable_partition(entries.begin(), entries.end(),
                         [](const FolderEntry& e) { return e.isFolder; });
-  if (question.kind == ui::FileQuestion::kFolder)  // the one that is shown can be chosen too
+  // Lets the user choose the displayed folder itself.
+  if (question.kind == ui::FileQuestion::kFolder)
     entries.insert(entries.begin(), {.name = ".", .isFolder = true});
   return entries;
 }
@@ -69,7 +70,7 @@ std::string_view FileDialog::OtherFilter() const {
   return filters_.size() > 1 ? std::string_view(filters_[1]) : "";
 }
 
-// Where a folder may not be read it stays in this one.
+// Stays in the current folder if the new one can't be read.
 void FileDialog::Enter(std::string folder, std::string name) {
   try {
     entries_ = Entries(folder, question_, filters_.front());
@@ -111,7 +112,7 @@ void FileDialog::TakeBack() {
   if (!typed_.empty()) typed_.pop_back();
 }
 
-// The beginning of a name means the one that it has marked, unless it can be a new one.
+// The beginning of a name means the selected file, unless a new name is allowed.
 std::string FileDialog::Wanted() const {
   const std::string marked = Marked() ? Marked()->name : "";
   if (typed_.empty()) return marked;

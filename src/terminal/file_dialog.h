@@ -1,5 +1,5 @@
-// The dialog for files on a text terminal: a list of a folder, and a line for the name below it. Typing fills that, and
-// the list follows.
+// State of the file dialog on a text terminal: the list of a folder, and a line for the file name below it.
+// Typing a name moves the selection in the list.
 #pragma once
 
 #include <string>
@@ -17,19 +17,20 @@ class FileDialog {
 
   const std::string& folder() const { return folder_; }
   const std::vector<FolderEntry>& entries() const { return entries_; }
-  size_t at() const { return at_; }  // the one that is marked
+  size_t at() const { return at_; }  // index of the selected entry
   const std::string& typed() const { return typed_; }
-  std::string_view OtherFilter() const;  // that comes next; empty when there is one alone
+  std::string_view OtherFilter() const;  // the next filter; empty if there is only one
 
-  void Go(int by);  // to another line
+  void Go(int by);  // moves the selection
   void NextFilter();
-  void GoUp();    // to the folder around this one
-  void GoInto();  // the marked one
+  void GoUp();    // to the parent folder
+  void GoInto();  // to the selected folder
   void Type(char c);
   void TakeBack();
   void TakeAllBack() { typed_.clear(); }
 
-  // The path that is meant. Empty: it led on to another folder, or to nothing that can be chosen.
+  // Returns the chosen path. Returns an empty string if it has entered another folder, or if the file can't
+  // be chosen.
   std::string Choose();
 
  private:
@@ -38,7 +39,7 @@ class FileDialog {
   std::string Wanted() const;
 
   const ui::FileQuestion& question_;
-  std::vector<std::string> filters_;  // the first one holds
+  std::vector<std::string> filters_;  // the first one is in use
   std::string folder_, typed_;
   std::vector<FolderEntry> entries_;
   size_t at_ = 0;

@@ -72,7 +72,7 @@ bool InputField::Holds(Point cell) const {
   return column >= (line == 0 ? column_ : 0) && column < area.width && line >= 0 && line <= last;
 }
 
-// A form has places for all that it shows: there a program prints where it has gone to.
+// Returns false in windows with controls: there, programs print at positions of their own.
 bool InputField::IsLastLine() const {
   const TextWindow& w = screen_.window();
   if (!w.layers.empty() || w.modes & kNoScroll) return false;
@@ -89,7 +89,7 @@ void InputField::MakeRoom() {
   if (isAway_ || !IsInWindow() || line_ < 0 || !IsLastLine()) return;
   TextWindow& w = screen_.window();
   const bool isHere = cursor_.x < 0 ? w.column() == column_ && w.line() == line_ : HasCursor();
-  if (!isHere) return;  // the program has gone to a place of its own
+  if (!isHere) return;  // the program has moved the cursor elsewhere
   isAway_ = true;
   const Cell* const first = &w.At(w.area().column, w.area().line + line_);
   before_.assign(first, first + column_);
@@ -128,7 +128,7 @@ void InputField::Draw(std::string_view text, size_t cursor) {
   TextWindow& w = screen_.window();
   const bool isGone = !IsInWindow() || column_ > w.lastColumn() || line_ > w.lastLine();
   if (isGone) return;
-  // The cursor stays on the last character of a full field where there is no place behind it.
+  // If there is no cell after a full field, the cursor stays on the last character.
   const bool isFull = limit_ > 0 && text.size() >= limit_ && cursor == text.size();
   if (isFull && EndsInCorner(w, text)) --cursor;
   if (w.modes & (kNoWrap | kNoScroll))
@@ -152,7 +152,7 @@ void InputField::DrawWrapped(TextWindow& w, std::string_view text, size_t cursor
   int width = w.area().width;
   std::string cells = PadRight(text, std::max(text.size(), drawn_));
   drawn_ = text.size();
-  // The cursor may stand one place behind the text, on a line of its own.
+  // The cursor may be one cell after the text, on a line of its own.
   int places = column_ + static_cast<int>(std::max(text.size(), cursor + 1));
   for (int below = line_ + (places - 1) / width - w.lastLine(); below > 0; --below, --line_) {
     Move(w, 0, w.lastLine());

@@ -1,5 +1,5 @@
-// Where a line is typed on the screen. The text is written as cells: nothing that a person types or
-// pastes acts as a mnemonic.
+// The place on the screen where a line is being typed. Text is written as cells, so mnemonics in typed or
+// pasted text have no effect.
 #pragma once
 
 #include <algorithm>
@@ -15,25 +15,26 @@ namespace vlt {
 
 class InputField {
  public:
-  // The field begins at the cursor. A long text goes on in the next lines, or, where the window may
-  // not scroll or wrap, moves along in the rest of the line. limit is the longest text that may
-  // come, 0 for any.
+  // The field begins at the cursor. A long text continues on the next lines. If the window doesn't scroll or
+  // wrap, the text scrolls within the rest of the line. `limit`: the maximum length of the text; 0: no limit.
   InputField(Screen& screen, size_t limit, TerminalCopy* copy = nullptr);
 
-  // So many places belong to it, whatever stands there so far: they are blanked with the next text.
+  // Adds that many cells to the field, whatever they contain. They are cleared when the next text is drawn.
   void Cover(size_t places) { drawn_ = std::max(drawn_, places); }
-  // What one reads at its place.
+  // Returns the text on the screen at the start of the field.
   WrittenText Written() const;
-  // Shows the text, with the screen's cursor at one of its places.
+  // Displays the text and places the screen's cursor in it.
   void Draw(std::string_view text, size_t cursor);
-  bool HasCursor() const;  // where it was drawn, or in another window that is none of its business
-  // Where nothing stands below, lines that an event prints take this place. The field and what stands before it come
-  // back below them; true when they had been away.
+  // True if the cursor is where Draw has placed it, or another window is current.
+  bool HasCursor() const;
+  // Allows an event handler to print while the user types. If the lines below the field are empty, MakeRoom
+  // clears the field and the text before it, so that the output takes their place. ComeBack moves them below
+  // the output, and returns true if they had been cleared.
   void MakeRoom();
   bool ComeBack();
-  // Its place in the picture; nothing when it isn't shown.
+  // Returns the cursor's position on the screen, or nothing if the field isn't displayed.
   std::optional<Point> Cursor() const;
-  // Whether that place of the picture is on its line, or on one of them.
+  // Returns true if that screen cell belongs to the field's lines.
   bool Holds(Point cell) const;
 
   int column() const { return column_; }
@@ -51,15 +52,16 @@ class InputField {
 
   Screen& screen_;
   TerminalCopy* const copy_;
-  // Its serial: an event may have opened another one meanwhile, or made it smaller.
+  // Serial number of the window. An event handler may have opened another window in the meantime, or made
+  // this one smaller.
   const int window_;
   int column_, line_;
-  Point cursor_{-1, -1};  // where it was put last
+  Point cursor_{-1, -1};  // last position set by Draw
   size_t limit_;
-  size_t first_ = 0;  // of the text that moves along
-  size_t drawn_ = 0;  // places to blank when the text gets shorter
+  size_t first_ = 0;  // first visible character of a scrolling text
+  size_t drawn_ = 0;  // cells to clear when the text gets shorter
   bool isAway_ = false;
-  std::vector<Cell> before_;  // what stood before it then
+  std::vector<Cell> before_;  // cells before the field, saved by MakeRoom
 };
 
 }  // namespace vlt

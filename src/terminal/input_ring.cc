@@ -82,7 +82,7 @@ void InputRing::PutBack(std::string_view bytes) {
 
 size_t InputRing::NextLength() const {
   const std::string_view waiting = Waiting();
-  if (waiting.starts_with(kPasted))  // a client may send one without an end
+  if (waiting.starts_with(kPasted))  // input from a remote client may lack the end mark
     return std::min(waiting.find('\0', kPasted.size()), waiting.size() - 1) + 1;
   return waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
 }

@@ -1,6 +1,6 @@
-// Everything that people do at the keyboard and the mouse, and what controls report, waits here in
-// the order in which it happened, until a program reads it byte by byte. key_definitions.h tells
-// which bytes a key has. Nothing is ever lost or cut: the queue grows.
+// Queue of all input: keys, mouse events and events of controls, in the order in which they happened.
+// Programs read it byte by byte. key_definitions.h describes the bytes of each key. The queue grows as
+// needed, so no input is lost.
 #pragma once
 
 #include <cstdint>
@@ -19,10 +19,10 @@ enum MouseButtons : uint8_t {
   kDoubleClick = 16,
   kMouseShift = 32,
   kMouseCtrl = 64,
-  kReleased = 128,  // with the code of the press
+  kReleased = 128,  // combined with the code of the press
 };
 
-// What is pressed, and where the mouse did something last, in cells of the tty.
+// Pressed buttons, and the position of the last mouse event in screen cells.
 struct MouseState {
   int buttons = 0;
   int column = 0, line = 0;
@@ -37,33 +37,35 @@ enum WheelStep : uint8_t {
   kWheelCtrl = 0x40,
 };
 
-// The number of the event that these bytes are, as the ring holds them.
+// Returns the event number if these bytes are a control event.
 std::optional<int> ControlEventOf(std::string_view bytes);
 bool IsMouseEvent(std::string_view bytes);
-// The text, when they are one that was pasted. Its lines end with Enter.
+// Returns the text if these bytes are pasted text. Lines end with Enter.
 std::optional<std::string_view> PastedTextOf(std::string_view bytes);
 
 class InputRing {
  public:
-  // One event, or a text as it was typed or pasted.
+  // Adds one event, or typed text.
   void Put(std::string_view bytes);
   void PutControlEvent(int id);
-  // One event: a field takes the text as a whole. For everybody else its letters are typed.
+  // Adds pasted text as one event, so that a field gets it as a whole. All other readers get its characters
+  // as if typed.
   void PutPasted(std::string_view text);
-  void TypePasted();  // when that comes next
-  // Makes it the next one, also if it waits already.
+  void TypePasted();  // converts the next event to typed characters if it is pasted text
+  // Moves the event to the front of the queue, or adds it there.
   void PutControlEventFirst(int id);
-  bool DropControlEvent(int id);  // false if it doesn't wait
+  bool DropControlEvent(int id);  // returns false if it isn't queued
   bool HasControlEvent(int id) const;
   void PutMouse(int buttons) { PutEvent('\xFF', buttons); }
   void PutWheel(int step) { PutEvent('\xFE', step); }
-  // Makes bytes that were taken the next ones again.
+  // Returns bytes that were taken to the front of the queue.
   void PutBack(std::string_view bytes);
 
-  // What a key causes comes before what was typed behind it.
+  // Runs an action. Input that it adds is placed before all queued input.
   template <typename Action>
   bool Before(Action action) {
-    // A long text may have been pasted: it is not copied for each of its letters.
+    // The queue is moved, not copied: it may contain a long pasted text, and this function runs for each of
+    // its characters.
     std::string later = std::exchange(waiting_, {});
     const size_t next = std::exchange(next_, 0);
     const bool done = action();
@@ -79,16 +81,17 @@ class InputRing {
   bool IsEmpty() const { return next_ == waiting_.size(); }
   std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
   char Take();
-  bool IsWithinEvent() const { return left_ != 0; }  // whose first bytes have been taken
-  void PassOverRest();      // of that event: whoever takes whole ones begins with the next
-  std::string TakeEvent();  // whole, unless its first bytes have been taken already
+  // True if only the first bytes of an event were taken.
+  bool IsWithinEvent() const { return left_ != 0; }
+  void PassOverRest();      // drops the rest of that event, for readers of whole events
+  std::string TakeEvent();  // whole, or the rest if its first bytes were taken
   void Clear() { waiting_.clear(), next_ = left_ = 0; }
 
   MouseState mouse;
-  bool ended = false;  // nothing more will come: who waits gets the end of the input
+  bool ended = false;  // there will be no more input: readers get the end of input
 
-  std::function<void()> onInput;   // called when something new is there
-  std::function<bool()> isUntold;  // somebody is about to hear of it first; then it is read
+  std::function<void()> onInput;   // called when input was added
+  std::function<bool()> isUntold;  // true while a callback must get the input before readers do
   bool IsUntold() const { return isUntold && isUntold(); }
 
  private:

@@ -44,7 +44,7 @@ int LetterKey(char letter) {
   }
 }
 
-// Keys whose sequence is a number: ESC [ 5 ~. The function keys have gaps in their numbers.
+// Keys whose sequence is a number: ESC [ 5 ~. The numbers of the function keys have gaps.
 int NumberedKey(int number) {
   constexpr int kPad[] = {kKeyHome,   kKeyInsert,   kKeyDelete, kKeyEnd,
                           kKeyPageUp, kKeyPageDown, kKeyHome,   kKeyEnd};
@@ -55,7 +55,7 @@ int NumberedKey(int number) {
   return f == std::end(kFunctions) ? 0 : kKeyF1 + static_cast<int>(f - std::begin(kFunctions));
 }
 
-// A sequence tells the modifiers as 1 + Shift 1 + Alt 2 + Ctrl 4.
+// Converts the modifiers of a sequence, which are 1 + Shift 1 + Alt 2 + Ctrl 4.
 int Modifiers(int parameter) {
   int bits = std::max(0, parameter - 1);
   return (bits & 1 ? kShift : 0) | (bits & 4 ? kCtrl : 0);
@@ -71,7 +71,8 @@ std::array<int, 3> Numbers(std::string_view parameters) {
   return numbers;
 }
 
-// What the number pad sends in its application mode: ESC O p is its 0. 0 for other letters.
+// Returns the character of a number pad key in application mode, where ESC O p is 0. Returns 0 for other
+// letters.
 char PadCharacter(char letter) {
   constexpr std::string_view kFromJ = "*+,-./0123456789";
   if (letter == 'M') return '\r';
@@ -104,12 +105,12 @@ void KeyDecoder::Decode(std::string_view bytes) {
 }
 
 void KeyDecoder::GiveUp() {
-  if (pasting_) {  // its end is still to come
+  if (pasting_) {  // the end mark is still to come
     isPasteForgotten_ = true;
     return;
   }
   std::string keys = std::exchange(held_, {});
-  const bool isAltKey = keys.size() == 2 && keys[0] == kEscape;  // an O or [, which begin sequences
+  const bool isAltKey = keys.size() == 2 && keys[0] == kEscape;  // O and [ also begin sequences
   if (isAltKey) return PutKey(kAltKey, keys[1]);
   for (char c : keys)
     if (c != 0) ring_.Put({&c, 1});
@@ -125,7 +126,7 @@ size_t KeyDecoder::DecodeOne(std::string_view bytes) {
   if (lineFeedOfPair || c == 0) return 1;
   if (c == '\x7F') c = '\b';
   if (c == '\n') c = '\r';
-  // Its mark may be a character of its own, as in an ü of two.
+  // A combining mark may follow, as in an ü of two characters.
   std::string letter(1, c);
   std::string_view rest = bytes.substr(1);
   if (!rest.empty() && rest.size() < Utf8Length(rest[0])) return 0;
@@ -153,7 +154,7 @@ size_t KeyDecoder::DecodeEscape(std::string_view bytes) {
   const char kind = bytes[1];
   if (kind == 'O') return DecodeKeyPad(bytes);
   if (kind != '[') {
-    // With Alt, the bytes of a letter follow an ESC. Other keys may send a sequence after it.
+    // Alt sends ESC before the bytes of a character. Some other keys send a sequence after it.
     if (static_cast<uint8_t>(kind) > ' ' && kind != '\x7F') {
       const size_t length = DecodeCharacter(bytes.substr(1), true);
       return length ? length + 1 : 0;
@@ -174,7 +175,7 @@ size_t KeyDecoder::DecodeEscape(std::string_view bytes) {
   return length;
 }
 
-// ESC O, modifiers on some terminals, and a letter.
+// Decodes ESC O, modifiers on some terminals, and a letter.
 size_t KeyDecoder::DecodeKeyPad(std::string_view bytes) {
   const size_t at = bytes.find_first_not_of("0123456789;", 2);
   if (at == bytes.npos) return bytes.size() < kLongestSequence ? 0 : bytes.size();
@@ -206,7 +207,8 @@ void KeyDecoder::Sequence(std::string_view parameters, char final) {
     } else {
       PutKey(Modifiers(second), NumberedKey(first));
     }
-  } else if (final == '$' || final == '^' || final == '@') {  // for ~ with Shift, Ctrl, and both
+    // These replace ~ with Shift, Ctrl, or both.
+  } else if (final == '$' || final == '^' || final == '@') {
     PutKey((final != '^' ? kShift : 0) | (final != '$' ? kCtrl : 0), NumberedKey(first));
   } else if (final == 'Z') {
     PutKey(kShift, kKeyTab);
@@ -244,8 +246,8 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   ring_.PutMouse(ring_.mouse.buttons);
 }
 
-// Nothing in a pasted text is a command key. Its letters are known when it is whole: a mark may come later than its
-// letter.
+// Collects pasted text, in which no character acts as a command key. It is converted when it is complete,
+// because a combining mark may arrive later than its letter.
 size_t KeyDecoder::DecodePasted(std::string_view bytes) {
   if (bytes.starts_with(kPasteEnd)) {
     pasting_ = false;

@@ -1,5 +1,5 @@
-// Makes keys out of what a tty sends: characters in UTF-8 and the escape sequences of the xterm
-// family for cursor and function keys, for the mouse and around pasted text.
+// Decodes the input of a tty: UTF-8 characters, and the escape sequences of xterm and similar terminals for
+// cursor keys, function keys, the mouse and pasted text.
 #pragma once
 
 #include <cstdint>
@@ -14,25 +14,26 @@ namespace vlt {
 
 class KeyDecoder {
  public:
-  // How long a lone ESC may wait for the rest of a sequence before it is the Escape key.
+  // Timeout after which a lone ESC is the Escape key, not the start of a sequence.
   static constexpr int kEscapeMilliseconds = 40;
 
   explicit KeyDecoder(InputRing& ring) : ring_(ring) {}
 
   void Decode(std::string_view bytes);
-  // True while bytes are held back because more may belong to them; GiveUp takes them as keys.
+  // True while incomplete bytes are held back. GiveUp treats them as single keys.
   bool IsWaiting() const { return !held_.empty() && !pasting_; }
   void GiveUp();
 
-  std::function<void()> onRefused;           // a character was typed for which there is no byte
-  std::function<Point(Point place)> cellAt;  // of the picture, at a place of the tty
-  // The tty was told to send the arrows as ESC [ A. Some that do send ESC O A with Ctrl.
+  std::function<void()> onRefused;           // called for a character outside the encoding
+  std::function<Point(Point place)> cellAt;  // converts a position on the tty to a screen cell
+  // The tty was told to send arrow keys as ESC [ A. Some terminals then send ESC O A with Ctrl.
   bool hasNormalArrows = false;
 
  private:
-  size_t DecodeOne(std::string_view bytes);  // the bytes taken; 0 when more are needed
+  // Returns the number of decoded bytes; 0: more are needed.
+  size_t DecodeOne(std::string_view bytes);
   size_t DecodeEscape(std::string_view bytes);
-  // A character of any length, which may have been typed with Alt.
+  // Decodes a UTF-8 character. `hasAlt`: it was typed with Alt.
   size_t DecodeCharacter(std::string_view bytes, bool hasAlt = false);
   size_t DecodePasted(std::string_view bytes);
   size_t DecodeKeyPad(std::string_view bytes);
@@ -44,10 +45,10 @@ class KeyDecoder {
   InputRing& ring_;
   std::string held_;
   bool pasting_ = false;
-  std::string pasted_;  // in UTF-8
+  std::string pasted_;  // UTF-8
   bool isPasteForgotten_ = false;
-  bool afterReturn_ = false;  // the line feed of a pasted CR LF follows
-  int64_t pressed_ = 0;       // when, for double clicks
+  bool afterReturn_ = false;  // the line feed of a pasted CR LF may follow
+  int64_t pressed_ = 0;       // time of the last press, to detect double clicks
 };
 
 }  // namespace vlt

@@ -38,7 +38,7 @@ KeyDefinitions KeyDefinitions::Usual() {
   } kPlain[] = {
       {'\r', 0},
       {'\b', kEditBackspace},
-      {'\x01', kEditHome},  // Ctrl+A, E, K, U and W as in every shell
+      {'\x01', kEditHome},  // Ctrl+A, E, K, U and W as in shells
       {'\x05', kEditEnd},
       {'\x0B', kEditDeleteToEnd},
       {'\x15', kEditDeleteToStart},

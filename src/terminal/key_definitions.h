@@ -1,6 +1,6 @@
-// What the keys mean: a sequence of key bytes has a value, which either edits the line or ends it.
+// Key definitions: each sequence of key bytes has a value, which either edits the line or ends the input.
 //
-// An ordinary key is one byte. The others begin with a zero:
+// An ordinary key is one byte. All others begin with a zero byte:
 //
 //     00 modifiers code      Tab, arrows, function keys ...: Shift 1, Ctrl 2, and the key's code
 //     00 80 high low         event `high low` of a control
@@ -16,7 +16,7 @@
 
 namespace vlt {
 
-enum KeyModifier : uint8_t { kShift = 1, kCtrl = 2, kAltKey = 4 };  // the last only with a letter
+enum KeyModifier : uint8_t { kShift = 1, kCtrl = 2, kAltKey = 4 };  // kAltKey only with characters
 
 enum KeyCode : uint8_t {
   kKeyTab = 9,
@@ -34,7 +34,7 @@ enum KeyCode : uint8_t {
 };
 constexpr int kFunctionKeys = 24;
 
-// Values that edit the line instead of ending it. Programs know these numbers.
+// Values that edit the line instead of ending the input. Programs use these numbers.
 enum EditCode : int {
   kEditGoOn = -1000,
   kEditBackspace = -1003,
@@ -57,21 +57,21 @@ enum EditCode : int {
   kEditDeleteToEnd = -1083,
 };
 
-// Keys with any other value end the line.
+// Keys with any other value end the input.
 constexpr bool IsEditCode(int value) {
   return (value <= kEditGoOn && value >= kEditLine) ||
          (value <= kEditDeleteWord && value >= kEditDeleteToEnd);
 }
 
-// The event of somebody who wants to close the terminal's window.
+// Event when the user closes the terminal's window.
 constexpr int kWindowClosed = -1999;
 
 struct KeyDefinition {
-  std::string key;  // what the key sends; empty when the definition is for an edit code
-  int code = 0;     // the edit code that gets another value
+  std::string key;  // bytes of the key; empty if the definition is for an edit code
+  int code = 0;     // the edit code whose value changes
   int value = 0;
   bool marked = false;  // "+" in DEFCTL
-  // With a value that the program waits for; not one that edits, and not that of Enter.
+  // True if the key ends the input with a value for the program: not for edit codes and Enter.
   bool EndsInput() const { return value != 0 && !IsEditCode(value); }
 };
 
@@ -79,7 +79,7 @@ class KeyDefinitions {
  public:
   static constexpr size_t kLongestKey = 10;
 
-  // The keys as every terminal starts with them.
+  // Returns the default definitions of every terminal.
   static KeyDefinitions Usual();
 
   void Define(std::string_view key, int value, bool marked = false);
@@ -89,7 +89,7 @@ class KeyDefinitions {
 
   const KeyDefinition* Find(std::string_view key) const;
   const KeyDefinition* FindCode(int code) const;
-  // True when a longer key begins with these bytes.
+  // Returns true if a longer key begins with these bytes.
   bool Continues(std::string_view begin) const;
   bool MouseWanted() const { return Continues({"\0\xFF", 2}) || Continues({"\0\xFE", 2}); }
 
@@ -100,9 +100,9 @@ class KeyDefinitions {
   std::vector<KeyDefinition> definitions_;
 };
 
-// The bytes of a key that is no character.
+// Returns the bytes of a key without a character.
 std::string SpecialKey(int modifiers, int code);
-// The letter, if these bytes begin with one that was typed with Alt.
+// Returns the character if these bytes begin with one typed with Alt.
 std::optional<char> AltLetterOf(std::string_view bytes);
 
 }  // namespace vlt

@@ -1,5 +1,5 @@
-// Cells that lie over those of a text window without changing them: a control, or a list that has
-// dropped. What is printed below them stays, so nothing must be restored when they go.
+// Cells displayed above those of a text window, such as a control or a drop-down list. The cells below stay
+// unchanged, so nothing must be restored when the layer is removed.
 #pragma once
 
 #include <functional>
@@ -11,11 +11,11 @@
 namespace vlt {
 
 struct Layer {
-  Rectangle place;  // from the window's corner
+  Rectangle place;  // relative to the window's corner
   std::vector<Cell> cells;
   bool shown = false;
-  bool isStale = false;         // its cells are made when they are shown next
-  std::function<void()> paint;  // makes them
+  bool isStale = false;         // must be painted before it is displayed
+  std::function<void()> paint;  // fills the cells
 
   Cell* Row(int line) { return &cells[static_cast<size_t>(line * place.width)]; }
 };

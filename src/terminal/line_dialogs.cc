@@ -10,7 +10,7 @@
 namespace vlt {
 namespace {
 
-// The only button that begins with what was typed, or 0.
+// Returns the only button whose caption begins with the typed text, or 0.
 int Meant(const std::vector<std::string>& buttons, std::string_view typed) {
   int meant = 0;
   for (size_t i = 0; i < buttons.size(); ++i) {

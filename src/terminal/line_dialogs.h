@@ -1,5 +1,5 @@
-// Questions at a terminal that takes only lines, such as an editor's: the answer is typed. Files and menus cannot be
-// chosen there.
+// Message boxes for a terminal that accepts only whole lines, such as one in an editor: the user types the
+// answer. File dialogs and menus aren't available there.
 #pragma once
 
 #include "terminal/dialogs.h"

@@ -43,14 +43,15 @@ void LineEditor::SetText(std::string_view text) {
   cursor_ = End();
 }
 
-// A text that the mask refuses is edited as it is, until it fits.
+// A text that doesn't match the mask is edited without the mask until it matches.
 void LineEditor::FindPlaces(std::string_view text) {
   std::optional<std::string> field = places_->FieldOf(text);
   fits_ = field.has_value();
   text_ = fits_ ? std::move(*field) : std::string(text);
 }
 
-// Of a text with a number's mask only digits, sign and point are kept, and until it is complete its thousands.
+// Returns true if the mask accepts the text after `typed` was inserted. For strings with a number mask, only
+// digits, sign and decimal point are kept, and thousands separators until the input is complete.
 bool LineEditor::MayBecome(std::string_view text, char typed) const {
   if (mask_ == Mask::kPlaces) return false;
   bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point ||
@@ -88,14 +89,15 @@ bool LineEditor::Insert(char c) {
   return true;
 }
 
-// The mask takes no letter behind the text.
+// The mask accepts no further character at the end.
 bool LineEditor::IsFull() const {
   if (mask_ == Mask::kPlaces) return !fits_ || places_->IsFull(text_);
   return mask_ == Mask::kDigits && !MayBecome(text_ + '0', '0');
 }
 
-// What people type may become a part of a record. A number that is offered is typed over, unless a cursor key comes
-// first. So is a text that fills its mask: no letter could mean anything else.
+// Types a character by hand. The text may become part of a record, so separators are replaced. An offered
+// number is replaced by the first character, unless a cursor key was pressed before. The same applies to a
+// text that fills its mask, because no character could be added.
 bool LineEditor::TypeByHand(char c) {
   c = SparingRecord(capitals ? MapByte(c, kUpperCase) : c, fieldSeparator_);
   if (refused_.Refuses(Place())) return false;
@@ -138,14 +140,14 @@ bool LineEditor::TakeLine(std::string_view line) {
   }
   bool all = true;
   for (char c : typed) all &= Type(c);
-  return mask_ == Mask::kNone || (all && IsComplete());  // what is too long is cut
+  return mask_ == Mask::kNone || (all && IsComplete());  // text that is too long is cut
 }
 
 bool LineEditor::IsComplete() const {
   return !changed_ || (HasNumberMask() ? Fits(arithmetic_, *room_, text_, Typing::kDone) : fits_);
 }
 
-// A sign alone is that of the number which was offered.
+// A sign alone is applied to the number that was offered.
 bool LineEditor::DropUnfinished() {
   if (isNumber_ && text_ == "-" && !typedOver_.empty())
     text_ += std::string_view(typedOver_).substr(typedOver_.starts_with('-'));

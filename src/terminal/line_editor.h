@@ -1,5 +1,5 @@
-// One line being typed: its text, its cursor and what the editing keys do to them. It neither reads
-// keys nor draws.
+// Editing of one input line: its text, its cursor and the effect of the editing keys. This class neither
+// reads keys nor draws.
 #pragma once
 
 #include <algorithm>
@@ -18,35 +18,37 @@ class LineEditor {
  public:
   LineEditor(const LineRequest& request, const Arithmetic& arithmetic);
 
-  // A text to edit, of any length and form. A whole line that comes instead of typing replaces it.
+  // Sets a text to edit, of any length and format. If a whole line arrives instead of typed characters, it
+  // replaces this text.
   void Offer(std::string_view text);
 
-  // Each gives false when the key has no effect at this place.
+  // These three return false if the key has no effect here.
   bool TypeByHand(char c);
   bool Type(char c);
-  bool Edit(int code);  // an EditCode
-  // A line as a whole, behind what was typed before. False when the mask refuses it.
+  bool Edit(int code);  // code: an EditCode
+  // Adds a whole line after the text typed so far. Returns false if the mask rejects it.
   bool TakeLine(std::string_view line);
 
-  // Enter. True when something typed had to go.
+  // Called on Enter. Returns true if it had to remove typed characters.
   bool DropUnfinished();
 
   void SetCursor(size_t cursor) { cursor_ = std::min(cursor, text_.size()); }
 
-  bool IsChanged() const { return changed_; }  // something was typed or deleted
-  bool IsComplete() const;                     // the mask takes the text as it stands
-  std::string Text() const;                    // what the program gets
-  std::string Shown() const;                   // what the field shows, as long as one is typing
-  std::string Final() const;                   // ... and afterwards
+  bool IsChanged() const { return changed_; }  // true if characters were typed or deleted
+  bool IsComplete() const;                     // the mask accepts the text as it is
+  std::string Text() const;                    // the text for the program
+  std::string Shown() const;                   // the displayed text during input
+  std::string Final() const;                   // the displayed text after input
   size_t cursor() const { return cursor_; }
-  size_t MostShown() const;                               // 0: any number of characters
-  size_t MaskSize() const { return numberMask_.size(); }  // what PRINT writes by such a mask
+  size_t MostShown() const;  // 0: no limit
+  // Width of a number that PRINT writes with this mask.
+  size_t MaskSize() const { return numberMask_.size(); }
 
   TypingOver typingOver;
   bool capitals = false;
 
  private:
-  // A number has a mask as PRINT has it; a text too, when there is a '#' in it.
+  // Kind of mask. kNumber: for numbers, as in PRINT. kDigits: for strings, if the mask contains '#'.
   enum class Mask { kNone, kNumber, kDigits, kPlaces };
 
   bool HasPlaces() const { return mask_ == Mask::kPlaces && fits_; }
@@ -75,13 +77,13 @@ class LineEditor {
   const bool isNumber_;
   Mask mask_ = Mask::kNone;
   std::string numberMask_;
-  std::optional<TypingRoom> room_;  // of that mask
+  std::optional<TypingRoom> room_;  // room for digits in that mask
   std::optional<InputMask> places_;
-  std::string text_;  // a field of places_, when it fits
+  std::string text_;  // contents of the field of places_ if it fits
   bool fits_ = true;
   size_t cursor_ = 0;
-  bool offered_ = false;   // the text is as it was offered
-  std::string typedOver_;  // what was offered, until an editing key comes
+  bool offered_ = false;   // the offered text is still unchanged
+  std::string typedOver_;  // offered text that typing has replaced, until an editing key is pressed
   bool changed_ = false;
   RefusedKeys refused_;
 };

@@ -72,8 +72,8 @@ constexpr Switch kSwitches[] = {
     {MnemonicCode("SL"), Word::kTerminal, kLineStore, true},
 };
 
-// Codes for debuggers, remote terminals and drawings: known, and without effect on a character screen. So
-// are those of printers.
+// Codes for debuggers, remote terminals and drawings. They are accepted, but have no effect on a character
+// screen, like those of printers.
 constexpr uint16_t kIdle[] = {
     MnemonicCode("+C"), MnemonicCode("-C"), MnemonicCode("GF"), MnemonicCode("ES"),
     MnemonicCode("BI"), MnemonicCode("EI"), MnemonicCode("BO"), MnemonicCode("EO"),
@@ -97,8 +97,8 @@ void Mnemonics::Run(uint16_t code) {
   if (!known) screen_.Refuse();
 }
 
-// F0 to F?, B0 to B?, C0 to C3 and S0 to S? hold a number, ':' to '?' standing for 10 to 15. f and
-// b are followed by any number of the palette.
+// F0 to F?, B0 to B?, C0 to C3 and S0 to S? contain a number, with ':' to '?' for 10 to 15. After f and b,
+// the byte is the number of any palette entry.
 bool Mnemonics::RunColour(char letter, char digit) {
   Attributes& attributes = screen_.window().attributes;
   int number = static_cast<uint8_t>(digit);
@@ -255,13 +255,13 @@ bool Mnemonics::RunAction(uint16_t code) {
       Set(terminalSwitches, kHoldUpdates, false);
       effects_.ShowNow();
       return true;
-    case MnemonicCode("BM"):  // a printer's mode
+    case MnemonicCode("BM"):  // a printer mode
       screen_.Refuse();
       return true;
     case MnemonicCode("EL"):
     case MnemonicCode("FL"): {
-      // Nothing reads the text that these capture, so the text goes on to the screen and only the
-      // rule about a second one is kept.
+      // Nothing reads the captured text, so it is displayed as usual. Only the error for a nested capture is
+      // kept.
       bool open = (terminalSwitches & kCapture) != 0;
       Set(terminalSwitches, kCapture, !open);
       if (open) Fail(Error::Capture);
@@ -272,8 +272,8 @@ bool Mnemonics::RunAction(uint16_t code) {
   }
 }
 
-// A program's own mnemonic goes to the device as it stands. What it does there nobody knows, so the
-// screen begins afresh.
+// Sends the program's own definition of a mnemonic to the device unchanged. Its effect there is unknown, so
+// the screen is reset.
 bool Mnemonics::RunDefinition(uint16_t code) {
   const MnemonicDefinition* definition = findDefinition ? findDefinition(code) : nullptr;
   if (!definition) return false;
@@ -308,7 +308,7 @@ void Mnemonics::ResetModes() {
   Set(terminalSwitches, kColourBehindNext | kLineStore | kCapture, false);
 }
 
-// One step; at an edge of the window most of them go on at the other side.
+// Moves one step. At the edge of the window, most moves continue at the opposite side.
 void Mnemonics::MoveBy(uint16_t code) {
   TextWindow& w = screen_.window();
   int column = w.column(), line = w.line();
@@ -340,7 +340,7 @@ void Mnemonics::MoveBy(uint16_t code) {
   screen_.MoveTo(column, line);
 }
 
-// The number of windows, then their numbers, the current one first.
+// Answers with the number of windows, then their numbers, the current one first.
 void Mnemonics::AnswerWindowNumbers() {
   std::string answer(1, static_cast<char>(screen_.windows().size()));
   for (auto w = screen_.windows().rbegin(); w != screen_.windows().rend(); ++w)

@@ -1,4 +1,4 @@
-// What each mnemonic does on the character screen.
+// Executes mnemonics on the character screen.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@ enum OutputSwitch : uint16_t {
   kIgnoreErrors = 1u << 1,
 };
 
-// Switches of a text window, named by their mnemonics: +P, +X ... Only programs look at them so far, in the
-// record of WINDOW_INFO.
+// Switches of a text window, named after their mnemonics: +P, +X ... They have no effect here, except that
+// programs can read them by WINDOW_INFO.
 enum WindowSwitch : uint32_t {
   kWindowNoT = 1u << 0,
   kWindowP = 1u << 1,
@@ -34,43 +34,43 @@ enum WindowSwitch : uint32_t {
 
 // Switches of the whole terminal.
 enum TerminalSwitch : uint32_t {
-  kColourBehindNext = 1u << 0,  // BK: the next Fn colours what is behind the text
-  kHoldUpdates = 1u << 1,       // -U
+  kColourBehindNext = 1u << 0,  // BK: the next Fn sets the background colour
+  kHoldUpdates = 1u << 1,       // -U: output isn't displayed
   kLineStore = 1u << 2,         // SL: S0 to S? are allowed
   kCapture = 1u << 3,           // EL, FL
 };
 
-// What mnemonics do outside the screen.
+// Effects of mnemonics outside the screen.
 class TerminalEffects {
  public:
   virtual ~TerminalEffects() = default;
   virtual void Bell() = 0;
   virtual void Sound(std::string_view /*text*/) { Bell(); }
-  // 'OPTION'(, but for colours.
+  // Settings of 'OPTION'(, except colours.
   virtual void Setting(std::string_view /*name*/, std::string_view /*value*/) {}
   virtual void ClearInput() = 0;
-  virtual void AnswerInput(std::string_view bytes) = 0;  // as if typed
+  virtual void AnswerInput(std::string_view bytes) = 0;  // adds input as if typed
   virtual void ShowNow() = 0;
   virtual void SendToDevice(std::string_view control) = 0;
-  // A drawing, or what is done with groups of them. False where none can be shown.
+  // Executes a drawing mnemonic, or one for groups of drawings. Returns false if drawings can't be displayed.
   virtual bool Draw(uint8_t kind, std::string_view data) = 0;
-  virtual void ClearDrawings() = 0;  // of the current window
+  virtual void ClearDrawings() = 0;  // for the current window
 };
 
 class Mnemonics {
  public:
   Mnemonics(Screen& screen, TerminalEffects& effects) : screen_(screen), effects_(effects) {}
 
-  // Carries one out. Error::Position for a code that nobody knows.
+  // Executes a mnemonic. Throws Error::Position for an unknown code.
   void Run(uint16_t code);
-  // The window mnemonics (ESC m n); texts to be printed in a new window are left in `opening`.
+  // Executes a window mnemonic (ESC m n). `opening` returns the text to print in a new window.
   void RunWindow(uint8_t kind, std::string_view data, std::string& opening);
 
-  // What a program has made a mnemonic send to the device; null: nothing.
+  // Returns the program's own definition of a mnemonic, or null.
   std::function<const MnemonicDefinition*(uint16_t)> findDefinition;
   uint16_t outputSwitches = 0;
   uint32_t terminalSwitches = 0;
-  int firstNumber = 1;  // what programs call the first window: parameter 'B0'
+  int firstNumber = 1;  // number of the first window for programs: parameter 'B0'
 
  private:
   bool RunColour(char letter, char digit);

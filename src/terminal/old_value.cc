@@ -14,7 +14,7 @@ bool IsOfWord(char c) {
   return IsDigit(c) || IsLetter(c) || static_cast<uint8_t>(c) >= 0xC0;
 }
 
-// The program may have shown fewer decimals.
+// Compares also with the rounded value, because the program may have displayed fewer decimals.
 bool IsShownAs(const Arithmetic& a, Number value, std::string_view word) {
   Number shown;
   if (word.empty() || !ReadTypedNumber(a, word, shown)) return false;
@@ -36,7 +36,7 @@ size_t OwnSize(const LineRequest& request, std::string_view text) {
   return isOwn ? to : 0;
 }
 
-// Two blanks end it. Only a number may have so many before it.
+// The text ends before two spaces. Only a number may have more than one leading space.
 size_t AnySize(const LineRequest& request, std::string_view text) {
   if (request.limit > 0) text = text.substr(0, request.limit);
   const size_t from = std::min(text.find_first_not_of(' '), text.size());
@@ -44,7 +44,8 @@ size_t AnySize(const LineRequest& request, std::string_view text) {
   if (from > 1 &&
       std::none_of(text.begin(), std::find(text.begin() + from, text.end(), ' '), IsDigit))
     return 0;
-  return std::ranges::any_of(text, IsOfWord) ? text.size() : 0;  // else it guides the typing
+  // Text without letters and digits is a guide for the input.
+  return std::ranges::any_of(text, IsOfWord) ? text.size() : 0;
 }
 
 }  // namespace
@@ -53,7 +54,7 @@ OldValue FindOldValue(const LineRequest& request, const WrittenText& written) {
   const std::string_view text = TrimRight(written.text);
   size_t own = OwnSize(request, text);
   if (!written.beginsHere) return {own, own};
-  // What only begins like the own value is another one.
+  // If more characters follow directly, this is another value with the same beginning.
   if (own < text.size() && IsOfWord(text[own])) own = 0;
   return {own, own ? own : AnySize(request, text)};
 }

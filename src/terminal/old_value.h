@@ -1,5 +1,5 @@
-// What stands at a field's place when somebody begins to type there, and goes with the first character: a value that was
-// printed in whatever format, or an answer that the program has refused.
+// Finds the text on the screen where a field begins. The first typed character replaces it: it is a value
+// that the program has printed in any format, or an answer that it has rejected.
 #pragma once
 
 #include <cstddef>
@@ -9,16 +9,16 @@
 
 namespace vlt {
 
-// Characters from the field's place on, up to the end of what was written together with them.
+// The characters from the start of the field to the end of the text that was written together with them.
 struct WrittenText {
   std::string text;
   bool beginsHere = false;
 };
 
-// Numbers of places from the field's first one.
+// Numbers of cells from the start of the field.
 struct OldValue {
-  size_t own = 0;  // the variable's own value: it also goes when the variable becomes empty
-  size_t any = 0;  // this or another value
+  size_t own = 0;  // the variable's own value: also cleared when the variable becomes empty
+  size_t any = 0;  // this or any other value
 };
 OldValue FindOldValue(const LineRequest& request, const WrittenText& written);
 

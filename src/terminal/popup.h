@@ -1,4 +1,4 @@
-// What menus and boxes of a text terminal are made of.
+// Parts of menus and message boxes on a text terminal.
 #pragma once
 
 #include <algorithm>
@@ -11,15 +11,15 @@
 
 namespace vlt {
 
-// The keys that they know, as TextDialogs::ReadKey gives them.
+// Key codes, as returned by TextDialogs::ReadKey.
 constexpr int kInterrupt = 3, kEnter = 13, kEscapeKey = 27, kBack = 8,
               kAllBack = 21;     // Ctrl+U
-constexpr int kSpecial = 0x100;  // keys that are no characters: this and their code
-// Of the left mouse button, where a program or a control has asked for the mouse.
+constexpr int kSpecial = 0x100;  // added to the code of keys without a character
+// The left mouse button. Reported only if a program or a control has requested mouse events.
 constexpr int kClick = -2;
 constexpr std::string_view kClickBytes("\0\xFF\1", 3);
 
-// "&Save" is shown as "Save"; the letter that chooses it stands at `letter`.
+// "&Save" is displayed as "Save". `letter` is the index of its access key.
 struct Caption {
   explicit Caption(std::string_view text) {
     for (size_t i = 0; i < text.size(); ++i) {
@@ -39,7 +39,7 @@ struct Caption {
   int letter = -1;
 };
 
-// A text window over those of the programs, for as long as it lives.
+// A text window above those of the programs. The destructor removes it.
 class Popup {
  public:
   Popup(Screen& screen, Rectangle inside, std::string_view title)
@@ -56,7 +56,8 @@ class Popup {
   ~Popup() { screen_.Uncover(window_); }
   Popup(const Popup&) = delete;
 
-  // From the corner inside the frame; negative or too large beside it.
+  // Returns the mouse position relative to the corner inside the frame. Outside the frame, it is negative or
+  // too large.
   Point PlaceOf(const MouseState& mouse) const {
     return {mouse.column - window_.place.column - window_.area().column,
             mouse.line - window_.place.line - window_.area().line};
@@ -77,7 +78,7 @@ class Popup {
       window_.Put(text.substr(static_cast<size_t>(underlined), 1));
     }
     window_.attributes = usual;
-    // The cursor stays on what is marked, for those who hear or feel it.
+    // The cursor stays at the selected line, for screen readers and braille displays.
     if (look == kMarked) marked_ = {column, line};
     window_.MoveTo(marked_.x, marked_.y);
   }

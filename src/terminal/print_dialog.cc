@@ -40,7 +40,7 @@ PrintDialog::PrintDialog(const std::vector<std::string>& printers, std::string_v
               {"5", "Legal"}}},
             {"ORIENTATION", "Direction", {{"PORTRAIT", "upright"}, {"LANDSCAPE", "wide"}}},
             {"FILE", "Into a file", {}}};
-  // The last one counts.
+  // RANGE=QUERY is the last setting.
   if (settings.ends_with("RANGE=QUERY")) lines_.push_back({"RANGE", "Pages (2:5)", {}});
   for (const std::string& printer : printers) lines_[0].choices.emplace_back(printer, printer);
   for (Line& line : lines_) {
@@ -69,7 +69,7 @@ void PrintDialog::Change(int by) {
     line.typed = std::to_string(std::clamp(std::atoi(line.typed.c_str()) + by, 1, 999));
 }
 
-// Letters choose a line, unless a text is typed there.
+// Letters select a line, unless the current line takes text.
 void PrintDialog::Type(char c) {
   Line& line = lines_[at];
   if (line.choices.empty() && (line.name != kCopies || IsDigit(c))) {

@@ -1,4 +1,4 @@
-// A part of the screen, in cells.
+// An area of the screen in cells.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@ struct Rectangle {
 
   int right() const { return column + width; }
   int bottom() const { return line + height; }
-  // Both, and what lies between them.
+  // Returns the smallest rectangle that contains both.
   Rectangle With(const Rectangle& other) const {
     const int x = std::min(column, other.column), y = std::min(line, other.line);
     return {x, y, std::max(right(), other.right()) - x, std::max(bottom(), other.bottom()) - y};

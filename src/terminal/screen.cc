@@ -27,7 +27,7 @@ void Screen::Resize(int columns, int lines) {
   base.modes = old.modes;
   base.switches = old.switches;
   base.keys = old.keys;
-  // A lower screen keeps the lines around the cursor and loses those at the top.
+  // If the new screen has fewer lines, those around the cursor are kept and lines at the top are lost.
   int lost = std::max(0, old.area().line + old.line() - (lines - 1));
   for (int line = 0; line < std::min(lines, lines_ - lost); ++line)
     std::copy_n(old.Row(line + lost), std::min(columns, columns_), &base.Change(0, line));
@@ -85,7 +85,7 @@ void Screen::Open(const WindowRequest& request) {
   if (place.width <= frame || place.height <= frame || place.width > kMost || place.height > kMost)
     return Refuse();
   int number = FreeNumber(request.number);
-  // Nobody would see it in a hidden one.
+  // In a hidden base window, the new window would be invisible.
   const bool isInner = request.kind == window_mnemonic::kInnerWindow || isBaseHidden ||
                        request.letters.find('c') != std::string::npos;
   const TextWindow* inside = nullptr;
@@ -100,7 +100,7 @@ void Screen::Open(const WindowRequest& request) {
   window->modes = below.modes;
   if (!(below.modes & kExtended)) window->normal = below.attributes.ColoursOnly();
   TakeOver();
-  // A new window begins with what it covers.
+  // A new window initially shows the text that it covers.
   for (const TextWindow* cover : covers_) MarkCovered(*cover);
   Compose(false);
   for (int line = std::max(0, place.line); line < std::min(lines_, place.bottom()); ++line)
@@ -135,7 +135,7 @@ void Screen::Uncover(const TextWindow& window) {
   MarkCovered(window);
 }
 
-// What lies in a window that goes stays.
+// Windows inside a closed window stay open.
 void Screen::Leave(const TextWindow& gone) {
   for (const auto& window : windows_)
     if (window->inside == &gone) window->inside = nullptr;

@@ -1,5 +1,5 @@
-// The character screen: a stack of text windows, of which the last is the current one, and the
-// picture that they make together. It knows nothing of what shows it.
+// The character screen: a stack of text windows, the last of which is the current one, and the picture that
+// they form together. It doesn't depend on the view that displays it.
 #pragma once
 
 #include <algorithm>
@@ -22,10 +22,11 @@ enum class Caret { kHidden, kNormal, kBar, kBlock, kUnderline };
 
 struct WindowRequest {
   Rectangle place;
-  int number = 0;                    // 0: the lowest one that is free
-  std::optional<std::string> title;  // an empty one still makes a frame
+  int number = 0;                    // 0: the lowest free number
+  std::optional<std::string> title;  // an empty title still creates a frame
   int kind = window_mnemonic::kWindow;
-  std::string letters;  // for a window system: all are welcome, so that forms open everywhere
+  // Options for desktop windows; a text terminal accepts all of them, so that forms open everywhere.
+  std::string letters;
 };
 
 // Lines of the picture on which a program has printed.
@@ -44,88 +45,93 @@ class Screen {
  public:
   static constexpr int kLeastColumns = 80, kLeastLines = 25, kMost = 255;
   static constexpr int kHighestNumber = 250;
-  // Callers inside the system may open one window beyond the programs' numbers.
+  // Other parts of the interpreter may open one window with this number, which programs can't use.
   static constexpr int kSystemNumber = 255;
 
-  // `fresh` is the look of an empty screen.
+  // `fresh`: colours and attributes of an empty screen.
   Screen(int columns, int lines, Attributes fresh = {});
 
-  bool isInWindow() const { return fresh_ != Attributes{}; }  // of a desktop: black on white
+  // In a desktop window, which is black on white.
+  bool isInWindow() const { return fresh_ != Attributes{}; }
 
   int columns() const { return columns_; }
   int lines() const { return lines_; }
-  // Gives the picture another size. Only while the base window is alone.
+  // Changes the size of the picture. Does nothing if other windows than the base window are open.
   void Resize(int columns, int lines);
 
   TextWindow& window() { return *windows_.back(); }
   const TextWindow& window() const { return *windows_.back(); }
-  const std::vector<std::unique_ptr<TextWindow>>& windows() const { return windows_; }  // top last
+  // The top window last.
+  const std::vector<std::unique_ptr<TextWindow>>& windows() const { return windows_; }
   bool IsBaseAlone() const { return windows_.size() == 1; }
   bool HasWindow(int number) const;
   bool IsBase(const TextWindow& window) const { return &window == base_; }
-  // The system's own window may wait outside the stack, where no program meets it.
+  // Removes the interpreter's own window from the stack, so that programs don't find it, and restores it.
   void SetAside();
   void BringBack();
   void DropAside();
   bool IsAside(int number) const { return aside_ && aside_->number == number; }
 
-  // While errors are to be ignored, a request that cannot be met does nothing.
+  // While errors are ignored, an impossible request does nothing.
   bool ignoreErrors = false;        // 'EG'
   bool alwaysIgnoreErrors = false;  // parameter 'EG'
   bool IgnoresErrors() const { return ignoreErrors || alwaysIgnoreErrors; }
-  void Refuse() const;  // Error::Position, unless errors are ignored
+  void Refuse() const;  // throws Error::Position unless errors are ignored
 
   void Open(const WindowRequest& request);
   void DropCurrent();
   void Drop(int number);
-  void DropAll();  // but the base window
+  void DropAll();  // except the base window
   void BringForward(int number);
-  void Exchange();   // the current window with the one below it
-  void Duplicate();  // a copy of the current window, over it
-  // Another place for a window; its title stays in sight.
+  void Exchange();   // swaps the current window with the one below it
+  void Duplicate();  // opens a copy of the current window above it
+  // Moves a window. Part of its title stays visible.
   void Move(int number, int column, int line);
-  void Reset();  // an empty window of the full size in place of the current one
+  void Reset();  // replaces the current window by an empty one of full size
 
-  // A window of the system's over all others, until it is uncovered. Programs that run meanwhile print below it.
+  // Places a window of the interpreter above all others, until Uncover. Programs that run in the meantime
+  // print below it.
   void Cover(TextWindow& window);
   void Uncover(const TextWindow& window);
 
-  // Printing in the current window.
+  // Output to the current window.
   void Print(std::string_view characters);
   void LineFeed();
   void MoveTo(int column, int line);
   void Clear();
 
   Caret caret = Caret::kNormal;
-  bool isBaseHidden = false;  // a program has windows of its own in its place
+  bool isBaseHidden = false;  // a program uses windows of its own instead
 
-  // Until a program clears the screen, moves up or opens a window, its lines can go to a terminal
-  // like those of any command.
+  // True until a program clears the screen, moves the cursor up or opens a window. Until then the lines can
+  // be displayed on a terminal like those of any command.
   bool flowing() const { return flowing_; }
-  std::function<void()> onOtherWindow;   // another one has become current, or one is gone
-  std::function<void()> onFirstKept;     // before the error of a program that closes the first one
-  std::function<void()> beforeTakeOver;  // called while the old picture still stands
-  void TakeOver();                       // the screen is one from now on
+  // Called when another window is current, or a window was closed.
+  std::function<void()> onOtherWindow;
+  // Called before the error of a program that closes the first window.
+  std::function<void()> onFirstKept;
+  std::function<void()> beforeTakeOver;  // called before the picture changes
+  void TakeOver();                       // ends flowing()
 
-  // --- For whoever shows the screen ---
+  // --- For views ---
 
-  bool hasOwnFrames = true;  // of line characters; else who shows the windows draws theirs
+  bool hasOwnFrames = true;  // frames are drawn with line characters; false: the view draws them
 
-  // The picture's line as it stands after Refresh.
+  // Returns a line of the picture as of the last Refresh.
   const Cell* Row(int line) const { return &picture_[static_cast<size_t>(line * columns_)]; }
   void RepaintAll() { stale_.set(); }
-  // Brings the picture up to date; gives the lines that may differ from the last time.
+  // Updates the picture. Returns the lines that may have changed since the last call.
   std::bitset<kMost> Refresh();
-  // Where text was printed since the last time.
+  // Returns the lines on which text was printed since the last call.
   PrintedLines TakePrinted() { return std::exchange(printed_, {}); }
-  // Windows of the system's that lie over all others, the topmost last.
+  // Windows of the interpreter above all others, the topmost last.
   const std::vector<TextWindow*>& covers() const { return covers_; }
-  // The cursor's place in the picture; outside it when a window hangs over the edge.
+  // Position of the cursor in the picture. It may be outside, because windows may extend beyond the edge.
   int cursorColumn() const;
   int cursorLine() const;
 
-  // Lines that a full-size window has scrolled away since they were last taken. Collected on
-  // request only.
+  // Lines that a full-size window has scrolled out. Collected only while keepScrolled is set; the view
+  // removes them.
   bool keepScrolled = false;
   std::vector<std::vector<Cell>> scrolled;
 
@@ -144,13 +150,13 @@ class Screen {
   int columns_, lines_;
   const Attributes fresh_;
   Windows windows_;
-  // The window that covers the whole screen and that the others stand on. It cannot be dropped.
+  // The window that covers the whole screen, below all others. It can't be closed.
   const TextWindow* base_;
   std::unique_ptr<TextWindow> aside_;
   std::vector<TextWindow*> covers_;
   std::vector<Cell> picture_;
-  std::bitset<kMost> stale_;   // lines of the picture to be made anew
-  std::bitset<kMost> unseen_;  // lines made since the last Refresh
+  std::bitset<kMost> stale_;   // lines of the picture to compose again
+  std::bitset<kMost> unseen_;  // lines composed since the last Refresh
   bool flowing_ = true;
   PrintedLines printed_;
   int lastGroup_ = 0, lastSerial_ = 0;

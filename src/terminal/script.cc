@@ -35,7 +35,7 @@ void Terminal::Script::TakeNext() {
   });
 }
 
-// Its next line, as somebody would type it there.
+// Sends the next line of the script to a program on another machine, as if typed.
 void Terminal::Script::TypeThere() {
   InputRing& ring = parts_.ring;
   if (!ring.IsEmpty()) return;
@@ -47,16 +47,16 @@ void Terminal::Script::TypeThere() {
   if (!ring.ended) ring.Put(FromUtf8(TrimRight(line, '\r')) + '\r');
 }
 
-// Reads more of standard input; false at its end, or when the time is up.
+// Reads more of standard input. Returns false at its end or on a timeout.
 bool Terminal::Script::Fill(int timeLimit, Waited& waited) {
   waited = Waited::kEnd;
   if (hasEnded_) return false;
   WaitPoint& wait = parts_.wait;
-  if (watch_) wait.Forget(std::exchange(watch_, 0));  // it would take the same input
+  if (watch_) wait.Forget(std::exchange(watch_, 0));  // the watch would take the same input
   bool ready = false;
   const int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
   const auto done = [&] {
-    parts_.Show();  // what events have printed
+    parts_.Show();  // output of event handlers
     return ready || SignalWaits();
   };
   const bool inTime = wait.Until(done, Milliseconds(timeLimit));
@@ -74,7 +74,7 @@ LineInput Terminal::Script::ReadLine(const LineRequest& request) {
   return input;
 }
 
-// Nobody sees the line that was read, so what is printed next stands behind the question. Its columns count from there.
+// The line that was read isn't echoed, so the next output follows the prompt. Columns count from there.
 void Terminal::Script::EndLine() {
   TextWindow& window = parts_.screen.window();
   window.MoveTo(0, window.line());
@@ -90,7 +90,7 @@ LineInput Terminal::Script::Read(const LineRequest& request) {
     const std::optional<size_t> end = FindLineEnd(request.timeLimit, input);
     if (!end) return input;
     std::string text = FromUtf8(CutLine(*end, input));
-    // A plain line needs no editor, and scripts are long.
+    // Fast path without an editor, because scripts are long.
     if (request.limit == 0 && request.mask.empty() && editor.Text().empty()) {
       input.changed = !text.empty();
       input.text = editor.capitals ? MapBytes(text, kUpperCase) : std::move(text);
@@ -103,7 +103,7 @@ LineInput Terminal::Script::Read(const LineRequest& request) {
   return input;
 }
 
-// Where the next line ends. Nothing when there is none: `input` then says why.
+// Returns the end of the next line, or nothing if there is none. `input` then contains the reason.
 std::optional<size_t> Terminal::Script::FindLineEnd(int timeLimit, LineInput& input) {
   size_t end;
   while ((end = text_.find('\n', at_)) == text_.npos) {
@@ -118,7 +118,7 @@ std::optional<size_t> Terminal::Script::FindLineEnd(int timeLimit, LineInput& in
   return end;
 }
 
-// The first key to which the program has given a value ends the line, too.
+// Returns the next line. It also ends at the first key for which the program has defined a value.
 std::string_view Terminal::Script::CutLine(size_t end, LineInput& input) {
   std::string_view line = std::string_view(text_).substr(at_, end - at_);
   size_t next = std::min(text_.size(), end + 1);

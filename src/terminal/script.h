@@ -1,4 +1,4 @@
-// The input of a terminal where nobody types: the lines of standard input.
+// Reads the lines of standard input for a terminal without a user.
 #pragma once
 
 #include "terminal/terminal_input.h"
@@ -33,14 +33,14 @@ class Terminal::Script : public Input {
   std::pair<size_t, const KeyDefinition*> FindDefinedKey(std::string_view line) const;
   bool Fill(int timeLimit, Waited& waited);
   void Take();
-  void TakeNext();  // once it has come
+  void TakeNext();  // reads when input has arrived
   void Watch();
 
-  std::string text_;  // read and not yet taken, from at_ on
+  std::string text_;  // input read but not yet taken, from at_ on
   size_t at_ = 0;
   bool hasEnded_ = false;
-  bool isAttended_ = false;  // somebody wants to hear of it before it is read
-  int watch_ = 0;            // until something has come; 0: not watched
+  bool isAttended_ = false;  // callbacks want to know about input before it is read
+  int watch_ = 0;            // number at the wait point until input arrives; 0: none
 };
 
 }  // namespace vlt

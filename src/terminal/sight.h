@@ -1,5 +1,5 @@
-// Where the person at a terminal is looking. Its cursor stands there, and a terminal that is smaller than the picture
-// shows the part around it.
+// The part of the picture that the user must see. The terminal's cursor is placed there. A terminal that is
+// smaller than the picture scrolls to it.
 #pragma once
 
 #include "drawing/canvas.h"
@@ -8,9 +8,9 @@
 namespace vlt {
 
 struct Sight {
-  Point cursor;               // in the picture
-  Rectangle around;           // what belongs to it: a control, a box
-  bool alwaysCursor = false;  // also when the program has hidden its own
+  Point cursor;               // position in the picture
+  Rectangle around;           // the control or message box around the cursor
+  bool alwaysCursor = false;  // visible even if the program has hidden the cursor
 };
 
 }  // namespace vlt

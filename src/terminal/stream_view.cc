@@ -20,7 +20,7 @@ void StreamView::Printed(std::string_view characters) {
 void StreamView::MovedAlong(int from, int to) {
   size_t back = from > to ? static_cast<size_t>(from - to) : 0;
   if (back > at_) {
-    // That part of the line has been written already, so the line begins again over it.
+    // Part of the line was already written, so the line begins again and overwrites it.
     EndPart();
     isOver_ = true;
     at_ = static_cast<size_t>(to);

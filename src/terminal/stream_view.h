@@ -1,8 +1,8 @@
-// The terminal of a pipe, a file or a service: only what is printed, in plain lines of UTF-8.
+// Output to a pipe, a file or a log: only the printed text, as plain lines of UTF-8.
 //
-// Within a line a program may move to and fro, and later text overwrites; a line feed or a move to
-// another line ends it. Colours, clears and windows leave no trace, nor does the screen's own
-// wrapping of long lines.
+// Within a line, a program may move the cursor back and forth, and later text overwrites earlier text. A line
+// feed or a move to another line ends the line. Colours, clears and windows have no effect. Long lines aren't
+// wrapped.
 #pragma once
 
 #include <functional>
@@ -30,11 +30,11 @@ class StreamView : public View {
   void SendLines();
 
   Output output_;
-  std::string ready_;  // whole lines
+  std::string ready_;  // complete lines
   std::string line_;
-  size_t at_ = 0;           // where in line_ the next character goes
-  bool lineBegun_ = false;  // a part of the line has been written already
-  bool isOver_ = false;     // and what comes next stands over it
+  size_t at_ = 0;           // index in line_ of the next character
+  bool lineBegun_ = false;  // part of the line was already written
+  bool isOver_ = false;     // the next text overwrites that part
 };
 
 }  // namespace vlt

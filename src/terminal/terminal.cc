@@ -24,9 +24,10 @@ namespace {
 constexpr uint32_t kBlackOnWhite = 0x70000;
 constexpr int kShowInterval = 50;  // milliseconds
 
-// Pasted text comes between marks, so that a line end in it is told from a typed Enter.
-// The arrows come in their normal form, whatever another program has left. Alt sends ESC before its letter: xterm makes
-// accents of it otherwise. How that was set is put back at the end.
+// Initial modes of the tty. Pasted text is marked, to distinguish its line ends from typed Enter keys. Arrow
+// keys are set to their normal mode, because another program may have changed it. Alt sends ESC before the
+// character, because xterm would produce accented letters otherwise. The previous setting of that mode is
+// restored at the end.
 constexpr std::string_view kGreeting = "\x1b[?2004h\x1b[?1l\x1b[?1036s\x1b[?1036h";
 constexpr std::string_view kFarewell =
     "\x1b[0m\x1b[?25h\x1b[0 q\x1b[?1000l\x1b[?1006l\x1b[?2004l\x1b[?1036r";
@@ -38,7 +39,7 @@ ColourDepth DepthOfTty() {
   return name.find("256color") != name.npos ? ColourDepth::k256 : ColourDepth::k16;
 }
 
-// All do but GNU screen, which calls itself as tmux may too.
+// GNU screen is the only one that doesn't. Tmux may use the same terminal name.
 bool ErasesInColour() {
   const std::string name = EnvironmentValue("TERM").value_or("");
   return !name.starts_with("screen") || EnvironmentValue("TMUX").has_value();
@@ -53,7 +54,7 @@ Terminal::Parts::Parts(Kind k, WaitPoint& w, int columns, int lines, bool blackO
              k == Kind::kWindow || blackOnWhite ? Attributes{kBlackOnWhite} : Attributes{}),
       mnemonics(screen, *this) {
   screen.hasOwnFrames = k != Kind::kWindow && !blackOnWhite;
-  // A script's bytes are data: only what a program defines is a key there.
+  // In a script, all bytes are data, except keys that a program defines.
   if (kind != Kind::kStream) keys = KeyDefinitions::Usual();
 }
 
@@ -109,7 +110,7 @@ void Terminal::HangUp() {
     p.Show();
     if (p.ttyView && !p.suspended) p.LeaveTty();
   } catch (const ValueError&) {
-    // The end of the run is no place to report a full disk; the last Flush was.
+    // The last Flush has already reported a full disk.
   }
   p.isHungUp = true;
   p.ring.Clear();
@@ -128,7 +129,7 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
         std::make_unique<Parts>(Kind::kStream, wait, Screen::kLeastColumns, Screen::kLeastLines);
     parts->isDumb = Console::IsDumb();
     parts->view = std::make_unique<StreamView>([p = parts.get()](std::string_view bytes) {
-      p->wait.SaveFirst();  // it sends long texts by itself
+      p->wait.SaveFirst();  // long output is written during the run
       p->streams.Write(bytes);
     });
     return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
@@ -195,7 +196,7 @@ void Terminal::Parts::Print(std::string_view characters) {
   if (copy) copy->Print(characters);
 }
 
-// Tells a view of plain lines where the cursor went.
+// Tells a view of plain lines how an action has moved the cursor.
 template <typename Action>
 void Terminal::Parts::Follow(Action action, bool leavesLine) {
   const TextWindow* window = &screen.window();
@@ -284,7 +285,7 @@ void Terminal::Parts::LeaveTty() {
 
 void Terminal::Write(std::string_view bytes) {
   MnemonicStream& stream = parts_->stream;
-  // 'RM' also ends a sequence that was cut short and would swallow it.
+  // 'RM' also resets an incomplete sequence, which would swallow it otherwise.
   if (stream.IsInside() && bytes.starts_with("\x1bRM")) stream.Reset();
   stream.Write(bytes, *parts_);
   if (parts_->screen.scrolled.size() > 1000) parts_->Show(true);
@@ -298,7 +299,7 @@ void Terminal::Mnemonic(uint16_t code) {
   bool header = code == MnemonicCode("mn") || code == MnemonicCode("mx");
   parts_->stream.Reset();
   if (!header) return parts_->Mnemonic(code);
-  // The rest of the window mnemonic is printed behind it.
+  // The program prints the rest of the window mnemonic next.
   const char start[] = {27, 'm', static_cast<char>(code)};
   Write({start, sizeof start});
 }

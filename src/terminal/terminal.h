@@ -1,8 +1,8 @@
-// The terminal of one interpreter: the place where its prompt appears, where programs print and
-// where people type. Everything else in this folder stands behind it.
+// The terminal of an interpreter, on which the prompt appears, programs print and the user types. All other
+// classes in this folder are used through this one.
 //
-// Text and keys are bytes of Windows-1252. Printed text carries its mnemonics as the language builds
-// them (mnemonic_stream.h).
+// Text and keys are bytes in Windows-1252. Printed text contains mnemonics in the format of
+// mnemonic_stream.h.
 #pragma once
 
 #include <cstdint>
@@ -32,174 +32,180 @@ class View;
 class WaitPoint;
 struct MouseState;
 
-// How one line is to be read.
+// Options for reading one line.
 struct LineRequest {
-  size_t limit = 0;            // most characters to take; 0: any number
-  std::string mask;            // guides the typing (number_field.h, input_mask.h)
-  bool isNumber = false;       // what is typed is to be a number
-  std::string text;            // offered for editing, the cursor behind it
-  std::optional<int> cursor;   // ... or at this place
-  std::string old;             // the variable's value where it isn't offered, see old_value.h
-  int timeLimit = -1;          // hundredths of a second for each key; -1: as long as it takes
-  bool commandPrompt = false;  // the recall keys end the line too, for the prompt's history
-  const Arithmetic* arithmetic = nullptr;  // for a number's mask
-  char fieldSeparator = '\0';              // of records, of which the text may become a part
+  size_t limit = 0;            // maximum number of characters; 0: no limit
+  std::string mask;            // input mask (number_field.h, input_mask.h)
+  bool isNumber = false;       // the input must be a number
+  std::string text;            // offered for editing, with the cursor after it
+  std::optional<int> cursor;   // cursor position in that text
+  std::string old;             // the variable's value if it isn't offered, see old_value.h
+  int timeLimit = -1;          // timeout for each key in hundredths of a second; -1: none
+  bool commandPrompt = false;  // the keys for the command history end the line too
+  const Arithmetic* arithmetic = nullptr;  // for the mask of a number
+  char fieldSeparator = '\0';              // separator of the record to which the text may be added
 };
 
-// What a read brought, and what ended it.
+// The result of ReadLine.
 struct LineInput {
   enum class End {
-    kKey,          // Enter, or another key or event that has a value: see `control`
-    kTimeLimit,    // the text typed so far is kept
-    kEndOfInput,   // a script has no more lines, or the tty is gone
-    kInterrupted,  // Ctrl-C
-    kRefused,      // a whole line that does not fit the mask
+    kKey,          // Enter, or another key or event with a value: see `control`
+    kTimeLimit,    // timeout; `text` contains the text typed so far
+    kEndOfInput,   // end of the script, or the tty was closed
+    kInterrupted,  // Ctrl+C
+    kRefused,      // the mask has rejected a whole line
   };
   std::string text;
-  bool changed = false;  // something was typed or deleted
+  bool changed = false;  // characters were typed or deleted
   End end = End::kKey;
-  int control = 0;           // what programs see as CTL: 0 for Enter
-  std::string terminator;    // the bytes of the key that ended the line, at most 10
-  int column = 0, line = 0;  // where the input began
-  int cursor = 0;            // where it ended, in the text
+  int control = 0;           // value for CTL in programs: 0 for Enter
+  std::string terminator;    // bytes of the key that ended the line, at most 10
+  int column = 0, line = 0;  // position where the input began
+  int cursor = 0;            // final cursor position in the text
 };
 
-// A line of input that waits to be taken as if it had been typed.
+// Type-ahead: a line of queued input that is read as if typed.
 struct TypedAhead {
   std::string text;
-  int code = 0;        // what follows the text: 0 Enter, an EditCode goes on editing, another value
-                       // ends the line with that value
-  bool stays = false;  // 'CI' leaves it
-  std::optional<int> cursor;  // in a text to be edited
+  // Code after the text. 0: Enter. An EditCode continues editing. Any other value ends the line with that
+  // value.
+  int code = 0;
+  bool stays = false;         // 'CI' doesn't remove it
+  std::optional<int> cursor;  // if the text is to be edited
 };
 
-// What another room keeps with a terminal: its controls.
+// Data that another module keeps with a terminal: its controls.
 class TerminalAddition {
  public:
   virtual ~TerminalAddition() = default;
-  virtual void Cleared(TextWindow& window) = 0;  // by 'CS'
-  virtual void ShowChanges() = 0;                // before somebody looks
-  virtual void InputCleared() = 0;               // what people did and no program has heard of
-  // Before the program gets this key, it hears of what somebody has changed. True when there was something:
-  // the key then waits behind it.
+  virtual void Cleared(TextWindow& window) = 0;  // called by 'CS'
+  virtual void ShowChanges() = 0;                // called before the screen is displayed
+  virtual void InputCleared() = 0;               // discards events that the program hasn't read
+  // Called before the program gets this key. Reports a changed value to the program first. Returns true if
+  // there was one: the key is then queued after the report.
   virtual bool TellFirst(std::string_view key) = 0;
-  // The key that waits in this way, or nothing: a box that opens now puts it back when it closes.
+  // Takes the key that is queued after such a report, or returns an empty string. A message box that opens
+  // now puts the key back when it closes.
   virtual std::string TakeWaitingKey() = 0;
-  // Somebody has chosen something else, such as an item of the menu bar: what he was typing is done.
+  // Ends the input in a control, because the user has chosen something else, such as a menu item.
   virtual void FinishEntry() = 0;
-  // For which neither the program nor the line being typed has a use. True when this has one. Alt and a letter come
-  // here before the program gets them.
+  // Called for a key that neither the program nor the line being typed uses. Returns true if a control uses
+  // it. Keys typed with Alt are passed here before the program gets them.
   virtual bool TakeSpareKey(std::string_view key) = 0;
-  // The prompt begins to wait for a command, or has one: until then keys are meant for it alone.
+  // Called when the prompt begins to read a command, and when it has one. In between, all keys are for the
+  // prompt.
   virtual void PromptReads(bool on) = 0;
 };
 
-inline constexpr char kInterruptKey = 3;  // what ReadKey gives for Ctrl+C
+inline constexpr char kInterruptKey = 3;  // returned by ReadKey for Ctrl+C
 
 class Terminal {
  public:
   enum class Kind { kStream, kText, kWindow, kHidden, kRemote };
 
-  // The terminal on standard input and output: text when both are a tty, otherwise a stream that
-  // prints plain lines and never echoes.
+  // Opens the terminal on standard input and output. If both are a tty, it is a text terminal, otherwise a
+  // stream that prints plain lines and never echoes.
   static std::unique_ptr<Terminal> OpenStandard(WaitPoint& wait);
-  // A text terminal at the other end of a line, such as a port.
+  // Opens a text terminal on a connection, such as a serial port.
   static std::unique_ptr<Terminal> OpenAt(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
                                           int columns, int lines);
-  // One that nobody sits at: a service's, a test's. Input comes through its ring alone. Without a time limit it is at
-  // its end where none waits, unless the program is there for events.
+  // Opens a terminal without a user, for services and tests. Input comes only from its ring. If the ring is
+  // empty, reading without a timeout returns the end of input, unless the program waits for events.
   static std::unique_ptr<Terminal> OpenHidden(WaitPoint& wait, bool awaitsEvents = false);
-  // One that such a view shows. Whoever opens it puts what people do into its ring.
+  // Opens a terminal that the given view displays. The caller puts the user's input into its ring.
   static std::unique_ptr<Terminal> OpenWith(Kind kind, WaitPoint& wait, int columns, int lines,
                                             std::unique_ptr<View> view, bool blackOnWhite = false);
 
-  ~Terminal();  // hangs up
-  // People see the last picture, and nothing of what they do counts any more. Whoever waits for them is at the end of the
-  // input: program code that runs meanwhile may hang up, too, and the terminal goes when nobody uses it.
+  ~Terminal();  // calls HangUp
+  // Displays the last picture and ignores all further input. Waiting reads return the end of input, because
+  // program code that runs meanwhile may call this too. The terminal itself must exist until nobody uses it.
   void HangUp();
   Kind kind() const;
-  bool IsAttended() const;    // a person sits there, who can be asked
-  bool IsGone() const;        // nobody reads or types any more: the run should end
-  bool SendsSignals() const;  // for Ctrl+C; else somebody has to read it
+  bool IsAttended() const;    // there is a user who can answer questions
+  bool IsGone() const;        // the user has left: the program should end
+  bool SendsSignals() const;  // Ctrl+C sends a signal; false: it must be read as input
 
   void Write(std::string_view bytes);
-  void DropUnfinished();  // a mnemonic that came in part
+  void DropUnfinished();  // discards an incomplete mnemonic
   void Mnemonic(uint16_t code);
-  void MoveTo(int column, int line);  // Error::Position outside the current window
+  void MoveTo(int column, int line);  // throws Error::Position outside the current window
   void MoveToColumn(int column);
-  void BeginLine();  // unless the cursor stands at the beginning of one
+  void BeginLine();  // unless the cursor is at the beginning of a line
 
-  // The cursor's place in the current window, and that window's size.
+  // Cursor position in the current window, and the size of that window.
   int column() const;
   int line() const;
   int columns() const;
   int lines() const;
 
-  // What is printed next looks like this; and all windows but the first one go.
+  // Sets the attributes of the following output; and closes all windows except the first.
   void SetLook(Attributes look);
   void DropWindows();
 
   LineInput ReadLine(const LineRequest& request);
-  // Goes on behind the line on which somebody has typed.
+  // Moves the cursor to the next line after the user's input.
   void EndInput();
-  // The next byte of the next key, without echo; nothing when the time is up or the input ends.
+  // Reads the next byte of a key, without echo. Returns nothing on a timeout or at the end of input.
   std::optional<uint8_t> ReadKey(int timeLimit = -1);
-  // For who passes keys on to another machine. Waits for a key or for done(); `isAwaited`: a program there
-  // waits for one.
+  // For code that sends keys to another machine. Waits for a key or until done() returns true. `isAwaited`: a
+  // program there waits for a key.
   void AwaitKey(const std::function<bool()>& done, bool isAwaited);
-  // The next one that is no control's, or a whole text that was pasted; empty when none waits. One that was typed ahead
-  // is meant for what the program shows when it asks. Those that follow the key for which it asks may go along, unless
-  // a menu or a control may want them: the program may be about to move the focus.
+  // Takes the next key that isn't for a control, or a whole pasted text; empty if there is none. Keys typed
+  // ahead are meant for the field that is active when the program asks for input, so they are held until then
+  // (kNotYet). Keys after the requested one may be sent along (kAlong), except those that a menu or control
+  // may use, because the program may be about to move the focus.
   enum class Wanted { kNotYet, kAlong, kNow };
   std::string TakeKey(Wanted wanted);
-  // What is pending interrupts the program, unless it asks and its form takes the key.
+  // Handles a pending interrupt. Returns true if the program is to be interrupted, and false if a control has
+  // used the key (only if `isAsked`: the program waits for input).
   bool TakeInterrupt(bool isAsked);
-  // Somebody waits in one of these: program code that runs meanwhile must leave the terminal alive.
+  // True while a read is in progress: program code that runs meanwhile must not destroy the terminal.
   bool IsReading() const;
-  // The same for all that people are asked in any way.
+  // Like IsReading, but also true while the view waits for an answer from the user's side.
   bool IsInUse() const;
-  bool IsTypedAt(int column, int line) const;  // the line that somebody types stands there
+  bool IsTypedAt(int column, int line) const;  // true if the user is typing a line at that position
   void TypeAhead(TypedAhead line, bool first = false);
   bool HasTypedAhead() const;
   int64_t TypedAheadSize() const;  // in bytes
-  // As Ctrl+Break does: what was typed before is not meant for whatever comes now.
+  // Like Ctrl+Break: also discards keys typed before.
   void Interrupt();
-  // Something happened: the line that is being read, or the next one, ends with this value.
+  // Ends the current or next input line with this value.
   void PutEvent(int value);
-  void PutEventFirst(int value);  // before all that waits, also if it waits already
-  bool DropEvent(int value);      // false if it doesn't wait
+  void PutEventFirst(int value);  // placed before all queued input, even if it is queued already
+  bool DropEvent(int value);      // returns false if it isn't queued
 
-  // A person's terminal may be smaller than ours: what is seen at once of so many columns, and of lines().
+  // The user's terminal may be smaller than the screen: how many of `columns`, and of lines(), are visible at
+  // once.
   int ColumnsInView(int columns) const;
   int linesInView() const;
 
-  // Where the terminal goes with the program: what was printed since the last key stays until another one.
+  // Waits for a key if text was printed since the last one, in a window that closes with the program.
   void AwaitReader();
-  // Input waits to be read. With AttendInput ring().onInput also tells of that of a script.
+  // True if input is available. After AttendInput(true), ring().onInput also reports input of a script.
   bool HasInput() const;
   void AttendInput(bool on);
-  // Takes what was typed so far, so that an interrupt at a port is heard while the program runs.
+  // Reads the keys typed so far, so that an interrupt at a port is noticed while the program runs.
   void TakeTyped();
-  // Shows what has been printed. Reading does so by itself.
+  // Displays the output. Reads do so automatically.
   void Flush();
-  // For the statement loop: shows it when that was not done for a twentieth of a second.
+  // For the statement loop: displays the output if the last update was more than a twentieth of a second ago.
   void FlushNowAndThen();
 
-  // Gives the tty to somebody else, as it was at the start, and takes it back. False when there is none to
-  // give, or somebody has it already.
+  // Restores the initial state of the tty for another program, and takes it back. Suspend returns false if
+  // there is no tty, or it is suspended already.
   bool Suspend();
   void Resume();
 
-  // For the statements and functions that reach further in.
+  // For statements and functions that need more than this interface.
   Screen& screen();
   Mnemonics& mnemonics();
   KeyDefinitions& keys();
   InputRing& ring();
   Dialogs& dialogs() { return *dialogs_; }
   void SetDialogs(std::unique_ptr<Dialogs> dialogs);
-  Forms* forms() { return forms_.get(); }  // null for a script: nothing is shown there
+  Forms* forms() { return forms_.get(); }  // null for a script, which displays nothing
   void SetForms(std::unique_ptr<Forms> forms);
-  std::unique_ptr<TerminalAddition>& addition();  // null until somebody puts one there
+  std::unique_ptr<TerminalAddition>& addition();  // null until it is set
   View& view();
   const MouseState& mouse() const;
 
@@ -212,12 +218,12 @@ class Terminal {
   void ConnectTty();
   static std::unique_ptr<Terminal> OpenText(WaitPoint& wait, std::unique_ptr<TerminalLine> line,
                                             ConsoleSize picture, ColourDepth depth);
-  std::unique_ptr<Forms> forms_;  // outlives the controls, which go with the parts
+  std::unique_ptr<Forms> forms_;  // declared first, because it must outlive the controls in parts_
   std::unique_ptr<Parts> parts_;
   std::unique_ptr<Dialogs> dialogs_;
 };
 
-// Whatever has a terminal: the channel of programs that is one.
+// A channel that has a terminal.
 class TerminalHolder {
  public:
   virtual ~TerminalHolder() = default;

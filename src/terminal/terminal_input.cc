@@ -29,7 +29,7 @@ int Least(int seen, int all) {
 
 }  // namespace
 
-// --- What both have ---
+// --- Common functions of Typist and Script ---
 
 LineEditor Terminal::Input::StartLine(const LineRequest& request) const {
   static const Arithmetic usual;
@@ -58,7 +58,7 @@ bool Terminal::Input::TakeAhead(LineEditor& editor, LineInput& input) {
   return false;
 }
 
-// --- Keys, and whose they are ---
+// --- Which keys are for the program, and which for controls ---
 
 const KeyDefinition* Terminal::Parts::Find(std::string_view key) const {
   const KeyDefinition* ofWindow = screen.window().keys.Find(key);
@@ -70,14 +70,15 @@ bool Terminal::Parts::IsPrograms(std::string_view key) const {
   return definition && definition->EndsInput() && !IsMouseEvent(key);
 }
 
-// The control with the focus has what the program has not defined for itself, and is told of all else.
+// The control with the focus gets all keys that the program hasn't defined. For defined keys, changed values
+// are reported to the program first.
 bool Terminal::Parts::IsForControls(std::string_view key, bool isPrograms) {
   return ring.Before([&] {
     return isPrograms ? addition && addition->TellFirst(key) : forms && forms->TakeKey(key);
   });
 }
 
-// Mouse reports tell places of the tty, so the picture must have all of it.
+// Mouse reports contain positions on the tty, so the picture must take the whole tty.
 void Terminal::Parts::AskForMouse() {
   if (!ttyKeys) return;
   const bool isWanted = keys.MouseWanted() || screen.window().keys.MouseWanted() ||
@@ -87,13 +88,14 @@ void Terminal::Parts::AskForMouse() {
 }
 
 bool Terminal::Parts::TakeAltLetter() {
-  if (ring.IsWithinEvent() || !screen.covers().empty()) return false;  // an open box gets the key
+  // An open message box gets the key.
+  if (ring.IsWithinEvent() || !screen.covers().empty()) return false;
   const std::optional<char> letter = AltLetterOf(ring.Waiting());
   if (!letter) return false;
   const std::string key = ring.TakeEvent();
   if (openMenu && openMenu(*letter)) return true;
   if (ring.Before([&] { return addition && addition->TakeSpareKey(key); })) return true;
-  // Alt+B and Alt+F move by words, as in every shell.
+  // Alt+B and Alt+F move by words, as in shells.
   const int word = *letter == 'b' ? kKeyLeft : *letter == 'f' ? kKeyRight : 0;
   ring.PutBack(word ? SpecialKey(kCtrl, word) : key);
   return false;
@@ -111,8 +113,8 @@ void Terminal::Parts::ClearInput() {
   std::erase_if(ahead, [](const TypedAhead& line) { return !line.stays; });
 }
 
-// A text may come from anywhere: it neither types a command, by windows with the numbers of its letters, nor answers
-// the next question.
+// Ignored while a text is being printed: its content may come from anywhere, and must not type commands (by
+// the numbers of its windows) or answer the next question.
 void Terminal::Parts::AnswerInput(std::string_view bytes) {
   if (!stream.IsWriting()) ahead.push_back({std::string(bytes)});
 }
@@ -145,7 +147,8 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   Reading reading(p.reading);
   const int64_t end = Ticks() + int64_t{10} * timeLimit;
   std::optional<uint8_t> key = p.input->ReadKey(timeLimit);
-  // At the end of the input the time isn't over yet. A program that works whenever no key came would do so all the time.
+  // At the end of the input, waits for the rest of the time. A program that works whenever no key was pressed
+  // would otherwise do so without pause.
   while (!key && !SignalWaits() && Ticks() < end) {
     const auto done = [&] {
       p.Show();
@@ -205,11 +208,11 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
     p.wait.Until(isDone, WaitPoint::kForever, Awaited::kPeople);
     return;
   }
-  // Of requests that follow each other closely people see the result.
+  // Displays only the result of requests in quick succession.
   FlushNowAndThen();
   const auto isNext = [&] { return done() || (!p.ring.IsEmpty() && !p.isHeldBack); };
   if (p.wait.Until(isNext, kBrief, Awaited::kTime)) return;
-  // A program there that only looks at its fields has the next request soon.
+  // A program there that only polls its fields sends the next request soon.
   if (!p.wait.Until(isDone, kRecently, Awaited::kTime)) p.wait.Until(isDone);
 }
 

@@ -1,4 +1,4 @@
-// How a terminal reads: what a Typist types, or the lines of a Script.
+// How a terminal reads input: from the user (Typist), or from the lines of a script (Script).
 #pragma once
 
 #include "terminal/terminal_parts.h"
@@ -12,26 +12,26 @@ class Terminal::Input {
   Input(const Input&) = delete;
 
   virtual LineInput ReadLine(const LineRequest& request) = 0;
-  virtual void EndLine() = 0;  // goes on behind the line on which somebody has typed
-  virtual void MakeRoom() {}   // an event prints lines while somebody types
+  virtual void EndLine() = 0;  // moves the cursor to the next line after the user's input
+  virtual void MakeRoom() {}   // an event handler prints while the user types
   virtual bool IsTypedAt(Point /*cell*/) const { return false; }
   virtual std::optional<uint8_t> ReadKey(int timeLimit) = 0;
-  // The line that is being read, or the next one, ends with this value.
+  // Ends the current or next input line with this value.
   virtual void PutEvent(int value) = 0;
   virtual void PutEventFirst(int value) = 0;
   virtual bool DropEvent(int value) = 0;
-  virtual bool HasMore() const { return false; }  // besides what waits in the ring
-  virtual void Attend(bool /*on*/) {}             // also while nobody reads
-  // A program on another machine waits for a key that this terminal may have.
+  virtual bool HasMore() const { return false; }  // in addition to the ring
+  virtual void Attend(bool /*on*/) {}             // also reports input while no read is in progress
+  // A program on another machine waits for a key from this terminal.
   virtual void TypeThere() {}
-  // Ctrl+C was meant for the control with the focus.
+  // Returns true if the control with the focus has used Ctrl+C to copy.
   virtual bool CopiesInForm() { return false; }
 
  protected:
   enum class Waited { kKey, kTimeLimit, kEnd, kInterrupt, kInterruptKey };
 
   LineEditor StartLine(const LineRequest& request) const;
-  // Takes what waits as if it were typed. True when that ended the line.
+  // Takes type-ahead as if typed. Returns true if it has ended the line.
   bool TakeAhead(LineEditor& editor, LineInput& input);
   static int Milliseconds(int hundredths) {
     return hundredths < 0 ? WaitPoint::kForever : hundredths * 10;

@@ -1,4 +1,4 @@
-// What a terminal consists of. Only its own files look in here.
+// Private parts of a terminal, for the files of this class only.
 #pragma once
 
 #include <deque>
@@ -23,7 +23,7 @@ class TextForms;
 class TtyKeys;
 class TtyView;
 
-// A smaller tty shows a part of the picture.
+// A tty that is smaller than the minimum displays part of the picture.
 inline ConsoleSize PictureSize(ConsoleSize tty) {
   return {std::max(tty.columns, Screen::kLeastColumns), std::max(tty.rows, Screen::kLeastLines)};
 }
@@ -59,23 +59,24 @@ struct Terminal::Parts : TextSink, TerminalEffects {
 
   void Show(bool meanwhile = false);
   void LeaveTty();
-  bool TakeRepaintWish();  // the tty has another size, or what it shows is gone
+  bool TakeRepaintWish();  // true if the tty has been resized or its contents are lost
   bool IsGone() const {
-    if (isHungUp) return false;  // that is not the end of the program
+    if (isHungUp) return false;  // a hang-up doesn't end the program
     return console ? console->IsGone() : streams.ReaderIsGone() || view->IsGone();
   }
-  ConsoleSize Room() const {  // that the person has
+  ConsoleSize Room() const {  // size of the user's terminal
     return console ? console->Size() : view->Room();
   }
 
   // --- Input (terminal_input.cc) ---
   const KeyDefinition* Find(std::string_view key) const;
-  bool IsPrograms(std::string_view key) const;  // it ends the program's input
+  bool IsPrograms(std::string_view key) const;  // ends the program's input
   bool IsForControls(std::string_view key, bool isPrograms);
-  void ForgetKeys();  // that nobody has read yet
+  void ForgetKeys();  // discards unread keys
   void AskForMouse();
-  // Decides what Alt and a letter mean if they are next in the ring. Returns true if a menu or a control has taken them.
-  // Call it only when somebody reads: the window, box or menu that they are meant for may open after they were typed.
+  // If the next key was typed with Alt, offers it to menus and controls. Returns true if one has taken it.
+  // Call it only when the key is about to be read: the window, message box or menu for which it is meant may
+  // open after it was typed.
   bool TakeAltLetter();
   void AwaitForeground() {
     if (console) console->AwaitForeground();
@@ -83,31 +84,33 @@ struct Terminal::Parts : TextSink, TerminalEffects {
 
   const Kind kind;
   WaitPoint& wait;
-  std::unique_ptr<TerminalLine> console;  // of a text terminal
-  StandardStreams streams;                // of a stream
-  bool isDumb = false;                    // a stream at which somebody types
-  int beyond = 0;  // columns that a stream's cursor stands right of the screen, which nobody sees
+  std::unique_ptr<TerminalLine> console;  // only for a text terminal
+  StandardStreams streams;                // only for a stream
+  bool isDumb = false;                    // a stream with a user, such as in an editor
+  // Columns between the right edge and the cursor of a stream, whose lines may be longer than the screen.
+  int beyond = 0;
   std::unique_ptr<View> view;
-  TerminalCopy* copy = nullptr;  // of what is printed, for the view
-  TtyView* ttyView = nullptr;    // the view of a text terminal
+  TerminalCopy* copy = nullptr;  // the view's copy of the output
+  TtyView* ttyView = nullptr;    // the view, if this is a text terminal
 
   Screen screen;
   MnemonicStream stream;
   Mnemonics mnemonics;
-  int64_t shown = 0;       // when
-  bool isUnread = false;   // something was printed since the last key
-  bool suspended = false;  // somebody else has the tty: nothing is shown meanwhile
-  bool isHungUp = false;   // nor is it ever again
+  int64_t shown = 0;       // time of the last update
+  bool isUnread = false;   // text was printed since the last key
+  bool suspended = false;  // another program uses the tty: nothing is displayed
+  bool isHungUp = false;   // nothing is displayed any more
 
   InputRing ring;
-  bool endsWithRing = kind == Kind::kHidden;  // nobody sits there who would type more
-  std::unique_ptr<TtyKeys> ttyKeys;           // of a text terminal
-  TextForms* forms = nullptr;                 // the same
-  std::function<bool(char letter)> openMenu;  // of its menu bar; false if none has this letter
+  bool endsWithRing = kind == Kind::kHidden;  // no user could type more
+  std::unique_ptr<TtyKeys> ttyKeys;           // only for a text terminal
+  TextForms* forms = nullptr;                 // only for a text terminal
+  // Opens a menu of the menu bar; false if none has this access key.
+  std::function<bool(char letter)> openMenu;
   KeyDefinitions keys;
   std::deque<TypedAhead> ahead;
   int reading = 0;
-  bool isHeldBack = false;  // the next key, until a program elsewhere asks
+  bool isHeldBack = false;  // the next key waits until a program on another machine asks for it
   std::unique_ptr<Input> input;
 
   std::unique_ptr<TerminalAddition> addition;

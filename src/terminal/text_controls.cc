@@ -70,7 +70,8 @@ class TextButton : public TextView<ui::ButtonView> {
     const int from = centred ? std::max(0, (layer_.place.width - width) / 2) : 0;
     const int line = layer_.place.height / 2;
     Write(line, before + text, look, from, width);
-    const int first = centred ? static_cast<int>(before.size()) : 1;  // its letters, or the mark
+    // Position of the caption, or of the mark.
+    const int first = centred ? static_cast<int>(before.size()) : 1;
     cursor_ = {std::min(from + first, layer_.place.width - 1), line};
     const int at = from + static_cast<int>(before.size()) + letter;
     if (letter >= 0 && at < layer_.place.width) {
@@ -96,10 +97,10 @@ class TextField : public TextView<ui::FieldView> {
     if (state.focused == ui::ViewState::kOn && !HasFocus()) typingOver_ = {};
     TextView::Change(state);
   }
-  // Only keys that are typed here take the place of others.
+  // Resets `isOver`: only typed keys overwrite characters.
   ui::FieldText Text() const override { return {text_.text, text_.from, text_.to}; }
   void SetText(const ui::FieldText& text) override {
-    // A program may write it back in capitals at each letter.
+    // A program may replace the text with capitals after each letter.
     const bool goesOn =
         text.to == text_.to && text.text.size() == text_.text.size() && !typingOver_.IsOver(text_);
     text_ = text;
@@ -115,7 +116,7 @@ class TextField : public TextView<ui::FieldView> {
   bool Take(const Event& event) override {
     if (event.kind == Event::kPress && event.code != ui::kLeftButton) return Note(event);
     if (event.kind == Event::kPress) {
-      const int place = PlaceAt({event.x, event.y});  // in what was shown
+      const int place = PlaceAt({event.x, event.y});  // position in the displayed text
       Note({.kind = Event::kFocus});
       const bool onArrow = look_.arrow && event.x == layer_.place.width - 1;
       if (onArrow) return Note({.kind = Event::kArrow});
@@ -169,14 +170,15 @@ class TextField : public TextView<ui::FieldView> {
   struct Line {
     int from = 0, to = 0;
   };
-  bool OnlyShows() const { return look_.arrow && look_.readOnly; }  // what a list has chosen
+  // A read-only field for a drop-down list.
+  bool OnlyShows() const { return look_.arrow && look_.readOnly; }
   int Width() const { return std::max(1, layer_.place.width - (look_.arrow ? 1 : 0)); }
   bool ShowsIdleText() const {
     return !HasFocus() && !look_.severalLines && !idle_.empty() &&
            static_cast<int>(idle_.size()) <= Width();
   }
 
-  // What stands in one row of the field: a part of that line, behind an indent.
+  // A displayed row of the field: the visible part of a line, after an indent.
   struct Row {
     Line line;
     int left = 0, indent = 0;
@@ -186,7 +188,7 @@ class TextField : public TextView<ui::FieldView> {
     const size_t number = top_ + row;
     Row result{number < lines.size() ? lines[number] : Line()};
     const Line line = result.line;
-    // A line that is wider than the field moves along with the cursor.
+    // A line that is wider than the field scrolls with the cursor.
     const int at = text_.to - line.from;
     if (number == CursorLine(lines)) result.left = std::max(0, at - Width() + 1);
     result.part =
@@ -198,7 +200,7 @@ class TextField : public TextView<ui::FieldView> {
     result.indent = look_.align < 0 ? 0 : look_.align ? spare : spare / 2;
     return result;
   }
-  // Of the letter that is shown there, or behind the last one.
+  // Returns the text position for a cell: that of the character displayed there, or the end of the line.
   int PlaceAt(Point cell) const {
     const std::vector<Line> lines = Lines();
     const size_t last = lines.size() - 1;
@@ -216,7 +218,7 @@ class TextField : public TextView<ui::FieldView> {
       int end = static_cast<int>(
           std::min(text_.text.find('\n', static_cast<size_t>(from)), text_.text.size()));
       int next = end + 1;
-      // A line ends behind its last blank, unless its own end comes well before the edge.
+      // A line is wrapped after its last space, unless it ends well before the edge.
       const int room = std::max(1, Width() - 1);
       if (look_.wraps && end - from >= room) {
         const size_t blank = text_.text.rfind(' ', static_cast<size_t>(from + room - 1));
@@ -258,14 +260,15 @@ class TextField : public TextView<ui::FieldView> {
     Edited();
   }
 
-  // The marked part as it is copied: a secret is not.
+  // Returns the selected text for the clipboard. Empty for secret fields.
   std::string Marked() const {
     const auto [from, to] = std::minmax(text_.from, text_.to);
     if (look_.secret) return "";
     return text_.text.substr(static_cast<size_t>(from), static_cast<size_t>(to - from));
   }
 
-  // A C X V with Ctrl. False where there is nothing to copy: Ctrl+C then interrupts the program.
+  // Handles Ctrl with A, C, X or V. Returns false if nothing is selected to copy: Ctrl+C then interrupts the
+  // program.
   bool Command(char letter) {
     if (letter == 'A') {
       text_.from = 0;
@@ -278,7 +281,7 @@ class TextField : public TextView<ui::FieldView> {
     } else if ((letter == 'C' || letter == 'X') && forms_.writeClipboard && !Marked().empty()) {
       forms_.writeClipboard(Marked());
       if (letter == 'X') return Edit(ui::kKeyDelete, 0);
-      text_.from = text_.to;  // a second Ctrl+C interrupts
+      text_.from = text_.to;  // the next Ctrl+C interrupts
       Changed();
     } else {
       return false;
@@ -286,7 +289,7 @@ class TextField : public TextView<ui::FieldView> {
     return true;
   }
 
-  // Behind the blanks that follow a word, or where the word in front begins.
+  // Returns the position after the spaces that follow a word, or the beginning of the previous word.
   int WordFrom(int at, bool back) const {
     const std::string& text = text_.text;
     const int size = static_cast<int>(text.size());
@@ -407,7 +410,7 @@ class TextRows : public TextView<ui::RowsView> {
     const int line = place.y - (headings_ ? 1 : 0), row = first_ + line / LinesOfRow();
     return line < 0 || !rows_ || row >= rows_->Count() ? -1 : row;
   }
-  int RowUnderMouse() const override { return -1; }  // only clicks are told
+  int RowUnderMouse() const override { return -1; }  // text terminals report only clicks
   Box PlaceOf(int row) const override {
     const Rectangle& place = layer_.place;
     const int left = 2 * rows_->Depth(row) + 2 + (rows_->State(row) ? 4 : 0);
@@ -475,7 +478,7 @@ class TextRows : public TextView<ui::RowsView> {
  private:
   int LinesOfRow() const { return columns_.empty() ? 1 : columns_.back().line + 1; }
 
-  // Where a column begins among those of its line.
+  // Returns the position of a column in its line.
   int LeftOf(size_t column) const {
     int left = 0;
     for (size_t i = 0; i < column; ++i)
@@ -488,13 +491,13 @@ class TextRows : public TextView<ui::RowsView> {
         column + 1 >= columns_.size() || columns_[column + 1].line != columns_[column].line;
     const ui::Column usual, &shown = column < columns_.size() ? columns_[column] : usual;
     const int left = column < columns_.size() ? LeftOf(column) : 0;
-    constexpr int kByPoint = 2;  // decimals stand beyond the column's edge
+    constexpr int kByPoint = 2;  // decimals are beyond the column's edge
     int at = left;
     if (shown.align == kByPoint) {
       const size_t point = std::min(text.rfind(shown.point), text.size());
       at += std::max(0, shown.width - static_cast<int>(point));
     } else {
-      // A blank stays between two columns.
+      // Leaves a space between two columns.
       const int rest = shown.keepsWidth ? shown.width : layer_.place.width - left;
       const int room = std::max(0, isLast ? rest : shown.width - 1);
       text = text.substr(0, static_cast<size_t>(room));

@@ -40,7 +40,7 @@ std::vector<std::string> Wrapped(std::string_view text, size_t width) {
 }  // namespace
 
 TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
-  const bool before = std::exchange(isWaiting, true);  // an event's method may ask as well
+  const bool before = std::exchange(isWaiting, true);  // a method for an event may ask too
   const std::optional<uint8_t> first =
       terminal_.ReadKey(milliseconds < 0 ? -1 : (milliseconds + 9) / 10);
   isWaiting = before;
@@ -78,7 +78,7 @@ TextDialogs::Opened::~Opened() {
 
 namespace {
 
-// Of a text that is longer than the screen, arrows show the rest.
+// The text of a message box. If it is longer than the screen, arrow keys scroll it.
 class BoxText {
  public:
   BoxText(const std::vector<std::string>& lines, Popup& popup)
@@ -108,7 +108,7 @@ class BoxText {
   int top_ = 0;
 };
 
-// The buttons below it, side by side.
+// The buttons below the text, side by side.
 class ButtonRow {
  public:
   ButtonRow(const std::vector<std::string>& texts, int preferred) {
@@ -120,7 +120,7 @@ class ButtonRow {
   }
 
   int width() const { return width_; }
-  int marked() const { return at_ + 1; }  // from 1 on, as answers are
+  int marked() const { return at_ + 1; }  // from 1, like answers
   void Move(int by) { at_ = (at_ + Count() + by) % Count(); }
 
   void Show(Popup& popup) const {
@@ -134,7 +134,7 @@ class ButtonRow {
     }
   }
 
-  // The one that is meant by a click or a letter; 0 for none.
+  // Returns the button for a click; 0: none.
   int At(const Popup& popup, Point place) const {
     int left = (popup.width() - width_) / 2;
     for (int i = 0; i < Count() && place.y == popup.height() - 2; ++i) {
@@ -260,7 +260,7 @@ std::string TextDialogs::AskPrinter(const ui::PrinterQuestion& question) {
 
 namespace {
 
-// As people read it: letters without a byte are single characters on the screen.
+// Returns the name for display: characters outside the encoding become single characters.
 std::string Shown(std::string_view name) {
   return FromUtf8(NameToNative(name));
 }

@@ -1,4 +1,5 @@
-// Menus and boxes on a text terminal: text windows that answer to arrows, letters, Enter and Escape.
+// Menus and message boxes on a text terminal: text windows controlled by arrow keys, letters, Enter and
+// Escape.
 #pragma once
 
 #include <optional>
@@ -20,20 +21,21 @@ class TextDialogs : public Dialogs {
   int Choose(const ui::Menu& menu, const Point* cell) override;
   void SetMenuBar(const ui::Menu& menu, const TextWindow*) override { bar_ = menu; }
   void OpenMenuBar() override { OpenMenuBar(std::nullopt); }
-  // At once the menu that has the letter. Returns false if the bar has no such menu.
+  // Opens the menu with this access key. Returns false if there is none.
   bool OpenMenuOf(char letter);
 
  private:
-  struct Key {  // of what the ring gives: a character, or the code of another key
+  struct Key {  // a key from the ring: a character, or the code of another key
     int code = 0;
     bool isCharacter = false, shift = false;
-    int letter = 0;  // which chooses a button or an item, with Alt or without
+    int letter = 0;  // access key of a button or menu item, with Alt or without
   };
-  Key ReadKey(int milliseconds);  // code 0: nobody types any more, or the time is over
-  // Drops what was typed for something else, before a box that gives rights takes its first key. False when that
-  // was Ctrl-C.
+  Key ReadKey(int milliseconds);  // code 0: end of input or timeout
+  // Discards keys typed for something else, before a message box that grants permissions reads its first key.
+  // Returns false on Ctrl+C or the end of input.
   bool AwaitQuiet();
-  // While one of these is open, what controls report waits for the program, and so does the key behind such a report.
+  // While one of these objects exists, events of controls are kept for the program, and so is a key queued
+  // after such an event.
   struct Opened {
     TextDialogs& dialogs;
     explicit Opened(TextDialogs& d);

@@ -30,7 +30,7 @@ bool TextControl::HasFocus() const {
 }
 
 void TextControl::PlaceLayer(Box place) {
-  constexpr int kMost = 1000;  // more than any window has
+  constexpr int kMost = 1000;  // larger than any window
   layer_.place = {place.x, place.y, std::clamp(place.width, 1, kMost),
                   std::clamp(place.height, 1, kMost)};
   layer_.cells.assign(static_cast<size_t>(layer_.place.width * layer_.place.height), Cell());
@@ -116,7 +116,7 @@ bool TextForms::TakeKey(std::string_view key) {
     event.kind = ui::Event::kText;
     event.text = *pasted;
     focused_->Take(event);
-    return true;  // letter by letter it would press buttons
+    return true;  // typed character by character, it would press buttons
   }
   if (key.size() == 3 && key[0] == '\0') {
     event.code = UiKey(static_cast<uint8_t>(key[2]));
@@ -139,7 +139,7 @@ bool TextForms::TakeKey(std::string_view key) {
   return focused_->Take(event);
 }
 
-// Only what nothing else lies above.
+// Returns the control at the mouse position, if no other window or control covers it.
 TextControl* TextForms::UnderMouse(Point& place) const {
   const auto& windows = screen_.windows();
   const auto window = std::find_if(windows.rbegin(), windows.rend(), [&](const auto& w) {

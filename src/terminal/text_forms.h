@@ -1,4 +1,4 @@
-// Forms on a text terminal: the views of ui/controls.h made of characters, one point to each cell.
+// Forms on a text terminal: implements the views of ui/controls.h with characters, one point per cell.
 #pragma once
 
 #include <optional>
@@ -14,14 +14,14 @@ namespace vlt {
 
 class Screen;
 
-// What all of these views are besides: cells that people can reach.
+// Base of all these views: an area of cells that can have the focus.
 class TextControl {
  public:
   TextControl(class TextForms& forms, TextWindow& window, Box place);
   virtual ~TextControl();
   TextControl(const TextControl&) = delete;
 
-  // An event that was meant for it. False for a key for which it has no use.
+  // Handles an event for this control. Returns false for a key that it doesn't use.
   virtual bool Take(const ui::Event& event) = 0;
   virtual void Paint() = 0;
 
@@ -36,17 +36,17 @@ class TextControl {
  protected:
   void PlaceLayer(Box place);
   void ChangeLayer(const ui::ViewState& state);
-  // A text in one line of it, cut or filled up to the width.
+  // Writes a text in one line of the control, cut or padded to the width.
   void Write(int line, std::string_view text, Attributes look, int from = 0, int width = -1);
-  // As the terminal shows controls, or their chosen rows.
+  // Returns the attributes of the control, or of its selected rows.
   Attributes Look(bool isChosen = false) const;
-  Attributes LookOfField(bool isChosen) const;  // also when it is empty
+  Attributes LookOfField(bool isChosen) const;  // underlined, so that empty fields are visible
   void Changed();
   TextForms& forms_;
   TextWindow& window_;
   const ui::Id id_;
   Layer layer_;
-  Point cursor_;  // from the layer's corner, as it was painted last
+  Point cursor_;  // relative to the layer's corner, as of the last Paint
   bool enabled_ = true;
   ui::Colours colours_;
 };
@@ -57,19 +57,20 @@ class TextForms : public Forms {
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
   Size cell() const override { return {1, 1}; }
-  // What people copy in fields, and programs find on the clipboard.
+  // Access to the clipboard that fields and programs share.
   std::function<std::string()> readClipboard;
   std::function<void(std::string_view text)> writeClipboard;
-  std::function<void()> bell;  // for a key that does not fit
-  // The mnemonic '*T' of a program: three bytes each, for controls at rest, with the keyboard, disabled, and for
-  // what is chosen in them. They are the switches and the two colours of an attribute. Empty: the usual look.
+  std::function<void()> bell;  // called for a key that doesn't fit
+  // Returns the program's definition of the mnemonic '*T': three bytes each for normal, focused and disabled
+  // controls and for selected rows. They contain the switches and the two colours of an attribute. Empty:
+  // default attributes.
   std::function<std::string_view()> looks;
-  void FocusText(TextWindow&) override {}  // a control has left it
+  void FocusText(TextWindow&) override {}  // the control has already lost the focus
 
-  // A key or mouse button as the ring gives it. False when it is none of a control's.
+  // Handles a key or mouse event from the ring. Returns false if it isn't for a control.
   bool TakeKey(std::string_view key);
   bool HasControls(const TextWindow& window) const;
-  std::optional<Sight> Focused() const;  // the control with the keyboard
+  std::optional<Sight> Focused() const;  // the control with the keyboard focus
 
  private:
   friend class TextControl;
@@ -79,7 +80,7 @@ class TextForms : public Forms {
 
   Screen& screen_;
   const InputRing& ring_;
-  std::vector<TextControl*> controls_;  // in the order in which they were made
+  std::vector<TextControl*> controls_;  // in the order of their creation
   TextControl *focused_ = nullptr, *pressed_ = nullptr;
   ui::Id lastId_ = 0;
 };

@@ -1,4 +1,4 @@
-// The menus of a text terminal.
+// Menus on a text terminal.
 #include <algorithm>
 #include <utility>
 
@@ -10,7 +10,7 @@
 namespace vlt {
 namespace {
 
-constexpr int kBeside = 2;  // a menu was left by a click elsewhere
+constexpr int kBeside = 2;  // the menu was closed by a click elsewhere
 
 bool IsLine(const ui::MenuItem& item) {
   return item.text.empty() && item.items.empty();
@@ -19,7 +19,7 @@ bool CanBeChosen(const ui::MenuItem& item) {
   return item.enabled && !IsLine(item);
 }
 
-// The one with that letter, if it can be chosen.
+// Returns the item with that access key, if it can be chosen.
 std::optional<size_t> ItemOf(const ui::Menu& menu, int letter) {
   const auto found = std::ranges::find_if(menu, [letter](const ui::MenuItem& item) {
     return letter && CanBeChosen(item) && Caption(item.text).IsMeant(letter);
@@ -28,7 +28,7 @@ std::optional<size_t> ItemOf(const ui::Menu& menu, int letter) {
   return static_cast<size_t>(found - menu.begin());
 }
 
-// The next one in that direction that can be chosen, around the ends.
+// Returns the next item in that direction that can be chosen. Wraps around.
 size_t Step(const ui::Menu& menu, size_t from, int by) {
   for (size_t tries = 0; tries < menu.size(); ++tries) {
     from = (from + menu.size() + static_cast<size_t>(by + 1) - 1) % menu.size();
@@ -37,7 +37,7 @@ size_t Step(const ui::Menu& menu, size_t from, int by) {
   return from;
 }
 
-// One that is open, with its items below each other. A long one scrolls.
+// An open menu with its items one below the other. A long menu scrolls.
 class OpenMenu {
  public:
   OpenMenu(Screen& screen, const ui::Menu& menu, Point corner)
@@ -66,7 +66,7 @@ class OpenMenu {
   }
 
   const ui::MenuItem& marked() const { return menu_[at_]; }
-  Point CornerBeside() const {  // of the menu that the marked item opens
+  Point CornerBeside() const {  // position of the submenu of the selected item
     return {corner_.x + width_, corner_.y + static_cast<int>(at_ - top_)};
   }
 
@@ -76,7 +76,7 @@ class OpenMenu {
     if (key == kSpecial + kKeyHome) at_ = Step(menu_, menu_.size() - 1, 1);
     if (key == kSpecial + kKeyEnd) at_ = Step(menu_, 0, -1);
   }
-  // Both mark the item that is meant. False when there is none, or it can't be chosen.
+  // These two functions select an item. They return false if there is none, or it can't be chosen.
   bool TakeLetter(int letter) {
     const std::optional<size_t> meant = ItemOf(menu_, letter);
     at_ = meant.value_or(at_);
@@ -88,7 +88,7 @@ class OpenMenu {
     at_ = clicked;
     return true;
   }
-  std::optional<Point> PlaceOf(const MouseState& mouse) const {  // nothing beside the menu
+  std::optional<Point> PlaceOf(const MouseState& mouse) const {  // nothing if the mouse is outside
     const Point place = popup_.PlaceOf(mouse);
     const bool isInside =
         place.x >= 0 && place.x < popup_.width() && place.y >= 0 && place.y < popup_.height();
@@ -121,7 +121,8 @@ int TextDialogs::Choose(const ui::Menu& menu, const Point* cell) {
                   ignored);
 }
 
-// `leftBy` tells that somebody went on to the left (-1) or right (1) of the whole menu, or kBeside.
+// Returns the code of the chosen item, or 0. `leftBy`: -1 or 1 if the user has left the whole menu to the
+// left or right, or kBeside.
 int TextDialogs::ChooseIn(const ui::Menu& menu, Point corner, int& leftBy) {
   leftBy = 0;
   if (std::none_of(menu.begin(), menu.end(), CanBeChosen)) return 0;
@@ -156,7 +157,7 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, Point corner, int& leftBy) {
     int beyond = 0;
     const int code = ChooseIn(item.items, open.CornerBeside(), beyond);
     if (code != 0) return code;
-    if (beyond == kBeside) terminal_.ring().PutBack(kClickBytes);  // it may be meant for this one
+    if (beyond == kBeside) terminal_.ring().PutBack(kClickBytes);  // the click may be on this menu
     if (beyond == 1) return leftBy = 1, 0;
   }
 }
@@ -167,16 +168,16 @@ bool TextDialogs::OpenMenuOf(char letter) {
   return meant.has_value();
 }
 
-// Keys that wait in the ring are meant for it, and the choice comes before those that are left.
+// Keys in the ring are for the menu. The chosen item is placed before the remaining keys.
 void TextDialogs::OpenMenuBar(std::optional<size_t> open) {
-  const ui::Menu bar = bar_;  // an event's method may give it other menus
+  const ui::Menu bar = bar_;  // an event handler may replace the menu bar
   if (std::none_of(bar.begin(), bar.end(), CanBeChosen)) return;
   const Opened opened{*this};
   const int code = ChooseInBar(bar, open);
   if (code != 0 && onChosen) terminal_.ring().Before([&] { return onChosen(code), true; });
 }
 
-// The bar stands on the top line while it is open.
+// The menu bar covers the top line while it is open.
 int TextDialogs::ChooseInBar(const ui::Menu& bar, std::optional<size_t> open) {
   Screen& screen = terminal_.screen();
   Popup line(screen, {0, 0, screen.columns(), 1});
@@ -184,7 +185,7 @@ int TextDialogs::ChooseInBar(const ui::Menu& bar, std::optional<size_t> open) {
   for (bool isOpen = open.has_value();;) {
     line.WriteLine(0, "");
     int column = 1, openAt = 0;
-    std::vector<int> ends;  // of each menu's name
+    std::vector<int> ends;  // right end of each menu title
     for (size_t i = 0; i < bar.size(); ++i) {
       const Caption caption(bar[i].text);
       if (i == at) openAt = column - 1;
@@ -197,7 +198,7 @@ int TextDialogs::ChooseInBar(const ui::Menu& bar, std::optional<size_t> open) {
       int by = 0;
       const int code = ChooseIn(bar[at].items, {openAt, 1}, by);
       if (by == 0) return code;
-      if (by == kBeside) terminal_.ring().PutBack(kClickBytes);  // perhaps on the bar
+      if (by == kBeside) terminal_.ring().PutBack(kClickBytes);  // the click may be on the menu bar
       if (by != kBeside) at = Step(bar, at, by);
       isOpen = by != kBeside && !bar[at].items.empty();
       continue;

@@ -58,7 +58,7 @@ size_t TextWindow::Put(std::string_view characters, bool continues) {
                                    });
   first->continues = continues;
   column_ += static_cast<int>(count);
-  // The rest of an older text.
+  // The rest of an overwritten text begins here, or on the next line.
   if (column_ < area_.width) {
     end->continues = false;
   } else if (line_ < lastLine()) {
@@ -93,7 +93,8 @@ void TextWindow::ClearUnprotected() {
   Mark(0, lastLine());
 }
 
-// Programs scroll far more lines away than anybody sees, and most are short.
+// Copies only the columns that differ from a blank line. Programs scroll many lines that nobody sees, and
+// most lines are short.
 void TextWindow::BlankLine(int line) {
   const size_t width = static_cast<size_t>(area_.width);
   if (blanks_.size() < width || blanks_.front() != Blank()) {

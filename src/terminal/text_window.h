@@ -1,8 +1,8 @@
-// One text window: a rectangle of cells with a cursor, and the operations that stay inside it.
+// A text window: a rectangle of cells with a cursor, and the operations within it.
 //
-// Every window keeps all its cells, also where another one covers it; what the screen shows is made
-// from the whole stack (screen.h). So closing a window or bringing one forward has nothing to
-// restore.
+// Every window keeps all its cells, also where another one covers it. The screen composes the picture from
+// the whole stack (screen.h). Therefore nothing must be restored when a window is closed or brought to the
+// front.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,8 @@
 
 namespace vlt {
 
-// The terminal's mode word. Programs see it in the record of WINDOW_INFO; to 'ME' and 'BJ' it means nothing.
+// The terminal's mode word, which programs can read by WINDOW_INFO. The bits for 'ME' and 'BJ' have no effect
+// here.
 enum ModeSwitch : uint16_t {
   kCursorShapeMask = 0x0003,
   kNoWrap = 0x0100,
@@ -28,10 +29,10 @@ enum ModeSwitch : uint16_t {
   kUpperInput = 0x0800,
   kNoScroll = 0x1000,
   kModeBJ = 0x2000,
-  kExtended = 0x4000,  // the window's own look keeps its switches, not only its colours
+  kExtended = 0x4000,  // window default attributes include switches, not only colours
 };
 
-// What others keep with a window: its menus, drawings and controls.
+// Data that other modules keep with a window: its menus, drawings and controls.
 struct WindowAddition {
   virtual ~WindowAddition() = default;
 };
@@ -41,31 +42,32 @@ class TextWindow {
   TextWindow(int number, Rectangle place, Attributes attributes);
 
   int number;
-  int serial = 0;                      // no other window of the screen ever has it
-  Rectangle place;                     // on the screen; may lie partly outside
-  Rectangle frameless;                 // the part inside the frame, seen from the window's corner
-  bool standsAlone = false;            // a picture of the screen is one of this window then
-  const TextWindow* inside = nullptr;  // one that stands alone and has this one in it
-  // Who opens a window above others keeps people from their controls, unless it joins them.
+  int serial = 0;       // unique among all windows of the screen, and never reused
+  Rectangle place;      // on the screen; may be partly outside
+  Rectangle frameless;  // area inside the frame, relative to the window's corner
+  // Has a desktop window of its own; screenshots then show only this window.
+  bool standsAlone = false;
+  const TextWindow* inside = nullptr;  // the window that stands alone and contains this one
+  // A window opened above others blocks their controls, unless it joins their group.
   int group = 0;
   std::string title;
   std::string letters;  // the options with which a program has opened it
   bool HasLetter(char letter) const { return letters.find(letter) != std::string::npos; }
   bool IsJoined() const { return HasLetter('&'); }
   bool IsResizable() const { return HasLetter('Z') || HasLetter('*'); }
-  // Of one that people may resize: as the program was told last.
+  // For resizable windows: size and state that the program was told last.
   Size shownSize;
   int shownState = 0;
-  bool hasUnreadSize = false;  // it has not looked yet
-  bool passesFontOn = false;   // to windows that open above it
+  bool hasUnreadSize = false;  // the program hasn't read the new size yet
+  bool passesFontOn = false;   // windows opened above this one inherit its font
   uint16_t modes = 1;
-  uint32_t switches = 0;  // WindowSwitch bits of the mnemonics
-  Attributes attributes;  // what is printed next looks like this
-  Attributes normal;      // what 'RM' and the clears go back to
+  uint32_t switches = 0;  // WindowSwitch bits, set by mnemonics
+  Attributes attributes;  // for the following output
+  Attributes normal;      // restored by 'RM' and when the window is cleared
   KeyDefinitions keys;
-  std::vector<Layer*> layers;  // over its cells, the topmost last
+  std::vector<Layer*> layers;  // displayed above its cells, the topmost last
 
-  // The addition of that kind, made at the first call. It goes with the window.
+  // Returns the addition of that type, and creates it on first use. It is destroyed with the window.
   template <typename Kind>
   Kind& Addition() {
     for (const auto& addition : additions_.all)
@@ -73,7 +75,7 @@ class TextWindow {
     additions_.all.push_back(std::make_unique<Kind>());
     return static_cast<Kind&>(*additions_.all.back());
   }
-  // Another size or a fresh text. What hangs on the window stays, and may go on pointing to it.
+  // Replaces size and contents. Additions and layers stay, and pointers to the window remain valid.
   void Become(TextWindow next) {
     next.additions_ = std::move(additions_);
     next.layers = std::move(layers);
@@ -81,7 +83,7 @@ class TextWindow {
     *this = std::move(next);
   }
 
-  // The usable part, in which the cursor moves and everything below works.
+  // The usable area, to which the cursor and all operations below are limited.
   const Rectangle& area() const { return area_; }
   void SetArea(Rectangle area);
   int column() const { return column_; }
@@ -90,12 +92,12 @@ class TextWindow {
   int lastLine() const { return area_.height - 1; }
   void MoveTo(int column, int line) { column_ = column, line_ = line; }
 
-  // A frame stands in its outermost cells, and nobody prints over it.
+  // The frame is in the outermost cells, which can't be printed on.
   bool HasFrame() const { return frameless.width < place.width && area_.column > 0; }
 
-  // Characters from the cursor on, as many as fit on its line; gives their number. The cursor may
-  // then stand behind the last column. The cells remember that they were written together. `continues`: with the end of
-  // the line above, too.
+  // Writes characters from the cursor on, as many as fit on its line, and returns their number. The cursor
+  // may then be after the last column. The cells remember that they were written together. `continues`: also
+  // together with the end of the line above.
   size_t Put(std::string_view characters, bool continues = false);
 
   void Clear();
@@ -108,18 +110,18 @@ class TextWindow {
   void InsertLine() { RollDown(line_); }
   void DeleteLine() { RollUp(line_); }
 
-  // A frame of line-drawing characters around the whole window, with its title in the top edge.
+  // Draws a frame of line characters around the whole window, with the title in its upper edge.
   void DrawFrame();
-  void ClearFrame();  // the cells of one that is shown otherwise
-  // A reversed line with the centred title along the top.
+  void ClearFrame();  // clears these cells if the view draws the frame
+  // Draws the centred title in inverted colours along the upper edge.
   void DrawTitleBar();
 
-  // Cells by their place in the whole window.
+  // Cells by their position in the whole window.
   const Cell& At(int column, int line) const { return cells_[Index(column, line)]; }
   Cell& Change(int column, int line);
   const Cell* Row(int line) const { return &cells_[Index(0, line)]; }
 
-  // The lines of the window changed since the last call: [first, last], empty when first > last.
+  // Range of lines changed since the last call: [first, last], empty if first > last.
   struct Lines {
     int first, last;
   };
@@ -132,7 +134,7 @@ class TextWindow {
                static_cast<size_t>(place.width) +
            static_cast<size_t>(column);
   }
-  // For whoever changes it anywhere.
+  // For callers that change any part of the line.
   Cell* AreaLine(int line) {
     Reach(area_.line + line) = kWhole;
     return StartOf(line);
@@ -142,13 +144,13 @@ class TextWindow {
   Cell Blank() const { return {attributes, ' '}; }
   void Mark(int firstAreaLine, int lastAreaLine);
   void BlankLine(int line);
-  // The lines from this one on move up or down by one; what comes in is blank.
+  // Moves the lines from this one on by one line, up or down. The new line is blank.
   void RollUp(int first);
   void RollDown(int first);
 
   struct Additions {
     Additions() = default;
-    Additions(const Additions&) {}  // a copy of a window has its text alone
+    Additions(const Additions&) {}  // a copy of a window contains only its text
     Additions(Additions&&) = default;
     Additions& operator=(Additions&&) = default;
     std::vector<std::unique_ptr<WindowAddition>> all;
@@ -158,11 +160,11 @@ class TextWindow {
   int column_ = 0, line_ = 0;
   Additions additions_;
   std::vector<Cell> cells_;
-  std::vector<Cell> blanks_;  // the last blank line
-  // So many columns of each line in cells_ differ from it at most.
+  std::vector<Cell> blanks_;  // a blank line in the current attributes
+  // For each line in cells_: the number of columns that may differ from a blank line.
   static constexpr uint8_t kWhole = 255;
   std::vector<uint8_t> reach_;
-  std::vector<uint8_t> rows_;  // where in cells_ each line is: scrolling only moves these
+  std::vector<uint8_t> rows_;  // index in cells_ of each line: scrolling moves only these
   Lines changes_;
 };
 

@@ -19,7 +19,7 @@ void TtyKeys::StopListening() {
     if (*number != 0) wait_.Forget(std::exchange(*number, 0));
 }
 
-// Whoever sends faster than any program reads has to wait. So does what is typed for another program.
+// Pauses reading if much more is sent than the program reads, or if another program uses the tty.
 void TtyKeys::Rest() {
   StopListening();
   restTimer_ = wait_.After(kRest, [this] {

@@ -1,4 +1,4 @@
-// Takes what people type at a tty or a port, and puts it into the ring as keys.
+// Reads the input of a tty or port and puts it into the ring as keys.
 #pragma once
 
 #include <functional>
@@ -19,12 +19,13 @@ class TtyKeys {
 
   void Listen();
   void StopListening();
-  void Take();  // what has come so far
+  void Take();  // reads the input available now
   void Forget();
-  // Without somebody who wants them, mouse reports would only keep people from marking text.
+  // Turns mouse reports on only if a program or control uses them. Otherwise they would prevent the user from
+  // selecting text in the terminal.
   void AskForMouse(bool isWanted);
-  void AskForMouseAgain();                      // the tty was given back for a while
-  void MouseIsOff() { isMouseAsked_ = false; }  // somebody else has had the tty
+  void AskForMouseAgain();                      // the tty was used by another program meanwhile
+  void MouseIsOff() { isMouseAsked_ = false; }  // another program has reset the tty
 
   std::function<void()> onTyped;
   KeyDecoder decoder;

@@ -10,24 +10,24 @@
 namespace vlt {
 namespace {
 
-// A cell that no program can make, for places whose content is not known.
+// A cell that programs can't create, for unknown contents.
 constexpr Cell kNothing = {{0xFFFFFFFF}, '\0'};
 
-// Equal cells between two changed ones that are cheaper to send than to jump over.
+// Maximum length of a gap of equal cells that is sent instead of moving the cursor.
 constexpr int kShortGap = 6;
 
 bool IsPlainBlank(const Cell& cell) {
   return cell == Cell{};
 }
 
-// Only its colour can be seen.
+// A blank cell of which only the background colour is visible.
 bool IsErased(const Cell& cell) {
   const Attributes look = cell.attributes;
   return cell.character == ' ' && !look.Has(kReverse) && !look.Has(kUnderline) &&
          !look.Has(kBlink) && !look.Has(kGraphics);
 }
 
-// Control bytes never reach the tty.
+// Replaces control characters, which must not be sent to the tty.
 void AppendCharacter(std::string& out, const Cell& cell) {
   char32_t c =
       cell.attributes.Has(kGraphics) ? LineDrawing(cell.character) : ToUnicode(cell.character);
@@ -35,7 +35,7 @@ void AppendCharacter(std::string& out, const Cell& cell) {
   AppendUtf8(out, control ? U' ' : c);
 }
 
-// The number of one of the first 16 colours on a tty, where the dark ones come first.
+// Returns the number of one of the first 16 colours on a tty, where the dark colours come first.
 int TtyColour(int index) {
   return index % 8 == 0 ? index : index < 8 ? index + 8 : index - 8;
 }
@@ -53,18 +53,18 @@ int Nearest(Rgb colour) {
   return best;
 }
 
-// The 256 colours have a cube of 6 by 6 by 6 from 16 on.
+// Returns the nearest colour in the cube of 6 by 6 by 6, which begins at number 16 of the 256 colours.
 int CubeColour(Rgb colour) {
   auto step = [](int value) { return value < 48 ? 0 : value < 115 ? 1 : (value - 35) / 40; };
   return 16 + 36 * step(colour.red) + 6 * step(colour.green) + step(colour.blue);
 }
 
-// Which part of a longer side can be in view together with all that must be seen.
+// Calculates which part of a range is visible if several places must be included.
 class Part {
  public:
   Part(int size, int all) : size_(size), high_(std::max(0, all - size)) {}
 
-  // False when that would hide what came before.
+  // Returns false if including it would hide earlier places.
   bool Include(int from, int to) {
     const int low = std::max(low_, to - size_), high = std::min(high_, from);
     if (low > high || from == to) return false;
@@ -72,7 +72,7 @@ class Part {
     high_ = high;
     return true;
   }
-  // Who comes back to the beginning sees all of it, with the names of its fields.
+  // When the user returns to the beginning, shows it completely, with the names of the fields.
   int Nearest(int first) const {
     return low_ == 0 && first > high_ ? 0 : std::clamp(first, low_, high_);
   }
@@ -128,7 +128,7 @@ void TtyView::Show(Screen& screen) {
   Send();
 }
 
-// The picture has another size. While lines flow, it all of the old one was shown before.
+// Adjusts to a new size of the picture. While lines flow, the old picture was completely displayed before.
 void TtyView::FollowPicture(Screen& screen) {
   const bool isShown = flowing_ && columns_ > 0;
   columns_ = screen.columns();
@@ -155,8 +155,8 @@ void TtyView::ForgetShown() {
   forgotten_ = true;
 }
 
-// Everything that the tty shows goes up: as many line feeds as it has lines lead from any row to
-// the last one and push exactly the rows above out.
+// Scrolls the old contents of the tty into its history. With as many line feeds as the tty has lines, the
+// cursor moves from any row to the last one, and exactly the rows above it scroll out.
 void TtyView::TakeWholeTty() {
   out_ += "\x1b[0m";
   look_.clear();
@@ -167,16 +167,16 @@ void TtyView::TakeWholeTty() {
   ForgetShown();
 }
 
-// Lines that came and went since the last time are shown on their way, as any command's lines are,
-// so that the tty's history has them all.
+// Displays the lines that have scrolled out since the last update, like the output of any command, so that
+// they are in the tty's history.
 void TtyView::ScrollThrough(Screen& screen) {
   if (screen.scrolled.empty()) return;
   std::vector<std::vector<Cell>> gone = std::move(screen.scrolled);
   screen.scrolled.clear();
   screen.Refresh();
   screen.RepaintAll();
-  // On a tty with room below the picture a line feed does not scroll, so there only the result
-  // shows.
+  // If the tty has more lines than the picture, a line feed doesn't scroll it. Only the result is displayed
+  // then.
   if (!flowing_ && ttyLines_ > lines_) return;
   if (!flowing_) MoveView(left_, toldAbove_ ? std::max(0, lines_ - ttyLines_) : 0);
   int total = static_cast<int>(gone.size()) + lines_;
@@ -192,7 +192,7 @@ void TtyView::ScrollThrough(Screen& screen) {
   toldAbove_ = true;
 }
 
-// The next line of a picture with more lines than the tty: the first one in view goes into the
+// Scrolls to the next line of a picture with more lines than the tty. The first visible line moves into the
 // tty's history.
 void TtyView::ScrollView() {
   MoveTo(left_, top_ + ttyLines_ - 1);
@@ -217,8 +217,8 @@ void TtyView::ScrollOneLine() {
   std::fill(shown_.end() - columns_, shown_.end(), flowing_ ? Cell{} : kNothing);
 }
 
-// A tty smaller than the picture shows the part where the person is looking, and in it what was printed since the last
-// key. Where that is too much, it is the newest line.
+// On a tty smaller than the picture, displays the part where the user is working, and as much as possible of
+// the text printed since the last key: at least the newest line.
 void TtyView::KeepInView(const Sight& sight) {
   Part columns(ttyColumns_, columns_), lines(ttyLines_, lines_);
   const auto& [cursor, around, always] = sight;
@@ -243,7 +243,8 @@ void TtyView::MoveView(int left, int top) {
 
 // --- Drawing ---
 
-// Another number of rows moves all that stands below, so that begins anew. Only the last line may grow where it is.
+// Clears a line and all lines below it if the line needs another number of tty rows. Only the last line may
+// grow in place.
 void TtyView::MakeRows(int line, int rows) {
   const int before = RowsOf(line);
   if (rows == before) return;
@@ -267,7 +268,7 @@ void TtyView::DrawLine(int line, const Cell* cells, const Palette& palette) {
     auto [old, fresh] = std::mismatch(shown + from, shown + end, cells + from);
     from = static_cast<int>(fresh - cells);
     if (from == end) break;
-    int to = from + 1;  // behind the last changed cell
+    int to = from + 1;  // after the last changed cell
     for (int i = to; i < end && i - to < kShortGap; ++i)
       if (!(shown[i] == cells[i])) to = i + 1;
     DrawCells(from, line, cells + from, to - from, palette);
@@ -279,7 +280,8 @@ void TtyView::DrawLine(int line, const Cell* cells, const Palette& palette) {
 void TtyView::DrawCells(int column, int line, const Cell* cells, int count,
                         const Palette& palette) {
   MoveTo(column, line);
-  // The end of a line that turns blank is cleared in one go: in the colour in force, where the tty does that.
+  // Clears the blank end of a line with one sequence. It uses the current background colour if the tty
+  // supports that.
   int blanks = 0;
   const Cell& end = cells[count - 1];
   const bool reachesEdge = flowing_ ? column + count == columns_ && ttyColumns_ >= columns_
@@ -296,7 +298,7 @@ void TtyView::DrawCells(int column, int line, const Cell* cells, int count,
     out_ += "\x1b[K";
   }
   if (visible == 0) return;
-  // Behind the last column the tty's cursor waits for the next character: no place to start from.
+  // After the last column, the tty's cursor waits for the next character, so its position can't be used.
   int last = column + visible - 1;
   if (flowing_) {
     row_ = RowAt(last, line);
@@ -315,7 +317,7 @@ void TtyView::SetLook(Attributes attributes, const Palette& palette) {
   look_ = '0';
   if (attributes.Has(kUnderline)) look_ += ";4";
   if (attributes.Has(kBlink)) look_ += ";5";
-  // Reversed text has the same two colours the other way round.
+  // Inverted text uses the same two colours, exchanged.
   if (attributes.Has(kReverse)) look_ += ";7";
   Attributes upright = attributes.With(kReverse, false);
   AppendColour(ShownForeground(upright), false, palette);
@@ -326,7 +328,7 @@ void TtyView::SetLook(Attributes attributes, const Palette& palette) {
   out_ += 'm';
 }
 
-// While lines flow, white on black means the tty's own two colours, whatever they are.
+// While lines flow, white on black means the default colours of the tty.
 void TtyView::AppendColour(int index, bool behind, const Palette& palette) {
   bool fixed = index < Palette::kFixed && !palette.IsSet(index);
   if (flowing_ && fixed && index == (behind ? 0 : 7)) return;
@@ -374,7 +376,8 @@ void TtyView::MoveTo(int column, int line) {
     const int row = RowAt(column, line);
     const bool goesOn = row > lowestRow_ && row == row_ + 1 && row > RowAt(0, line);
     if (goesOn && column_ == kBehindEdge) {
-      // A line feed would part the line for good; so the tty breaks it anew when its size changes.
+      // A line feed would separate the two rows for good. Without it, the tty can wrap the line again when it
+      // is resized.
       SetLook(Attributes{}, Palette{});
       out_ += " \r";
       lowestRow_ = row_ = row;
@@ -404,7 +407,7 @@ void TtyView::MoveInFlow(int column, int row) {
   step(row_ - row, 'A');
   step(std::min(row, lowestRow_) - row_, 'B');
   if (row > lowestRow_) {
-    // A new row takes the colour in force on some ttys.
+    // On some ttys, a new row gets the current background colour.
     SetLook(Attributes{}, Palette{});
     out_ += '\r';
     out_.append(static_cast<size_t>(row - lowestRow_), '\n');
@@ -440,7 +443,7 @@ void TtyView::ShowCursor(const Sight& sight, Caret caret) {
 
 void TtyView::Resized(int columns, int lines) {
   if (flowing_) {
-    // Most break their lines anew, and the cursor stays on its character.
+    // Most ttys wrap their lines again, and the cursor stays on its character.
     const Point cursor = CellInFlow(row_, column_), lowest = CellInFlow(lowestRow_, 0);
     SetTtySize(columns, lines);
     row_ = RowAt(cursor.x, cursor.y);
@@ -461,7 +464,7 @@ void TtyView::WasGivenBack() {
   caret_ = Caret::kNormal;
 }
 
-// That line begins anew where the tty's cursor stands now.
+// Draws the current line again at the position of the tty's cursor.
 void TtyView::GoOnBelow() {
   if (!flowing_ || shown_.empty()) return;
   const int line = CellInFlow(row_, column_).y;
@@ -479,7 +482,8 @@ void TtyView::Restart() {
 
 void TtyView::Leave(const Screen& screen) {
   if (!flowing_) {
-    // Below the last line that shows anything, and not above the cursor. The page's own ground goes with it.
+    // Moves below the last line with visible contents, but not above the cursor. Lines that contain only the
+    // background colour are cleared.
     const TextWindow& page = *screen.windows().front();
     const int grounds[] = {0, ShownBackground(page.normal), ShownBackground(page.attributes)};
     auto blank = [&grounds](const Cell& cell) {

@@ -1,9 +1,8 @@
-// Shows the screen on a tty with the escape sequences of the xterm family. Only what changed is
-// sent.
+// Displays the screen on a tty with the escape sequences of xterm. Only changes are sent.
 //
-// At first lines flow like those of any command: the picture hangs below whatever the tty showed
-// before, and only relative moves reach it. When the program begins to use the screen as a screen,
-// what was there goes up into the tty's own history and the picture takes the whole tty.
+// At first, lines flow like the output of any command: the picture is below the earlier contents of the tty,
+// and only relative cursor movements are used. When the program begins to use the screen as a whole, the old
+// contents scroll into the tty's history, and the picture takes the whole tty.
 #pragma once
 
 #include <functional>
@@ -21,29 +20,31 @@ enum class ColourDepth { k16, k256, kTrue };
 class TtyView : public View {
  public:
   using Output = std::function<void(std::string_view)>;
-  // A tty of 0 by 0 tells no size: it shows all of the picture.
+  // Size 0 by 0: unknown. The tty then shows the whole picture.
   TtyView(Output output, int columns, int lines, ColourDepth depth);
 
   void Show(Screen& screen) override;
   void Bell() override { output_("\a"); }
   void SendToDevice(std::string_view control) override;
 
-  // The tty got another size, or somebody else has written on it: the next Show paints everything.
+  // The tty was resized, or another program has written to it: the next Show paints everything.
   void Resized(int columns, int lines);
   void Restart();
-  void WasGivenBack();  // before Resized: its colours and its cursor are the usual ones
-  void GoOnBelow();     // and a shell has written below the line that somebody types
-  void SetTtySize(int columns, int lines);  // before Restart, when it may have changed meanwhile
+  void WasGivenBack();  // call it before Resized: colours and cursor were reset
+  void GoOnBelow();     // a shell has written below the line that is being typed
+  void SetTtySize(int columns, int lines);  // call it before Restart if the size may have changed
   bool flowing() const { return flowing_; }
-  Point CellAt(Point place) const { return {place.x + left_, place.y + top_}; }  // of the picture
-  std::function<Sight()> whereLooked;  // without it: at the screen's cursor
-  void KeyPressed();                   // what was shown until now has been seen
-  bool erasesInColour = false;         // what it clears takes the colour behind the text in force
-  // Leaves the tty to somebody else, with the cursor below the picture.
+  // Converts a tty position to a cell of the picture.
+  Point CellAt(Point place) const { return {place.x + left_, place.y + top_}; }
+  std::function<Sight()> whereLooked;  // unset: the screen's cursor
+  void KeyPressed();                   // the user has seen everything displayed so far
+  bool erasesInColour = false;         // erased areas get the current background colour
+  // Prepares the tty for another program, with the cursor below the picture.
   void Leave(const Screen& screen);
 
  private:
-  // The tty's column, when it isn't known; and when the last column is full and the next character goes on below.
+  // Special values of column_. kUnknown: the column isn't known. kBehindEdge: the last column is full, and
+  // the next character wraps to the next line.
   static constexpr int kUnknown = -1, kBehindEdge = -2;
 
   void TakeWholeTty();
@@ -63,8 +64,10 @@ class TtyView : public View {
   void ShowCursor(const Sight& sight, Caret caret);
   void Send();
 
-  Cell* Shown(int line) { return shown_.data() + line * columns_; }  // also behind the last one
-  int RowsOf(const Cell* line) const;  // of the tty, which may be narrower than the picture
+  // Also valid for one line after the last.
+  Cell* Shown(int line) { return shown_.data() + line * columns_; }
+  // Number of tty rows that a line needs if the tty is narrower than the picture.
+  int RowsOf(const Cell* line) const;
   int RowsOf(int line) const { return RowsOf(&shown_[static_cast<size_t>(line * columns_)]); }
   int RowAt(int column, int line) const;
   Point CellInFlow(int row, int column) const;
@@ -76,21 +79,23 @@ class TtyView : public View {
   bool tellsSize_ = false;
   ColourDepth depth_;
 
-  // What the tty shows of the picture, cell by cell.
+  // Contents of the tty, as cells of the picture.
   int columns_ = 0, lines_ = 0;
   std::vector<Cell> shown_;
-  bool forgotten_ = false;  // all lines must be drawn, changed or not
+  bool forgotten_ = false;  // draws all lines, even unchanged ones
   bool flowing_ = true;
-  int left_ = 0, top_ = 0;    // the part of a larger picture that is in view
-  bool toldAbove_ = false;    // the tty's history has the lines above that part
-  PrintedLines news_;         // since the last key
-  bool hasFollowed_ = false;  // the view has moved for them: a clock must not make it jump
+  int left_ = 0, top_ = 0;  // visible part of a larger picture
+  bool toldAbove_ = false;  // the lines above that part are in the tty's history
+  PrintedLines news_;       // lines printed since the last key
+  // The view has scrolled to these lines; it doesn't scroll again until the next key, so that a clock can't
+  // make it jump.
+  bool hasFollowed_ = false;
 
-  // Where the tty's cursor is. While lines flow, rows are counted from the picture's first line.
+  // Position of the tty's cursor. While lines flow, rows are counted from the first line of the picture.
   int row_ = 0, column_ = 0;
-  int lowestRow_ = 0;  // reached so far; only a line feed leads further down
-  std::string look_;   // the colours in force, as they were sent; empty when unknown
-  Attributes lookOf_;  // the cell that they were for
+  int lowestRow_ = 0;  // lowest row reached; only a line feed moves further down
+  std::string look_;   // current attributes as they were sent; empty if unknown
+  Attributes lookOf_;  // the attributes to which look_ belongs
   Caret caret_ = Caret::kNormal;
   bool cursorHidden_ = false;
 };

@@ -14,18 +14,18 @@
 namespace vlt {
 namespace {
 
-constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in every shell
+constexpr char kEndKey = 4;  // Ctrl+D ends an empty prompt, as in shells
 
 }  // namespace
 
-// A line that was not done when its time was up: what somebody has begun belongs to him. He goes on with it when he is
-// asked for the same again.
+// A line that ended by a timeout. If the program asks for the same input again, the user continues with the
+// text typed so far.
 struct Terminal::Typist::Begun {
   LineRequest request;
   LineEditor editor;
   Place place;
 
-  // What a program offers now counts only where he has changed nothing.
+  // A newly offered text is used only if the user hasn't changed anything.
   bool IsFor(const LineRequest& r, const Place& here) const {
     return place == here && !r.commandPrompt && request.mask == r.mask &&
            request.isNumber == r.isNumber && request.arithmetic == r.arithmetic &&
@@ -33,7 +33,7 @@ struct Terminal::Typist::Begun {
   }
 };
 
-// A line while somebody types it, and its place on the screen.
+// The line being typed, and its place on the screen.
 class Terminal::Typist::TypedLine {
  public:
   TypedLine(Parts& parts, const LineRequest& r, LineEditor e, bool isShown)
@@ -47,7 +47,7 @@ class Terminal::Typist::TypedLine {
   }
 
   void Draw() { Draw(editor.Shown(), editor.cursor()); }
-  // After an event, which may have printed.
+  // Called after an event handler, which may have printed.
   void DrawAgain() {
     const bool wasAway = field_.ComeBack();
     if (wasAway) input.line = field_.line();
@@ -60,11 +60,11 @@ class Terminal::Typist::TypedLine {
   LineInput Finish(LineInput::End end) {
     const std::string final = editor.Final();
     if (end == LineInput::End::kKey)
-      field_.Cover(old_.own);  // a mere Enter has emptied the variable
+      field_.Cover(old_.own);  // Enter alone has emptied the variable
     Draw(final, final.size());
     input.cursor = static_cast<int>(editor.cursor());
     input.end = end;
-    // Enter does not leave what the mask refuses; whatever else ends the line drops it.
+    // Enter doesn't end a line that the mask rejects. If another key or event ends it, the text is dropped.
     input.changed = editor.IsChanged() && editor.IsComplete();
     if (input.changed || !editor.IsChanged()) input.text = editor.Text();
     return std::move(input);
@@ -75,7 +75,7 @@ class Terminal::Typist::TypedLine {
   LineInput input;
 
  private:
-  // What a program has printed there can be read until something takes its place.
+  // Text printed by the program stays visible until other text replaces it.
   void Draw(std::string_view text, size_t cursor) {
     if (!isShown_) return;
     if (editor.IsChanged() || !text.empty()) field_.Cover(std::max(editor.MaskSize(), old_.any));
@@ -117,7 +117,8 @@ Terminal::Input::Waited Terminal::Typist::WaitForInput(int timeLimit,
   };
   if (p.endsWithRing && timeLimit < 0 && !done()) return Waited::kEnd;
   const bool inTime = p.wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople);
-  p.shown = Ticks();  // what a program does at once is shown in one go when it waits again
+  // Delays the next update, so that the program's immediate reaction is displayed at once.
+  p.shown = Ticks();
   if (!inTime) return Waited::kTimeLimit;
   if (ended) return Waited::kEnd;
   return InterruptPending() ? TakeInterrupt() : Waited::kKey;
@@ -127,12 +128,13 @@ Terminal::Input::Waited Terminal::Typist::TakeInterrupt() {
   const bool isKey = IsInterruptKey();
   ClearInterrupt();
   if (isKey) return Waited::kInterruptKey;
-  parts_.ForgetKeys();  // what was typed before is not meant for whatever reads next
+  parts_.ForgetKeys();  // earlier input isn't meant for the next reader
   return Waited::kInterrupt;
 }
 
-// A control or a box has what belongs to it around the cursor. While the program is busy, people follow what it prints;
-// what an event prints meanwhile leaves them where they type.
+// Returns the part of the screen that the user must see: a control or message box around the cursor, or the
+// place of the output while the program is busy. Output of event handlers doesn't move it away from the line
+// being typed.
 Sight Terminal::Typist::WhereLooked() {
   const Screen& screen = parts_.screen;
   if (!screen.covers().empty()) {
@@ -155,7 +157,7 @@ Sight Terminal::Typist::WhereLooked() {
     if (const std::optional<Point> cursor = typed_ ? typed_->Cursor() : std::nullopt)
       return {*cursor};
   }
-  // A program that works without printing draws nobody's eyes away from the form.
+  // While a program works without printing, the form stays visible.
   return printing == lastLook_.printing ? lastLook_.control : Sight{printing};
 }
 
@@ -165,7 +167,8 @@ bool Terminal::Typist::Continues(std::string_view begin) const {
   return parts_.screen.window().keys.Continues(begin) || parts_.keys.Continues(begin);
 }
 
-// A program may give an editing code a value of its own, for every key that has the code.
+// Returns the value of a key. A program may replace an edit code by a value of its own, for all keys with
+// that code.
 int Terminal::Typist::ValueOf(const KeyDefinition& definition) const {
   const KeyDefinition* other = parts_.screen.window().keys.FindCode(definition.value);
   if (!other) other = parts_.keys.FindCode(definition.value);
@@ -180,21 +183,21 @@ void Terminal::Typist::SplitAltLetter() {
   ring.PutBack(std::string{kEscape, *letter});
 }
 
-// Reads one key, or as many as the longest definition that they make up.
+// Reads one key, or as many as the longest matching definition contains.
 Terminal::Input::Waited Terminal::Typist::ReadSequence(int timeLimit, std::string& taken,
                                                        const std::function<void()>& redraw) {
   InputRing& ring = parts_.ring;
   ring.PassOverRest();
   const Waited waited = WaitForKey(timeLimit, redraw);
   if (waited != Waited::kKey) return waited;
-  // Where a program has no such sequence, the letter would become a part of the line.
+  // Without such definitions, the character would be added to the line.
   constexpr std::string_view kEscapeKey("\x1b");
   if (parts_.Find(kEscapeKey) || Continues(kEscapeKey)) SplitAltLetter();
   taken = ring.TakeEvent();
   std::string longer = taken;
   size_t found = parts_.Find(taken) ? taken.size() : 0;
   while (Continues(longer)) {
-    // A key that means something alone waits only a moment for others.
+    // A key that has a definition of its own waits only briefly for others.
     const int patience = found ? KeyDecoder::kEscapeMilliseconds / 10 : timeLimit;
     if (WaitForKey(patience) != Waited::kKey) break;
     longer += ring.TakeEvent();
@@ -206,8 +209,8 @@ Terminal::Input::Waited Terminal::Typist::ReadSequence(int timeLimit, std::strin
   return Waited::kKey;
 }
 
-// What Ctrl+C is for the control with the focus, unless the program has defined that key. There is no Ctrl+Break at a
-// text terminal: who presses it again and again wants to interrupt.
+// Offers Ctrl+C to the control with the focus, unless the program has defined that key. Text terminals have
+// no Ctrl+Break, so pressing Ctrl+C several times in a row interrupts the program.
 bool Terminal::Typist::CopiesInForm() {
   constexpr int kInsists = 5;
   const std::string key(1, kInterruptKey);
@@ -222,7 +225,7 @@ std::optional<uint8_t> Terminal::Typist::ReadKey(int timeLimit) {
   switch (WaitForKey(timeLimit)) {
     case Waited::kKey:
       if (ring.IsWithinEvent()) return static_cast<uint8_t>(ring.Take());
-      // A Tab that waits behind what a control has told moves on there, whoever reads.
+      // A Tab queued after the report of a control moves the focus, whatever the program reads.
       if (TerminalAddition* controls = parts_.addition.get()) {
         if (const std::string key = controls->TakeWaitingKey(); !key.empty()) {
           if (ring.Before([&] { return controls->TakeSpareKey(key); })) return ReadKey(timeLimit);
@@ -257,7 +260,7 @@ LineInput Terminal::Typist::ReadLine(const LineRequest& request) {
   return input;
 }
 
-// Programs keep the picture that they began with; a prompt takes the room that there is.
+// Programs keep the size with which they began. The prompt uses the available size.
 void Terminal::Typist::FollowSize() {
   if (!parts_.screen.IsBaseAlone()) return;
   parts_.Show();
@@ -267,7 +270,7 @@ void Terminal::Typist::FollowSize() {
   parts_.screen.Resize(size.columns, size.rows);
 }
 
-// A view of plain lines hears nothing of it.
+// Views of plain lines aren't told.
 void Terminal::Typist::EndLine() {
   parts_.mnemonics.Run(MnemonicCode("LF"));
   if (parts_.copy) parts_.copy->EndInput();
@@ -277,7 +280,7 @@ void Terminal::Typist::MakeRoom() {
   if (typed_) typed_->MakeRoom();
 }
 
-// A program on another machine has the line there. Its cursor is seen here.
+// If the line is typed for a program on another machine, only its cursor is known here.
 bool Terminal::Typist::IsTypedAt(Point cell) const {
   return typed_ ? typed_->Holds(cell) : cell.y == parts_.screen.cursorLine();
 }
@@ -321,7 +324,7 @@ LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
   } typing{*this, line};
 
   if (TakeAhead(line.editor, line.input)) return line.Finish(line.input.end);
-  // What was typed ahead is meant for the window that asks now, although nobody has seen it yet.
+  // Keys typed ahead are meant for the window that is active now, even if it wasn't displayed yet.
   if (parts_.addition) parts_.addition->ShowChanges();
   for (;;) {
     line.Draw();
@@ -350,7 +353,7 @@ LineInput Terminal::Typist::ReadTyped(const LineRequest& request) {
   }
 }
 
-// Nothing while the line goes on.
+// Handles a key. Returns nothing if the line continues.
 std::optional<LineInput::End> Terminal::Typist::TakeKey(TypedLine& line, const std::string& key) {
   LineEditor& editor = line.editor;
   const bool isPrompt = line.request.commandPrompt;

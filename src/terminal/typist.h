@@ -1,5 +1,5 @@
-// The input of a terminal where a person sits. Everything that he does waits in the ring; what a key
-// means is asked of the program's definitions, the controls and the line that he types, in this order.
+// Reads the user's input on an interactive terminal. All input is queued in the ring. Each key is offered to
+// the program's key definitions, to the controls and to the line being typed, in this order.
 #pragma once
 
 #include <functional>
@@ -39,20 +39,21 @@ class Terminal::Typist : public Input {
     friend bool operator==(const Place&, const Place&) = default;
   };
 
-  // Programs that run meanwhile may print. `redraw` puts the cursor back then.
+  // Waits for input. Program code that runs meanwhile may print; `redraw` then restores the cursor.
   Waited WaitForInput(int timeLimit, const std::function<void()>& redraw);
-  // The same, until there is a key that is for whoever reads.
+  // Like WaitForInput, but waits for a key that no menu or control takes.
   Waited WaitForKey(int timeLimit, const std::function<void()>& redraw = nullptr);
   Waited TakeInterrupt();
   Waited ReadSequence(int timeLimit, std::string& keys, const std::function<void()>& redraw);
-  // Alt and a letter for which nothing here has a use are what the terminal has sent: ESC and the letter.
+  // Converts a key typed with Alt that isn't used here to the bytes that the terminal has sent: ESC and the
+  // character.
   void SplitAltLetter();
   bool Continues(std::string_view keys) const;
   int ValueOf(const KeyDefinition& definition) const;
 
   void FollowSize();
-  // Ends the line that is being typed if the program has put an event number in front of the terminal meanwhile. A text
-  // there stays for the next line: the program's own questions may come first.
+  // Ends the line being typed if the program has added an event number to the type-ahead. A text in the
+  // type-ahead stays for the next line, because the program may ask other questions first.
   void TakeEventAhead();
   LineInput ReadTyped(const LineRequest& request);
   Place Here() const;
@@ -61,12 +62,12 @@ class Terminal::Typist : public Input {
   void TakeUndefined(TypedLine& line, const std::string& key);
 
   bool inserts_ = true;
-  int copiesInRow_ = 0;                 // without another key between them
-  TypedLine* typed_ = nullptr;          // the line that somebody types
-  std::shared_ptr<const Begun> begun_;  // the last one, if its time was up
+  int copiesInRow_ = 0;                 // number of Ctrl+C keys in a row
+  TypedLine* typed_ = nullptr;          // the line being typed
+  std::shared_ptr<const Begun> begun_;  // the last line that ended by a timeout
   struct {
     Sight control;
-    Point printing;  // where the program would have printed then
+    Point printing;  // the program's output position at that time
   } lastLook_;
 };
 

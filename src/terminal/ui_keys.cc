@@ -32,7 +32,7 @@ std::string KeyBytes(int code, int modifiers) {
 int UiKey(int keyCode) {
   for (const Pair& special : kSpecial)
     if (special.code == keyCode) return special.key;
-  if (keyCode == ' ') return ' ';  // with Ctrl
+  if (keyCode == ' ') return ' ';  // Ctrl+Space
   return keyCode >= kKeyF1 ? ui::kKeyF1 + keyCode - kKeyF1 : 0;
 }
 

@@ -1,4 +1,4 @@
-// Keys of the window system as the input ring has them (key_definitions.h).
+// Converts keys between the window system and the input ring (key_definitions.h).
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace vlt {
 
-std::string KeyBytes(int code, int modifiers);  // empty for a key that a terminal does not know
-int UiKey(int keyCode);                         // the way back, for a KeyCode; 0: none
+std::string KeyBytes(int code, int modifiers);  // empty for keys that terminals don't have
+int UiKey(int keyCode);                         // converts a KeyCode back; 0: none
 
 }  // namespace vlt

@@ -70,8 +70,8 @@ void Mnemonics::RunWindow(uint8_t kind, std::string_view data, std::string& open
   }
 }
 
-// A text terminal leaves drawings out; only who shows a picture wants to know. One that is missing takes nothing along
-// that is printed behind it where errors do not count.
+// A text terminal omits drawings. Only a picture that can't be displayed is reported to the program. If
+// errors are ignored, a missing picture doesn't affect the text printed after it.
 void Mnemonics::Draw(uint8_t kind, std::string_view data) {
   try {
     if (!effects_.Draw(kind, data) && kind == kPicture) screen_.Refuse();
@@ -154,7 +154,7 @@ void Mnemonics::SetWindowSetting(std::string_view data, bool isLong) {
   const std::string name = MapBytes(option->name, kUpperCase);
   const std::string_view value = option->value;
 
-  // "COLOURn" sets an entry of the palette.
+  // "COLOURn" sets entry n of the palette.
   size_t digits = name.starts_with("COLOUR") ? 6 : name.starts_with("COLOR") ? 5 : name.size();
   int entry = -1;
   std::from_chars(name.data() + digits, name.data() + name.size(), entry);
