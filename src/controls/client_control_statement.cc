@@ -34,7 +34,7 @@ void ReadNewControl(Cursor& c, Controls& controls, ClientControlRequest& request
   }
 }
 
-// By number or by name.
+// Reads an item number or name.
 void ReadItem(Cursor& c, ClientControlRequest& request) {
   const Value item = c.Any();
   request.item = item.IsText() ? ClientControlRequest::kByName : ToInt32(item.number);
@@ -50,7 +50,7 @@ std::string ReadValue(Cursor& c) {
   return value.IsText() ? std::string(value.text) : NumberToText({}, {}, value.number);
 }
 
-// *,variable asks for something; a number and a value change it.
+// Reads the operands of DEFCTL: `*,variable` reads a value, a number and a value change one.
 std::optional<Place> ReadDefinition(Cursor& c, ClientControlRequest& request) {
   if (c.Accept(Token::Star)) {
     request.item = ClientControlRequest::kWhole;
@@ -64,7 +64,7 @@ std::optional<Place> ReadDefinition(Cursor& c, ClientControlRequest& request) {
   return {};
 }
 
-// A variable alone, or one behind what it shall get.
+// Reads the variable for the result, after an optional item.
 Place ReadWanted(Cursor& c, ClientControlRequest& request) {
   if (c.Accept(Token::Star)) {
     request.item = ClientControlRequest::kWhole;

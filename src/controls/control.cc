@@ -89,7 +89,8 @@ int Control::BarLine() const {
   return std::min(-1, (area.line - 99) / 100);
 }
 
-// A bar has eighty columns, whatever the letters. Buttons are as high as it, others as their letters.
+// A bar is divided into eighty columns, whatever the font. Buttons are as high as the bar, other controls as
+// their text.
 Box Control::PlaceOnBar(Forms& forms) const {
   constexpr int kColumns = 80 * 100;
   const Box bar = forms.PlaceOnBar(BarLine());
@@ -139,7 +140,7 @@ void Control::MakeView() {
   if (!maker) return;
   NewView(*maker, PlaceInPoints());
   if (!view() && !IsIcon()) Fail(Error::NeedsWindow);
-  if (!message.empty()) forms->ShowMessage({});  // its bar is there before the text comes
+  if (!message.empty()) forms->ShowMessage({});  // creates the message bar in advance
   ShowLook();
   ShowState();
 }

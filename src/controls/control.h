@@ -1,5 +1,5 @@
-// One control, with what all kinds share. It lives without a view in a script, where nothing is shown;
-// so what it holds never depends on one.
+// Base class of all controls. In a script, which displays nothing, a control has no view, so its data never
+// depends on one.
 #pragma once
 
 #include <memory>
@@ -32,67 +32,76 @@ class Control {
 
   const ControlKind& kind;
   int number;
-  int member = 0;               // of a radio button
-  bool standsForGroup = false;  // the one of its group that properties mean
+  int member = 0;               // number of a radio button in its group
+  bool standsForGroup = false;  // properties refer to this member of the group
   TextWindow* window;
-  Area area;  // from the corner of the window's usable part
+  Area area;  // relative to the corner of the window's usable area
 
   bool IsHidden() const { return isHidden_; }
-  bool IsWithinReach() const { return isWithinReach_; }  // no window keeps people from it
+  bool IsWithinReach() const { return isWithinReach_; }  // not blocked by a window above
   bool StaysHidden() const { return HasOption('h'); }
   bool IsDisabled() const { return isDisabled_; }
   bool IsUsable() const { return !isDisabled_ && isWithinReach_; }
   virtual bool CanHaveFocus() const { return !isHidden_ && !isDisabled_; }
   void Hide(bool hide);
   void Disable(bool disable);
-  void SetWithinReach(bool within);  // while no other window lies above its own
+  void SetWithinReach(bool within);  // false while another window is above that of the control
 
-  // What a statement asks of it. Each kind knows the requests of its own statements and refuses others.
+  // Executes the request of a statement. Each kind overrides the functions for its own statements, and the
+  // others fail.
   virtual void Do(ButtonRequest&) { Fail(Error::ValueKind); }
   virtual void Do(ListRequest&) { Fail(Error::NotAllowed); }
   virtual void Do(GridRequest&) { Fail(Error::NotAllowed); }
   virtual void Do(ChartRequest&) { Fail(Error::NotAllowed); }
   virtual void Do(ScrollBarRequest&) { Fail(Error::ValueKind); }
 
-  int focusValue = 0;  // queued when it gets the focus
-  int menuValue;       // ... and at a right click
-  char key = 0;        // Alt and this letter lead here
+  int focusValue = 0;  // event value queued when the control gets the focus
+  int menuValue;       // event value queued at a right click
+  char key = 0;        // access key: Alt and this character move the focus here
   std::string font, message, tip, spokenName;
   ui::Colours colours;
   std::string propertyList;  // '_PropList
   char propertySeparator;
 
-  // Everything that is done in one of its views is noted first, keys that the program takes too.
+  // Records every event of its views before it is handled, including keys that the program gets.
   virtual void Note(const ui::Event& /*event*/) {}
-  // What was done in one of its views. False for a key that the program should have.
+  // Handles an event of its views. Returns false for a key that the program should get.
   virtual bool Take(const ui::Event& event) = 0;
   virtual void FocusLost() {}
-  virtual ui::View* focusView() { return view(); }       // what gets the keyboard
-  virtual bool TakeTab(bool /*back*/) { return false; }  // true while it moves on inside
-  // Somebody has chosen something elsewhere, such as an item of a menu: what he was typing here is done.
+  virtual ui::View* focusView() { return view(); }  // gets the keyboard focus
+  // Returns true if Tab moves within the control.
+  virtual bool TakeTab(bool /*back*/) { return false; }
+  // Ends the input in this control, because the user has chosen something else, such as a menu item.
   virtual void FinishEntry() {
     if (IsChanged()) ReportChange();
   }
-  // The program gets the key that was pressed here.
+  // Called when the program gets a key that was pressed in this control.
   virtual void LeaveByKey(const ui::Event&) {}
-  virtual void MenuWished(const ui::Event& /*click*/) {}  // a right click
-  virtual void ForgetEvents() {}                          // of which the program has not heard
-  virtual void AllowDrag() {}                             // of its items to another control
-  virtual void Dropped(Point /*at*/) {}                   // something from another one
-  virtual void Retry() {}                                 // SET_FOCUS RETRY has led back to it
-  virtual void ShowChanges() {}    // after MarkStale, once before somebody looks
-  virtual void RenewPictures() {}  // that a program goes on drawing
-  // Somebody has changed it, and the program has not heard of it yet.
+  virtual void MenuWished(const ui::Event& /*click*/) {}  // called at a right click
+  // Discards events that the program hasn't read.
+  virtual void ForgetEvents() {}
+  // Allows dragging its items to another control.
+  virtual void AllowDrag() {}
+  // Items of another control were dropped here.
+  virtual void Dropped(Point /*at*/) {}
+  // Called when SET_FOCUS RETRY has returned the focus to it.
+  virtual void Retry() {}
+  // After MarkStale: called once, before the next update of the display.
+  virtual void ShowChanges() {}
+  virtual void RenewPictures() {}  // updates pictures on which a program continues to draw
+  // True if the user has changed the value and the program hasn't been told yet.
   virtual bool IsChanged() const { return false; }
   virtual bool ReportsWhenLeft() const { return false; }
   virtual void ReportChange() {}
-  // Somebody is in the middle of an entry. A window that opens above only interrupts him.
+  // True while the user is entering something. A window opened above then only interrupts the input.
   virtual bool IsTypedInto() const { return false; }
-  virtual void FocusGained(bool /*marks*/) {}  // its text, which the next letter then replaces
-  // What hangs open, such as a list. True when there was something.
+  // `marks`: selects the text, so that the next character replaces it.
+  virtual void FocusGained(bool /*marks*/) {}
+  // Closes a drop-down list or similar. Returns true if one was open.
   virtual bool Close() { return false; }
 
-  // While it does what somebody has asked for, nothing may destroy it: program code runs at the wait point alone.
+  // Prevents the control from being destroyed while it handles an event. Program code runs only at the wait
+  // point, not in between.
   class Busy {
    public:
     explicit Busy(Control& control) : control_(control) { ++control_.busy_; }
@@ -103,42 +112,46 @@ class Control {
     Control& control_;
   };
 
-  void MakeView();  // where somebody can see it
-  // Makes what stands beside its view. Null where a bar is wanted and there is none: on a text terminal.
+  void MakeView();  // if the terminal can display controls
+  // Creates views next to its own. Null for a control on a bar if there are no bars, as on a text terminal.
   std::unique_ptr<ui::ControlMaker> NewMaker() const;
-  bool IsShown();             // or nothing is: scripts have the same controls
-  virtual Picture Capture();  // empty where nothing is shown
+  bool IsShown();             // also true if nothing is displayed: scripts have the same controls
+  virtual Picture Capture();  // empty if nothing is displayed
   virtual ui::ControlView* view() = 0;
-  int ViewNumber() { return view() ? view()->id() : 0; }   // as programs know its window
-  virtual ui::ControlView* listView() { return nullptr; }  // a second one, below that
+  int ViewNumber() { return view() ? view()->id() : 0; }   // the window handle in programs
+  virtual ui::ControlView* listView() { return nullptr; }  // a second view below the first
   virtual bool Owns(ui::Id id) { return view() && view()->id() == id; }
-  void Place();                                           // after its area has changed
-  virtual void CellsChanged() { Place(), ShowLook(); }    // they have another size
-  virtual int SeenHeight() const { return area.height; }  // without a list that drops
-  // As high as the control on its left, and with `moves` right at its edge.
+  void Place();  // call it after its area has changed
+  // The size of the character cells has changed.
+  virtual void CellsChanged() { Place(), ShowLook(); }
+  virtual int SeenHeight() const { return area.height; }  // excludes a drop-down list
+  // Adopts line and height of the control on its left. `moves`: also moves it directly to the edge of that
+  // control.
   void StandBeside(bool moves);
-  virtual bool IsIcon() const { return false; }  // of the desktop's bar: it stands in no window
+  virtual bool IsIcon() const { return false; }  // a system tray icon, which isn't in a window
   virtual bool IsSecret() const { return false; }
   Box PlaceInPoints() const;
-  Point CellBelow() const;  // of its window, where a menu of its own opens
+  Point CellBelow() const;  // cell of the window at which a menu of the control opens
   virtual void ShowLook();
   virtual void ShowState();
 
  protected:
-  // Without a ground of their own, texts stand on the desktop's. Programs chose their colours for a white one.
+  // Adjusts text colours without a background of their own to a dark desktop, because programs choose colours
+  // for a white one.
   ui::Colours OnDesktop(ui::Colours set) const;
   virtual ui::Colours ColoursInView() const { return OnDesktop(colours); }
   virtual void NewView(ui::ControlMaker& maker, Box place) = 0;
   virtual void PlaceViews(Box place) { view()->Place(place); }
   virtual bool UsesWindowFont() const { return true; }
-  // In the desktop's font, where it does not use the window's.
+  // If the control doesn't use the window's font: whether it uses the desktop's.
   virtual bool HasCaptions() const { return true; }
-  // In letters of the usual size: its lines are as far apart as those of the window.
+  // With the default font, lines have the same spacing as those of the window.
   bool HasUsualFont() const { return font.empty() || font == "*"; }
-  // Does what is asked of all kinds alike. True when it was that; then the control may be gone.
+  // Executes requests common to all kinds. Returns true if it has executed this one; the control may then be
+  // destroyed.
   bool DoAsAnyControl(const ControlRequest& request);
   bool HasOption(char letter) const { return options_.find(letter) != std::string::npos; }
-  // On one of the bars around the text windows, which stand above and below line 0.
+  // True on one of the bars around the text windows, whose lines are numbered below 0.
   bool IsOnBar() const { return isOnBar_; }
   void MarkStale();
 

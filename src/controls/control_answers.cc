@@ -1,4 +1,4 @@
-// What a client does when a program elsewhere asks for its controls.
+// The client's side of requests to controls: executes them for a program on another machine.
 #include "controls/remote_controls.h"
 #include "controls/remote_fields.h"
 #include "controls/statements.h"
@@ -34,7 +34,7 @@ void AnswerList(RemoteCall& call) {
   if (request.verb == Token::Read || request.verb == Token::Find) call.answer = ListAnswer(request);
 }
 
-// Grids and charts are drawn.
+// Grids and charts need a window, because they are drawn.
 void NeedWindow(RemoteCall& call) {
   if (ControlsOf(call.in).terminal().kind() != Terminal::Kind::kWindow) Fail(Error::NotAvailable);
 }

@@ -1,5 +1,5 @@
-// SHOW CONTROL, HIDE CONTROL, ENABLE CONTROL, DISABLE CONTROL, RENAME CONTROL and SET_FOCUS; and what all
-// statements of controls read.
+// SHOW CONTROL, HIDE CONTROL, ENABLE CONTROL, DISABLE CONTROL, RENAME CONTROL and SET_FOCUS; and operands
+// common to all statements for controls.
 #include "builtins/program/programs.h"
 #include "channels/channels.h"
 #include "controls/kinds/component.h"
@@ -109,7 +109,7 @@ int ReadShort(std::string_view bytes, size_t at) {
                               static_cast<uint8_t>(bytes[at + 1]));
 }
 
-// 10,20:2 or a text with three bytes for each: the number and the member.
+// Reads 10,20:2, or a string with three bytes for each control: its number and its member.
 std::vector<ListedControl> ReadList(Cursor& c) {
   std::vector<ListedControl> list;
   const Value first = c.Any();
@@ -174,7 +174,7 @@ void SetFocusStatement(Interpreter& in, Cursor& c) {
   controls.FocusOn(number, again);
 }
 
-// DROP 30 TO 31 RETURN 500: items can be dragged from one to the other.
+// DROP 30 TO 31 RETURN 500: allows dragging items from one control to the other.
 void LinkControls(Interpreter& in, Cursor& c, int32_t from) {
   if (from < -kHighestNumber || from > kHighestNumber) Fail(Error::Range);
   LinkRequest request{.from = from};
@@ -216,7 +216,8 @@ void RegisterControls(Interpreter& in) {
   gui::RegisterClientControlStatement(in.handlers);
   gui::RegisterProperties(in);
   ProgramsOf(in).linkControls = gui::LinkControls;
-  ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));  // the last one
+  // Must be the last owner.
+  ProgramsOf(in).memberOwners.push_back(std::make_unique<gui::Components>(in));
 }
 
 }  // namespace vlt

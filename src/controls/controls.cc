@@ -16,7 +16,7 @@
 namespace vlt::gui {
 namespace {
 
-// Go with their window, also those that can be used from all others.
+// Destroyed with their window, including the global controls.
 struct WindowControls : WindowAddition {
   Controls::List all, global;
 };
@@ -80,7 +80,7 @@ bool Controls::IsUsable(const Control& control) const {
   return std::find(reach.begin(), reach.end(), control.window) != reach.end();
 }
 
-// Those of a window below can be used too, where it shares its controls with the current one.
+// Also finds controls of a window below that shares its controls with the current one.
 Control* Controls::FindShown(ui::Id view) {
   Control* found = nullptr;
   ForAll([&](Control& control) {
@@ -89,7 +89,7 @@ Control* Controls::FindShown(ui::Id view) {
   return found;
 }
 
-// The current window, and those below that it or they have joined.
+// Returns the current window, and the windows below that it has joined, directly or indirectly.
 std::vector<TextWindow*> Controls::Reach() const {
   std::vector<TextWindow*> reach;
   const auto& windows = terminal_.screen().windows();
@@ -130,7 +130,7 @@ Control* Controls::Find(int number) {
 }
 
 void Controls::FailBecause(int number, const char* fault) const {
-  if (interpreter)  // there was a statement before
+  if (interpreter)  // set by the first statement
     Advise(*interpreter, Error::NoObject, "Control " + std::to_string(number) + fault);
   Fail(Error::NoObject);
 }
@@ -172,14 +172,15 @@ Control* Controls::LeftOf(const Control& control) {
 
 // --- Statements ---
 
-// A window may have a button with the number of one for all windows.
+// A window may have a button with the same number as a global one.
 Control* Controls::FindButton(const ButtonRequest& request) {
   Control* found = FindButton(request, request.isGlobal);
   const bool isNew = request.verb == Token::None;
   return found || isNew ? found : FindButton(request, !request.isGlobal);
 }
 
-// A radio button is told by its member too, but to READ the one that is on stands for all.
+// Radio buttons are also identified by their member. READ finds the one that is on, which represents the
+// group.
 Control* Controls::FindButton(const ButtonRequest& request, bool isGlobal) {
   Control* found = nullptr;
   const bool isRadio = request.kind == kRadioButton;
@@ -200,7 +201,7 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
   list.push_back(std::move(control));
 }
 
-// A new one, or what is asked of the one that there is.
+// Creates a control, or passes the request to an existing one.
 template <class Request>
 void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   const bool isNew = request.verb == Token::None;
@@ -222,7 +223,8 @@ void Controls::Do(ButtonRequest& request) {
 
 void Controls::Do(ListRequest& request) {
   if (client) return client->Do(request);
-  if (request.verb == Token::None && request.kind == kListBox) {  // letters make other kinds of it
+  // Option letters create other kinds.
+  if (request.verb == Token::None && request.kind == kListBox) {
     if (request.options.find_first_of("rl") != std::string::npos) request.kind = kListView;
     if (request.options.find('e') != std::string::npos) request.kind = kTreeView;
   }
@@ -292,7 +294,8 @@ void Controls::Do(Token verb, const std::vector<ListedControl>& list) {
 void Controls::Renumber(int from, int to) {
   if (client) return client->Renumber(from, to);
   if (!Find(from) || Find(to)) Fail(Error::NoObject);
-  if (from > kHighestNumber || to > kHighestNumber) Fail(Error::NotAllowed);  // widgets keep theirs
+  // Widgets keep their numbers.
+  if (from > kHighestNumber || to > kHighestNumber) Fail(Error::NotAllowed);
   ForEach([&](Control& control) {
     if (control.number != from) return true;
     control.number = to;

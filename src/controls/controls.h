@@ -1,5 +1,5 @@
-// The controls of one terminal: each text window has its own, others belong to all windows. What people
-// do in them becomes values that end the program's next input.
+// The controls of a terminal. Each text window has its own, and global ones can be used from all windows. The
+// user's actions become event values that end the program's next input.
 #pragma once
 
 #include <functional>
@@ -22,16 +22,16 @@ namespace vlt::gui {
 
 class RemoteControls;
 
-constexpr int kBreakKey = -1001;  // the number of a control that interrupts the program
+constexpr int kBreakKey = -1001;  // a control with this number interrupts the program
 
 template <class Request>
 using Maker = std::unique_ptr<Control> (*)(Controls&, const ControlKind&, const Request&);
 
 struct ControlKind {
-  int number;         // as programs and stored requests know it
-  const char* name;   // the statement's word
+  int number;         // in programs and stored requests
+  const char* name;   // keyword of the statement
   uint32_t classBit;  // in the table of properties
-  // By the request of its statements. None: others make it than statements.
+  // Function for the request type of its statements. Empty if statements can't create this kind.
   std::variant<std::monostate, Maker<ButtonRequest>, Maker<ListRequest>, Maker<GridRequest>,
                Maker<ChartRequest>, Maker<ScrollBarRequest>>
       make;
@@ -58,18 +58,22 @@ class Controls : public TerminalAddition {
   static Controls& Of(Terminal& terminal);
 
   Terminal& terminal() { return terminal_; }
-  Size cell() const;  // of a character, in points; 1 by 1 where nothing is shown
-  // Of the interpreter, as they were when the last statement came.
+  Size cell() const;  // size of a character in points; 1 by 1 if nothing is displayed
+  // Settings of the interpreter as of the last statement.
   char separator = '\x8A';
   int wheel = 1;
   const Arithmetic* arithmetic = nullptr;
   Interpreter* interpreter = nullptr;
-  Picture NeedPicture(std::string_view name);                 // raises what is wrong with it
-  std::optional<Picture> FindPicture(std::string_view name);  // nothing then
-  int actions = 0;                                            // what people did so far
-  Control* usedLast = nullptr;                                // of the grids, by a statement
+  // Throws if the picture can't be loaded.
+  Picture NeedPicture(std::string_view name);
+  // Returns nothing if the picture can't be loaded.
+  std::optional<Picture> FindPicture(std::string_view name);
+  int actions = 0;  // number of user actions so far
+  // The grid that a statement has used last.
+  Control* usedLast = nullptr;
 
-  std::unique_ptr<RemoteControls> client;  // has them all, when the terminal is at another machine
+  // Executes all requests if the terminal is displayed by a client on another machine.
+  std::unique_ptr<RemoteControls> client;
 
   void Do(ButtonRequest& request);
   void Do(ListRequest& request);
@@ -97,35 +101,36 @@ class Controls : public TerminalAddition {
   bool TakeSpareKey(std::string_view key) override;
   void PromptReads(bool on) override { focus_.SetAside(on); }
 
-  // In the current window, then among those of all windows. Null for 0.
+  // Searches the current window, then the global controls. Returns null for 0.
   Control* Find(int number);
-  Control& Need(int number);  // Error::NoObject
-  // The one that a control without a height of its own stands beside: that with a number 3000 lower, else the
-  // next one to its left. Null for none.
+  Control& Need(int number);  // throws Error::NoObject
+  // Returns the control whose position a control without a height of its own adopts: the one with a number
+  // 3000 lower, else the next one on its left. Null if there is none.
   Control* LeftOf(const Control& control);
-  // Each of them, those of the current window first, then of the windows that it has joined, until the
-  // callback gives false.
+  // Visits the controls of the current window, then of the windows that it has joined, then the global ones,
+  // until the callback returns false.
   void ForEach(const std::function<bool(Control&)>& visit);
-  void ForAll(const std::function<void(Control&)>& visit);  // of all windows
+  void ForAll(const std::function<void(Control&)>& visit);  // in all windows
 
-  // SET_FOCUS; 0 is the terminal itself. `again`: it is to tell of itself when it is left, changed or not.
+  // SET_FOCUS; 0 is the terminal itself. `again`: the control will report when it loses the focus, even if it
+  // wasn't changed.
   void FocusOn(int number, bool again = false);
   int FocusedNumber();  // 0: the terminal itself
   FocusKeeper& focus() { return focus_; }
-  int rightClicked = 0;  // until a menu has opened there
-  int lastHelped = 0;    // on which somebody wished for help
+  int rightClicked = 0;  // number of the last right-clicked control, until a menu has opened there
+  int lastHelped = 0;    // number of the control for which help was requested last
 
   // The program's next input ends with this value. -1001 interrupts the program.
   void Queue(int value);
-  void QueueOnce(int value);   // unless it waits there
-  void QueueFirst(int value);  // the same, but before all that waits there
-  bool Unqueue(int value);     // false if it doesn't wait there
+  void QueueOnce(int value);   // unless it is queued already
+  void QueueFirst(int value);  // before all other values; moved there if queued already
+  bool Unqueue(int value);     // returns false if it isn't queued
 
  private:
-  [[noreturn]] void FailBecause(int number, const char* fault) const;  // Error::NoObject
+  [[noreturn]] void FailBecause(int number, const char* fault) const;  // throws Error::NoObject
   Control* FindShown(ui::Id view);
   static List& ListOf(TextWindow& window);
-  static List& GlobalOf(TextWindow& window);  // those for all windows that stand in this one
+  static List& GlobalOf(TextWindow& window);  // global controls that were created in this window
   std::vector<TextWindow*> Reach() const;
   void ShowReach();
   void TakeDrop(Control& on, const ui::Event& event);
@@ -140,7 +145,7 @@ class Controls : public TerminalAddition {
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);
 
-  struct Link {  // items can be dragged from one to the other
+  struct Link {  // allows dragging items from one control to the other
     Control *from, *to;
     int value;
     bool isDisabled = false;

@@ -1,4 +1,4 @@
-// What people do in controls.
+// Handles the user's actions in controls.
 #include <algorithm>
 
 #include "controls/controls.h"
@@ -60,7 +60,7 @@ bool Controls::Unqueue(int value) {
   return value && terminal_.DropEvent(value);
 }
 
-// --- What people do ---
+// --- The user's actions ---
 
 bool Controls::IsPrograms(const ui::Event& event) {
   const std::string key = KeyBytes(event.code, event.modifiers);
@@ -69,7 +69,7 @@ bool Controls::IsPrograms(const ui::Event& event) {
   return definition && definition->EndsInput();
 }
 
-// A widget tells of itself also from a window below.
+// Widgets may send signals while their window is behind another one.
 bool Controls::TakeSignal(const ui::Event& event) {
   for (const auto& window : terminal_.screen().windows())
     for (const auto& control : ListOf(*window))
@@ -93,7 +93,8 @@ bool Controls::Take(const ui::Event& event) {
   if (control) control->Note(event);
   if (isKey) return TakeKey(control, event);
   if (!control) {
-    // A click beside the controls leaves them only for a line that is being typed.
+    // A click outside the controls moves the focus to the terminal only if it hits a line that is being
+    // typed.
     const std::optional<Point> cell =
         event.kind == ui::Event::kPress ? terminal_.forms()->CellAt(event) : std::nullopt;
     if (cell && terminal_.IsTypedAt(cell->x, cell->y)) focus_.Give(nullptr, MovedBy::kMouse);
@@ -117,9 +118,9 @@ bool Controls::Take(const ui::Event& event) {
   return control->Take(event);
 }
 
-// `control` has the keyboard; null: the terminal itself.
+// `control`: the control with the focus; null: the terminal itself.
 bool Controls::TakeKey(Control* control, const ui::Event& key) {
-  // With '+E' Enter moves on from boxes too, which have no other use for it.
+  // With '+E', Enter also moves on from check boxes and radio buttons, which don't use it otherwise.
   if (control && control->kind.IsButton() && control->kind.number != kButton &&
       key.code == ui::kKeyEnter && control->window->switches & kWindowE) {
     ui::Event tab = key;
@@ -146,11 +147,11 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
     return true;
   }
   const Control::Busy busy(*control);
-  // Copying interrupts only where the terminal itself has the keyboard.
+  // Ctrl+C interrupts the program only if the terminal itself has the focus.
   return control->Take(key) || IsCopy(key);
 }
 
-// The program hears of a change first, also if this click has chosen another row. Without a click, a key has opened the
+// Reports a changed value first, including a row chosen by this click. `click`: null if a key has opened the
 // menu.
 void Controls::WishMenu(Control& control, const ui::Event* click) {
   rightClicked = control.number;

@@ -42,7 +42,7 @@ void FocusKeeper::Give(Control* control, MovedBy by) {
     before_ = before;
     lastLost = before->number;
     before->FocusLost();
-    // A button that only signals leaves the field as it is: the work there goes on.
+    // A button that only signals doesn't end the input in the field.
     const bool goesOn = control && SignalsOnly(*control);
     if (before->ReportsWhenLeft() && !goesOn) before->ReportChange();
     if (before->view() && !control) before->view()->Change({.focused = ui::ViewState::kOff});
@@ -66,9 +66,10 @@ void FocusKeeper::TellGain(const Control* before, MovedBy by) {
   lastGained = now_->number;
   now_->FocusGained(by == MovedBy::kProgram || by == MovedBy::kKeys);
   if (terminal_.screen().window().switches & kWindowF) controls_.Queue(kFocusHasMoved);
-  // Radio buttons are one stop: the first one's value stands for the group.
+  // A group of radio buttons is one stop: the value of its first button is used for all.
   if (before && before->number == now_->number) return;
-  const Control* first = controls_.Find(now_->number);  // null for one that was renamed to 0
+  // Null for a control that was renumbered to 0.
+  const Control* first = controls_.Find(now_->number);
   const int value = (first ? first : now_)->focusValue;
   if (by == MovedBy::kMouse) {
     owedValue_ = value;
@@ -82,7 +83,7 @@ void FocusKeeper::FollowWindows() {
   if (std::exchange(window_, current) == current) return;
   const bool isLeft = now_ && !controls_.IsUsable(*now_);
   std::string tab;
-  // The one that waits was pressed for the control here: the window above knows nothing of it.
+  // A queued Tab was pressed for the previous control, so the new window must not get it.
   if (isLeft || tab_ == kTabIsDone) {
     if (tab_ != kNoTab) tab = TakeWaitingKey();
     if (std::exchange(tab_, kNoTab) == kTabIsDone) tab.clear();
@@ -122,7 +123,7 @@ void FocusKeeper::KeepReachable() {
   if (now_ && !now_->CanHaveFocus()) Give(nullptr, MovedBy::kKeys);
 }
 
-// The program does not hear of it: nobody has left the control.
+// Takes the focus away without a report, because the user hasn't left the control.
 void FocusKeeper::Rest() {
   if (now_->view()) now_->focusView()->Change({.focused = ui::ViewState::kOff});
   Drop();
@@ -140,16 +141,16 @@ void FocusKeeper::SetAside(bool on) {
   Show();
 }
 
-// Those of the windows below have to wait.
+// Controls of windows below don't get the focus.
 bool FocusKeeper::Show() {
   const bool isHere = now_ && now_->view() && now_->CanHaveFocus() && controls_.IsUsable(*now_);
   if (isHere) now_->focusView()->Change({.focused = ui::ViewState::kOn});
   return isHere;
 }
 
-// --- Keys that wait ---
+// --- Queued keys ---
 
-// A changed field is told before the key that ends the work in it.
+// Reports a changed value, and queues the key after the report.
 bool FocusKeeper::ReportChange(std::string_view key) {
   if (!now_ || !now_->IsChanged()) return false;
   now_->ReportChange();
@@ -157,8 +158,8 @@ bool FocusKeeper::ReportChange(std::string_view key) {
   return true;
 }
 
-// It leads out of the control: what is typed next is meant for whatever asks for it. A Tab that the program has
-// defined moves nothing. Escape closes a list first.
+// The key leaves the control: keys typed later are for whatever the program reads next. A Tab that the
+// program has defined doesn't move the focus. Escape first closes an open list.
 bool FocusKeeper::LeaveBy(std::string_view key) {
   if (key == "\x1b" && now_ && now_->Close()) return true;
   if (terminal_.ring().IsEmpty()) heard_.clear();
@@ -171,8 +172,8 @@ bool FocusKeeper::LeaveBy(std::string_view key) {
   return true;
 }
 
-// Where it was pressed in a control of a window it has been told already, and the program may have given the
-// focus to another one since.
+// If the key was pressed in a control of a desktop window, LeaveBy has already handled it, and the program
+// may have moved the focus since.
 bool FocusKeeper::TellFirst(std::string_view key) {
   const auto heard = std::find(heard_.begin(), heard_.end(), key);
   if (heard != heard_.end()) {
@@ -180,7 +181,7 @@ bool FocusKeeper::TellFirst(std::string_view key) {
     return false;
   }
   const bool waits = LeaveBy(key);
-  if (!waits) heard_.clear();  // it goes on to the program at once
+  if (!waits) heard_.clear();  // the program gets the key at once
   return waits;
 }
 
@@ -215,7 +216,7 @@ Control* FocusKeeper::NextStop(bool back) const {
     if (same == stops.end()) {
       stops.push_back(&control);
     } else if (static_cast<Button&>(control).state() == 1) {
-      *same = &control;  // the one that is on stands for its group
+      *same = &control;  // the button that is on represents its group
     }
     return true;
   });

@@ -1,8 +1,9 @@
-// Which control has the keyboard. Only this moves it, and only this remembers where it was.
+// Manages the keyboard focus of controls. Only this class moves it, and it remembers the previous control of
+// each window.
 //
-// Three want it: people, by keys and clicks; the program; and a Tab that waits until the program has heard of what was
-// changed before it. Should the program then send the person somewhere, be it back to where he is, that Tab has done
-// its work, and he comes there as by any other way. So he does behind Enter.
+// The focus is moved by the user with keys and clicks, by the program, and by a Tab that is queued until the
+// program has been told of a changed value. If the program then sets the focus itself, even to the same
+// control, that replaces the Tab: the control gets the focus in the usual way. The same applies after Enter.
 #pragma once
 
 #include <deque>
@@ -20,43 +21,48 @@ namespace vlt::gui {
 class Control;
 class Controls;
 
-enum class MovedBy { kProgram, kKeys, kMouse, kReturn };  // from a window above, which has gone
+enum class MovedBy { kProgram, kKeys, kMouse, kReturn };  // kReturn: a window above was closed
 
 class FocusKeeper {
  public:
   FocusKeeper(Controls& controls, Terminal& terminal) : controls_(controls), terminal_(terminal) {}
 
   Control* now() const { return now_; }  // null: the terminal itself
-  // Somebody is there, or will be again as soon as the prompt has read.
+  // True if the control has the focus, or will get it back when the prompt has read its command.
   bool IsIn(const Control& control) const { return now_ == &control || aside_ == &control; }
   void Give(Control* control, MovedBy by);
-  void MoveOn(bool back);  // as Tab does
-  // A window that opens above others takes the keyboard, and gives it back to the control that had it.
+  void MoveOn(bool back);  // to the next or previous control, like Tab
+  // Moves the focus to a newly opened window, and back to the previous control when that window is closed.
   void FollowWindows();
-  void KeepReachable();  // a control that cannot be reached any more leaves it to the terminal
-  void Drop();           // whoever has it is about to go, and reports nothing any more
+  void KeepReachable();  // moves the focus to the terminal if the control can't have it any more
+  void Drop();           // the focused control is about to be destroyed, and reports nothing
   void Forget(const Control& control);
-  // While the prompt reads, keys are meant for it alone. The program does not hear of it: nobody has left the control.
+  // While the prompt reads, all keys are meant for it. The program isn't told, because the user hasn't left
+  // the control.
   void SetAside(bool on);
-  bool Show();  // false where the terminal has it
+  bool Show();  // returns false if the terminal has the focus
 
-  // A key of the program was pressed. What was changed before it is told first, and then it waits behind that: true.
+  // Handles a key that the program has defined. If a value was changed, it is reported to the program first,
+  // and the key is queued after the report. Returns true in that case.
   bool LeaveBy(std::string_view key);
-  // The same when the program comes to it, unless that is done.
+  // Like LeaveBy, when the key reaches the program, unless LeaveBy has handled it already.
   bool TellFirst(std::string_view key);
-  // The key that waits behind what it has told, out of the ring: a box that the program opens in between must not take
-  // it. Empty: there is none.
+  // Takes the key that is queued after such a report, so that a message box opened by the program doesn't get
+  // it. Returns an empty string if there is none.
   std::string TakeWaitingKey();
-  void ForgetKeys() { heard_.clear(), tab_ = kNoTab; }  // that wait
+  void ForgetKeys() { heard_.clear(), tab_ = kNoTab; }  // forgets queued keys
   void NoteTyping(bool isEnter) { tab_ = kNoTab, isEntered_ = isEnter; }
-  // The value of the one that a click has reached, once the mouse is let go; 0: none.
+  // Returns the event value of the control that was focused by a click, when the mouse button is released; 0:
+  // none.
   int TakeOwedValue() { return std::exchange(owedValue_, 0); }
 
-  int lastGained = 0, lastLost = 0;  // the numbers of those that had it last
+  // Numbers of the controls that have gained and lost the focus last.
+  int lastGained = 0, lastLost = 0;
 
  private:
   void Rest();
-  bool ReportChange(std::string_view key);  // before that key
+  // Returns true if it has queued a report, and the key after it.
+  bool ReportChange(std::string_view key);
   void ShowMessage(const Control* before) const;
   void TellGain(const Control* before, MovedBy by);
   Control* NextStop(bool back) const;
@@ -65,16 +71,17 @@ class FocusKeeper {
   Terminal& terminal_;
   Control* now_ = nullptr;
   Control* aside_ = nullptr;
-  Control* before_ = nullptr;  // had it last: Tab goes on from there
+  Control* before_ = nullptr;  // the previous control: Tab continues from there
   struct LeftBehind {
     Control* control;
-    std::string tab;  // that waited there
+    std::string tab;  // a queued Tab that was pressed there
   };
-  std::map<int, LeftBehind> below_;  // by window: what had it when another one was opened
-  int window_ = 0;                   // the serial of the one that it follows
+  // By window: the focused control when another window was opened.
+  std::map<int, LeftBehind> below_;
+  int window_ = 0;  // serial number of the current window
   enum { kNoTab, kTabWaits, kTabIsDone } tab_ = kNoTab;
-  bool isEntered_ = false;         // Enter was the last that people did
-  std::deque<std::string> heard_;  // keys that wait for the program, of which controls have heard
+  bool isEntered_ = false;         // Enter was the user's last action
+  std::deque<std::string> heard_;  // queued keys that were already handled by LeaveBy
   int owedValue_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// LIST_BOX, DROP_BOX, MULTI_LINE and their like.
+// LIST_BOX, DROP_BOX, MULTI_LINE and similar statements.
 #include "base/text.h"
 #include "controls/kinds/kinds.h"
 #include "controls/statements.h"
@@ -13,7 +13,7 @@ constexpr Token kVerbs[] = {Token::Auto,   Token::Lock,     Token::Unlock, Token
                             Token::Hide,   Token::SetFocus, Token::Find,   Token::Load,
                             Token::Read,   Token::Write};
 
-// On the bar above the window stand lists too, but not on those below.
+// Lists can also be placed on the bar above the window, but not on those below.
 void CheckArea(Controls& controls, const ListRequest& request) {
   const Area& area = request.area;
   constexpr int kToolBar = -100;
@@ -80,7 +80,7 @@ void ReadNewList(Cursor& c, Controls& controls, ListRequest& request) {
 
 namespace {
 
-// As far as elements are set; an unset one between them is a blank.
+// Reads all elements up to the last one that is set. Unset ones in between become a space.
 std::vector<std::string> ReadArray(Interpreter& in, Cursor& c) {
   const Variable& variable = c.Name();
   if (variable.kind != Kind::Text || !variable.array) Fail(Error::Subscript);

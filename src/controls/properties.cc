@@ -22,7 +22,8 @@ int32_t PropertyCall::Integer() const {
   for (; x.scale > 1; --x.scale) x.mantissa /= 10;
   if (x.scale == 1) x = Number((x.mantissa + (x.mantissa < 0 ? -5 : 5)) / 10);
   const int32_t value = ToInt32(x);
-  if (value == INT32_MIN) Fail(Error::Range);  // it has no opposite, which many properties look at
+  // The lowest number has no positive counterpart, which many properties need.
+  if (value == INT32_MIN) Fail(Error::Range);
   return value;
 }
 
@@ -56,7 +57,7 @@ void PropertyCall::Value(std::optional<Rgb>& colour, bool darkByDefault) {
   control.ShowLook();
 }
 
-// No window is so large, and no calculation with it can overflow.
+// Larger than any window, but small enough for calculations without overflow.
 constexpr int64_t kFarthest = 1'000'000;
 
 void PropertyCall::Hundredths(int& field) {
@@ -72,7 +73,7 @@ void PropertyCall::Hundredths(int& field) {
 
 void PropertyCall::Pixels(int& hundredths, int cell, int origin) {
   if (!writes) return Give(Number(hundredths * cell / 100 + origin * cell));
-  // Rounded away from zero, so that the same pixels are read again.
+  // Rounded away from zero, so that reading returns the same pixels.
   const int64_t pixels = int64_t{Integer()} - origin * cell;
   TakeHundredths(hundredths, (pixels * 100 + (pixels < 0 ? 1 - cell : cell - 1)) / cell);
 }
@@ -133,7 +134,7 @@ void Do(PropertyCall& call, std::string_view name) {
   HandlerOf(row->property, call.control.kind.classBit)(call);
 }
 
-// As the expression wants it.
+// Converts the result to the type that the expression needs.
 void Convert(PropertyCall& call, bool wantsText) {
   if (call.isText == wantsText) return;
   const Arithmetic& arithmetic = call.in.arithmetic;
@@ -143,7 +144,7 @@ void Convert(PropertyCall& call, bool wantsText) {
   call.isText = false;
 }
 
-// All of a kind, each with a comma behind it.
+// Returns the names of all properties of the control's kind, each followed by a comma.
 std::string NamesOf(const Control& control) {
   std::string names;
   for (const PropertyRow& row : kProperties)
@@ -152,9 +153,9 @@ std::string NamesOf(const Control& control) {
   return names;
 }
 
-// --- Several at once ---
+// --- Several properties at once ---
 
-// "Left,Top,Text$": anything that cannot stand in a name parts them.
+// Reads a list such as "Left,Top,Text$". Any character that can't be part of a name separates them.
 template <typename Visit>
 void ForEachName(std::string_view list, Visit visit) {
   auto isNamed = [](char c) {
@@ -177,7 +178,7 @@ void PropertyValues(PropertyCall& call) {
   std::string_view rest = call.text;
   std::string values;
   ForEachName(list, [&](std::string_view name, bool isText) {
-    if (EqualIgnoringCase(name, "_PropValues")) Fail(Error::NoMember);  // they would never end
+    if (EqualIgnoringCase(name, "_PropValues")) Fail(Error::NoMember);  // would recurse forever
     PropertyCall one{call.in, call.controls, call.control, call.writes, isText};
     if (!call.writes) {
       if (name == "*") {
@@ -203,7 +204,7 @@ void PropertyValues(PropertyCall& call) {
 
 namespace {
 
-// Setting 10'Text$="Save"
+// Writes a trace line such as: Setting 10'Text$="Save"
 void Trace(const PropertyCall& call, std::string_view name) {
   constexpr size_t kLongest = 200;
   const PropertyRow* row = FindRow(call.control, name);
@@ -253,7 +254,7 @@ class ControlMembers : public MemberOwner {
   }
 
  private:
-  // The button of a group that 'Id has chosen stands for it.
+  // Finds a control. For a group of radio buttons, returns the one chosen by 'Id.
   static Control* Find(Interpreter& in, int32_t handle) {
     if (std::abs(int64_t{handle}) > kHighestNumber) return nullptr;
     Controls& controls = ControlsOf(in);

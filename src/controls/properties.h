@@ -1,5 +1,5 @@
-// The properties of controls by name: C'Text$ reads one, C'Text$="Save" sets it. The table of all names is
-// library/properties.tsv; each file properties_*.cc says what some of them do.
+// The properties of controls by name: C'Text$ reads a property, C'Text$="Save" sets it.
+// library/properties.tsv contains all names, and the files properties_*.cc implement them.
 #pragma once
 
 #include <optional>
@@ -14,25 +14,25 @@ class Interpreter;
 
 namespace vlt::gui {
 
-// One read or write. The handler is the same for both.
+// A read or write access. The same handler serves both.
 struct PropertyCall {
   Interpreter& in;
   Controls& controls;
   Control& control;
   bool writes = false;
-  bool isText = false;  // the value written is a text, or a text is wanted
-  std::string text;     // what is written, and what a read gives
+  bool isText = false;  // the written value is a string, or a string is wanted
+  std::string text;     // the written value, or the result of a read
   Number number;
-  bool isTyped = false;  // a user may have typed the text that a read gives
+  bool isTyped = false;  // the user may have typed the text that a read returns
 
-  int32_t Integer() const;  // of what is written, rounded
+  int32_t Integer() const;  // the written value, rounded
   void Give(Number n) { number = n, isText = false; }
   void Give(std::string_view t) { text = t, isText = true; }
 
-  // What most properties are: a value of the control.
-  void Value(int& field, int low, int high);  // Error::Range
+  // For properties that only access a value of the control:
+  void Value(int& field, int low, int high);  // throws Error::Range
   void Value(bool& field);
-  void Value(std::string& field, size_t longest);  // Error::Length
+  void Value(std::string& field, size_t longest);  // throws Error::Length
   void Value(char& field, bool mayBeEmpty);
   void Value(std::optional<Rgb>& colour, bool darkByDefault);
   void Hundredths(int& field);
@@ -46,7 +46,7 @@ using PropertyHandler = void (*)(PropertyCall& call);
 struct PropertyEntry {
   Property property;
   PropertyHandler handler;
-  uint32_t classes = ~0u;  // of those whose own meaning it is; they come first
+  uint32_t classes = ~0u;  // controls for which this entry applies; specific entries come first
 };
 using PropertyEntries = std::vector<PropertyEntry>;
 void PropertyValues(PropertyCall& call);  // '_PropValues

@@ -1,4 +1,4 @@
-// Buttons alone.
+// Properties that only buttons have.
 #include "controls/kinds/button.h"
 #include "controls/kinds/kinds.h"
 #include "controls/properties.h"
@@ -30,7 +30,7 @@ void ImageCount(PropertyCall& c) {
   if (c.writes) ButtonOf(c).SetPictureCount(count);
 }
 
-// The button of its group that properties mean from now on.
+// Chooses the button of a group to which properties refer.
 void Id(PropertyCall& c) {
   if (!c.writes) return c.Give(Number(c.control.member));
   const int member = c.Integer();

@@ -1,4 +1,4 @@
-// Place, state and looks: what all kinds have.
+// Properties of all kinds: place, state and appearance.
 #include "base/text.h"
 #include "controls/kinds/button.h"
 #include "controls/kinds/field.h"
@@ -41,7 +41,7 @@ void Font(PropertyCall& c) {
   if (!c.writes)
     return c.Give(c.control.font.empty() ? "DEFAULT" : std::string_view(c.control.font));
   constexpr int kHundredths = 100;
-  if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // as it is read
+  if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // the value that reading returns
   const std::optional<FontWish> wish = ParseFontText(c.text);
   if (!wish && !c.text.empty()) Fail(Error::Component);
   const bool isNamed = wish && !wish->face.starts_with('*');
@@ -55,7 +55,7 @@ void Tip(PropertyCall& c) {
   if (c.writes) c.control.ShowLook();
 }
 
-// What happened last; taken by READ alone.
+// The code of the last action. Only READ removes it.
 void Eom(PropertyCall& c) {
   ListControl* list = AsList(c.control);
   if (!list) return c.Value(static_cast<Button&>(c.control).pressedBy, true);
@@ -64,7 +64,7 @@ void Eom(PropertyCall& c) {
   if (c.writes) list->SetCode(code);
 }
 
-// As READ and WRITE have it; a number means an item.
+// Like READ and WRITE. A number means an item.
 void Value(PropertyCall& c) {
   if (ListControl* list = AsList(c.control)) {
     ListRequest request;

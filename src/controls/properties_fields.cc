@@ -1,4 +1,4 @@
-// Fields, and what they share with lists.
+// Properties of fields, some of which lists have too.
 #include "controls/kinds/date_choice.h"
 #include "controls/kinds/field.h"
 #include "controls/kinds/kinds.h"
@@ -24,7 +24,7 @@ void Length(PropertyCall& c) {
   if (!isMasked) field.limit = limit;
 }
 
-// Programs count two characters for a line's end.
+// Programs count two characters for a line end.
 std::string WithLineEnds(std::string_view text) {
   std::string lines;
   for (char c : text) lines += c == '\n' ? std::string("\r\n") : std::string(1, c);
@@ -111,7 +111,7 @@ void SizeWithFocus(PropertyCall& c) {
   field.*kSize = size;
 }
 
-// --- What people may mean ---
+// --- Auto-completion and calendar ---
 
 void AutoComplete(PropertyCall& c) {
   Field& field = FieldOf(c);

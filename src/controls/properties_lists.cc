@@ -1,4 +1,4 @@
-// The items of lists.
+// Properties of lists.
 #include "controls/kinds/kinds.h"
 #include "controls/kinds/list_view.h"
 #include "controls/kinds/tree.h"
@@ -15,7 +15,7 @@ List& ListOf(PropertyCall& c) {
   return static_cast<List&>(c.control);
 }
 
-// Lists that the program fills when somebody looks have a length before they have items.
+// Lists with items on demand have a length before their items are loaded.
 void ItemCount(PropertyCall& c) {
   if (!c.writes) return c.Give(Number(ItemsOf(c).count()));
   const bool asks = c.control.kind.number == kListBox || c.control.kind.number == kListView;
@@ -46,7 +46,7 @@ void ItemText(PropertyCall& c) {
   list.SetItemText(list.item, c.text);
 }
 
-// Numbers beyond the last item of a list mean none, and change nothing.
+// In a list, numbers after the last item mean no item, and have no effect.
 void SelectItem(PropertyCall& c) {
   ItemControl& list = ItemsOf(c);
   const bool isTree = c.control.kind.number == kTreeView;

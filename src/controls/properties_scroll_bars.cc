@@ -1,4 +1,4 @@
-// Scroll bars alone.
+// Properties of scroll bars.
 #include "controls/kinds/scroll_bar.h"
 #include "controls/properties.h"
 
@@ -18,7 +18,7 @@ void Value(PropertyCall& c) {
   bar.Write(c.Integer(), bar.highest);
 }
 
-// Stored as they come: what they mean is decided when somebody scrolls.
+// Stored without a check: they are interpreted when the user scrolls.
 template <int ScrollBar::*kField>
 void Step(PropertyCall& c) {
   c.Value(BarOf(c).*kField, INT32_MIN, INT32_MAX);

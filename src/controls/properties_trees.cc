@@ -1,4 +1,4 @@
-// Trees alone. Most mean the item that 'Item has set.
+// Properties of trees. Most refer to the item chosen by 'Item.
 #include "controls/kinds/tree.h"
 #include "controls/properties.h"
 
@@ -40,7 +40,7 @@ void Edit(PropertyCall& c) {
   tree.allowsEdit = value == 1;
 }
 
-// 2 and -2 mean the whole branch and those behind it, item 0 the whole tree.
+// 2 and -2 open or close the whole branch and its following siblings. Item 0 means the whole tree.
 void Expanded(PropertyCall& c) {
   Tree& tree = TreeOf(c);
   if (!c.writes) {

@@ -14,7 +14,7 @@ namespace vlt::gui {
 namespace {
 
 constexpr char kListLetter = 'L';
-constexpr size_t kLongestTold = 1000;  // longer texts are fetched by those who read them
+constexpr size_t kLongestTold = 1000;  // longer texts are only sent when READ asks
 
 bool IsButtonLetter(char kind) {
   return std::string_view("BCTRbctr").find(kind) != std::string_view::npos;
@@ -64,8 +64,8 @@ bool ValuesHere::MayChange(char command) {
 std::string ValuesHere::News(Controls& controls, int64_t position) {
   std::map<int, ReadValue> now;
   std::map<int, const Control*> firsts;
-  // The first one that has the number, or the radio button that is on, as READ finds them. If the window and all windows
-  // have one each, it depends on the request: the program has to ask.
+  // Uses the first control with the number, or the radio button that is on, as READ does. If a control of the
+  // window and a global one share a number, the result depends on the request, so the program has to ask.
   controls.ForEach([&](Control& control) {
     const auto [first, isFirst] = firsts.try_emplace(control.number, &control);
     const bool isOn =
@@ -82,7 +82,7 @@ std::string ValuesHere::News(Controls& controls, int64_t position) {
   news.Short(focused ? focused->number : 0);
   for (auto& [number, value] : now) {
     const auto told = told_.find(number);
-    // Codes may have been taken since, and the same ones have come again.
+    // The program may have taken the codes meanwhile, and the same ones may have been added again.
     if (told == told_.end() || told->second != value || !value.codes.empty()) value.Fields(news);
   }
   for (const auto& [number, value] : told_)
@@ -91,7 +91,7 @@ std::string ValuesHere::News(Controls& controls, int64_t position) {
   return std::move(news.bytes);
 }
 
-// --- At the program ---
+// --- The program's side ---
 
 ValuesThere::ValuesThere(Controls& controls, ClientLink& link) : controls_(controls), link_(link) {
   link_.onValues = [this](std::string_view told) { Take(told); };
@@ -112,7 +112,8 @@ void ValuesThere::LookAtWindows() {
 }
 
 void ValuesThere::Take(std::string_view told) {
-  // A program that reads all the time and never waits for a key sees what people do.
+  // Limits the age of values, so that a program that reads continuously and never waits for a key sees the
+  // user's actions.
   constexpr int kFresh = 500;  // milliseconds
   if (told.size() < sizeof toldAt_) return;
   LookAtWindows();
@@ -122,7 +123,7 @@ void ValuesThere::Take(std::string_view told) {
   while (!fields.AtEnd()) {
     ReadValue value;
     value.Fields(fields);
-    // Whoever has come over a port may tell anything: it is not to fill the memory here.
+    // An untrusted client at a port may send anything. Its values must not fill the memory.
     const size_t size = std::max(value.text.value_or("").size(), value.codes.size());
     if (size > kLongestTold) value = {.number = value.number};
     Known& known = known_[value.number];
@@ -143,12 +144,12 @@ void ValuesThere::Follow(char command, char code, std::string_view payload) {
   if (isControl) {
     if (code == 'R' || (code == 'F' && !IsButtonLetter(command))) return;
     changedAt_[fields.Short()] = now;
-    // Who loses the keyboard may complete what was typed.
+    // A control that loses the focus may complete its typed text.
     if (std::string_view("GDh-").find(code) != std::string_view::npos) changedAt_[focus_] = now;
   } else if (command == 'Y' && (code == 'R' || code == 'W')) {  // a property
     fields.Byte();
     const int32_t handle = fields.Long();
-    if (std::abs(int64_t{handle}) > kHighestNumber) {  // an object may do anything
+    if (std::abs(int64_t{handle}) > kHighestNumber) {  // an object may change anything
       allChangedAt_ = now;
     } else if (code == 'W') {
       changedAt_[handle] = changedAt_[focus_] = now;
@@ -169,7 +170,7 @@ ValuesThere::Known* ValuesThere::Find(int number, char kind) {
   return isMeant ? &known->second : nullptr;
 }
 
-// The client takes it too, and nobody waits for that.
+// Takes a code from the cache, and tells the client to take it too, without waiting for an answer.
 char ValuesThere::TakeCode(Known& known, char kind, const FieldWriter& fields) {
   std::string& codes = known.value.codes;
   if (codes.empty()) return '\0';

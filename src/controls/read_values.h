@@ -1,15 +1,16 @@
-// What READ gives of fields, buttons, boxes and lists, so that a program reads its form without a journey for each. The
-// client that shows the form tells it by itself: before a key, and before the answer to whatever may have changed it. It
-// says nothing while people may be typing: who reads then has to ask.
+// Cache of the values that READ returns, so that a program can read its form without a round trip for each
+// control. The client that displays the form sends changed values by itself: before a key, and before the
+// answer to any request that may have changed them. It sends nothing while the user may be typing, so READ
+// has to ask then.
 //
-//   position  8   the bytes of requests that the client had served when it looked
-//   focus     2   the control that has the keyboard
-//   for each control that reads otherwise than when it was told last:
+//   position  8   number of request bytes that the client had served at that time
+//   focus     2   the control with the keyboard focus
+//   for each control whose READ result has changed since the last message:
 //     number  2
-//     kind    1   the letter of its requests, L for all lists and fields; 0: has to be asked
-//     chosen  4   what a number gets; -1: none does
+//     kind    1   the letter of its requests, L for all lists and fields; 0: READ has to ask
+//     chosen  4   result for a numeric variable; -1: none
 //     text        none: nothing is chosen, and READ fails
-//     codes       of what was done there. Each READ takes one
+//     codes       of the user's actions; each READ takes one
 #pragma once
 
 #include <map>
@@ -38,26 +39,27 @@ struct ReadValue {
   }
 };
 
-// At the client.
+// The client's side.
 class ValuesHere {
  public:
-  // What the program has to hear of; `position` as above.
+  // Returns the message with all changes; `position` as above.
   std::string News(Controls& controls, int64_t position);
-  // Whether such a request may change what READ gives, or waits for people.
+  // Returns true if this request may change what READ returns, or waits for the user.
   static bool MayChange(char command);
 
  private:
   std::map<int, ReadValue> told_;
 };
 
-// At the program. It only ever repeats what the client has said, and forgets that at each request that may change it.
+// The program's side. It repeats only what the client has sent, and invalidates it at each request that may
+// change it.
 class ValuesThere {
  public:
   ValuesThere(Controls& controls, ClientLink& link);
   ~ValuesThere();
   ValuesThere(const ValuesThere&) = delete;
 
-  // False: the client has to be asked. `fields` are those of the request.
+  // These functions return false if the client has to be asked. `fields`: those of the request.
   bool Read(ButtonRequest& request, char kind, const FieldWriter& fields);
   bool Read(ListRequest& request, char kind, const FieldWriter& fields);
   void ForgetAll() { isForgotten_ = true; }
@@ -65,7 +67,7 @@ class ValuesThere {
  private:
   struct Known {
     ReadValue value;
-    int64_t takenAt = 0;  // where the request stands that has taken a code
+    int64_t takenAt = 0;  // position of the request that has taken a code
   };
   void Take(std::string_view told);
   void Follow(char command, char code, std::string_view payload);
@@ -76,11 +78,12 @@ class ValuesThere {
   Controls& controls_;
   ClientLink& link_;
   std::map<int, Known> known_;
-  // Where the requests end that may have changed them. What the client has told before it served these is too old.
+  // Positions after the requests that may have changed the controls. Values that the client sent before it
+  // served these requests are outdated.
   std::map<int, int64_t> changedAt_;
   int64_t allChangedAt_ = 0, toldAt_ = 0;
   int focus_ = 0;
-  int window_ = 0;  // the current one's serial: numbers mean other controls in each
+  int window_ = 0;  // serial number of the current window: control numbers differ between windows
   bool isForgotten_ = false;
   int64_t freshUntil_ = 0;
 };

@@ -1,4 +1,4 @@
-// The statements of the language that concern controls.
+// Registers the statements for controls.
 #pragma once
 
 #include "core/interpreter.h"
@@ -6,7 +6,7 @@
 namespace vlt {
 
 void RegisterControls(Interpreter& in);
-// The interpreter whose terminal this was has ended, and left controls there: they are this one's from now on.
+// Assigns the controls on this terminal to a new interpreter, because the previous one has ended.
 void TakeOverControls(Interpreter& in);
 
 }  // namespace vlt

@@ -66,7 +66,7 @@ void RemoteControls::Do(GridRequest& request) {
   const char verb = LetterOf(kGridVerbs, static_cast<int>(request.verb));
   if (!HasAnswer(request)) return link_->Tell(in(), 'G', verb, fields);
   std::string bytes = link_->Ask('G', verb, fields);
-  // Old clients give a selected cell in two bytes.
+  // Older clients return a selected cell in two bytes.
   if (request.verb == Token::Select && bytes.size() == 2) bytes = {0, bytes[0], 0, bytes[1]};
   FieldReader answer(bytes);
   DescribeAnswer(answer, request);
@@ -93,7 +93,7 @@ void RemoteControls::Do(ScrollBarRequest& request) {
   request.value = FieldReader(link_->Ask(kind, verb, fields)).Long();
 }
 
-// Controls that only other clients have: the one of this system refuses them.
+// Controls that only other clients have. This system's own client rejects them.
 void RemoteControls::Do(ClientControlRequest& request) {
   FieldsWithPictures fields(in(), *link_);
   fields.Short(request.number);
@@ -142,7 +142,7 @@ void RemoteControls::Renumber(int from, int to) {
   pair.Short(from);
   pair.Short(to);
   fields.Text(pair.bytes);
-  for (int then : {0, 0, 0}) fields.Short(then);  // SHOW and HIDE follow by themselves
+  for (int then : {0, 0, 0}) fields.Short(then);  // SHOW and HIDE are sent as separate requests
   link_->Tell(in(), 'n', 'C', fields);
 }
 

@@ -1,5 +1,5 @@
-// Controls of a terminal that a client shows. They live there, and what statements ask of them travels. The first
-// letter of a request is that of the kind, the second one that of the verb (remote_fields.h).
+// Forwards requests to controls that a client on another machine displays and owns. The first letter of a
+// request is that of the control's kind, the second one that of the verb (remote_fields.h).
 #pragma once
 
 #include <memory>
@@ -32,18 +32,18 @@ class RemoteControls {
   void Renumber(int from, int to);
   void Focus(int number, bool again);
   int Focused();
-  void ForgetValues();  // controls have gone, or what was done in them
+  void ForgetValues();  // call it when controls were deleted, or their events discarded
 
  private:
-  Interpreter& in() const;  // whose statements they obey now
+  Interpreter& in() const;  // the interpreter whose statements they execute now
 
   Controls& controls_;
   std::shared_ptr<RemoteLink> link_;
-  std::set<int> withPictures_;           // lists that have a column with them
-  std::unique_ptr<ValuesThere> values_;  // null: the client tells none
+  std::set<int> withPictures_;           // lists with a column of picture names
+  std::unique_ptr<ValuesThere> values_;  // null: the client doesn't send values
 };
 
-// What a client answers (control_answers.cc).
+// Registers the client's side (control_answers.cc).
 void RegisterControlAnswers(Interpreter& in);
 
 }  // namespace vlt::gui

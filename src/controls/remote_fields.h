@@ -1,5 +1,6 @@
-// How requests to controls travel between a program and the client that shows them. One function describes the fields
-// of each request for both ends: `f` writes them here and reads them there.
+// Serialization of requests to controls, between a program and the client that displays them. One function
+// describes the fields of each request for both sides: `f` writes them on one side and reads them on the
+// other.
 #pragma once
 
 #include "base/number_text.h"
@@ -23,7 +24,7 @@ inline constexpr Letter kVerbs[] = {
     {int(Token::Hide), 'h'},    {int(Token::SetFocus), 'S'}, {int(Token::Find), 'F'},
     {int(Token::Load), '='},    {int(Token::Read), 'R'},     {int(Token::Write), 'W'},
     {int(Token::Clear), 'c'},   {int(Token::Delete), 'd'}};
-// Those of buttons differ in two.
+// Buttons use two other letters.
 inline constexpr Letter kSwitches[] = {{int(Token::On), 'N'}, {int(Token::Off), 'F'}};
 inline constexpr Letter kListVerbs[] = {{int(Token::Disable), '>'},
                                         {int(Token::Enable), '<'},
@@ -54,7 +55,7 @@ void Describe(Fields& f, Area& area) {
   f.Place(area.column, area.line, area.width, area.height);
 }
 
-// Zero for the usual one.
+// Zero: the default.
 template <class Fields>
 void DescribeSeparator(Fields& f, std::optional<char>& separator) {
   char sent = separator.value_or('\0');
@@ -62,7 +63,7 @@ void DescribeSeparator(Fields& f, std::optional<char>& separator) {
   if (sent) separator = sent;
 }
 
-// Whether a value is a number or a text.
+// Whether a value is a number or a string.
 template <class Fields>
 void DescribeKind(Fields& f, bool& isNumber) {
   char kind = isNumber ? 'N' : 'S';
@@ -70,8 +71,8 @@ void DescribeKind(Fields& f, bool& isNumber) {
   isNumber = kind == 'N';
 }
 
-// Rows and items, of which older clients read 2 bytes. The whole of them stands behind all other fields, where those look no
-// more; what is missing there is 0.
+// Row and item numbers, of which older clients read only 2 bytes. The complete numbers follow after all other
+// fields, which older clients ignore. A missing number is 0.
 template <class Fields>
 void DescribeWhole(Fields& f, std::initializer_list<int*> numbers) {
   if (f.level < kFirstOwnLevel) return;
@@ -105,7 +106,7 @@ void Describe(Fields& f, ButtonRequest& r) {
 
 // --- Lists ---
 
-// The texts of an array, each with the same byte behind it, which none of them has.
+// Joins the strings of an array, each followed by a character that occurs in none of them.
 inline std::string Joined(const std::vector<std::string>& texts) {
   std::string all;
   for (const std::string& text : texts) all += text;
@@ -116,7 +117,7 @@ inline std::string Joined(const std::vector<std::string>& texts) {
   return joined;
 }
 
-// -1 stands for the whole list, unless the whole number says that it is meant.
+// -1 stands for the whole list, unless the complete number says otherwise.
 template <class Fields>
 void DescribeLoad(Fields& f, ListRequest& r) {
   if (r.texts) r.text = Joined(*r.texts);
@@ -130,8 +131,8 @@ void DescribeLoad(Fields& f, ListRequest& r) {
   if (r.deletes && !r.item) Fail(Error::ValueKind);
 }
 
-// A number has no text beside it. One that is too long, or has decimals, travels as a text, and the last byte tells that from
-// a text of the program's.
+// A number is sent without a text. If it is too large or has decimals, it is sent as a text, and the last
+// byte distinguishes it from the program's own text.
 template <class Fields>
 void DescribeWritten(Fields& f, ListRequest& r) {
   int number = -1;
@@ -193,7 +194,7 @@ void Describe(Fields& f, ListRequest& r) {
   }
 }
 
-// A code, a number, and a text that has it too where it is longer.
+// A code, a number, and a text, which contains the complete number if it is longer.
 inline std::string ListAnswer(const ListRequest& r) {
   if (r.verb == Token::Find) return r.found;
   FieldWriter answer(kOwnLevel);
@@ -295,7 +296,7 @@ inline bool HasAnswer(const GridRequest& r) {
          (r.verb == Token::Select && (r.then == Token::Read || r.then == Token::Next));
 }
 
-// A column that cannot be says that the row needs more than 2 bytes: both follow in 4 each.
+// An impossible column number says that the row needs more than 2 bytes: both then follow with 4 bytes each.
 template <class Fields>
 void DescribeAnswer(Fields& f, GridRequest& r) {
   constexpr int kLongCells = INT16_MIN;

@@ -1,5 +1,5 @@
-// What a statement asks of a control, read from the program and not yet carried out. So one that belongs
-// to another terminal could be sent there as it is.
+// Requests of statements to controls, read from the program but not yet executed. If a control belongs to
+// another terminal, its request can be sent there unchanged.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@
 namespace vlt::gui {
 
 constexpr int kHighestNumber = 32000;
-constexpr int kHighestWidget = 32767;  // whose numbers are given by DEF OBJECT
+constexpr int kHighestWidget = 32767;  // widget numbers are assigned by DEF OBJECT
 
 // In hundredths of a character cell.
 struct Area {
@@ -21,24 +21,25 @@ struct Area {
 
 struct ControlRequest {
   int kind = 0;
-  Token verb = Token::None;  // none: a new control
+  Token verb = Token::None;  // None: creates a control
   int number = 0;
-  int focusValue = 0;  // of SET_FOCUS
+  int focusValue = 0;  // for SET_FOCUS
 
-  // Of a new control
+  // For a new control:
   Area area;
-  std::string options;  // its letters
+  std::string options;  // option letters
   std::string font, message, tip, spokenName;
-  int menuValue = 0;  // what a right click queues
+  int menuValue = 0;  // event value for a right click
 };
 
 struct ButtonRequest : ControlRequest {
-  int member = 0;  // of a radio button; 0: not named
+  int member = 0;  // number of a radio button in its group; 0: not given
   bool isGlobal = false;
   std::string caption;
   std::optional<std::string> states;  // TBL=
   std::string written;                // WRITE
-  std::string answer;  // READ: the state, unless it is a push button, and what pressed it
+  // Result of READ: the state, except for push buttons, and the code of what pressed it.
+  std::string answer;
 };
 
 struct ListRequest : ControlRequest {
@@ -54,18 +55,18 @@ struct ListRequest : ControlRequest {
   bool deletes = false;                           // LOAD n,item,*
   bool wantsNumber = false;                       // READ
 
-  std::optional<Number> foundNumber;  // the answer, when it is a number
+  std::optional<Number> foundNumber;  // the result if it is a number
   std::string found;
-  char code = 0;  // what happened to the control
+  char code = 0;  // code of the user's action
 };
 
-// Cells as programs name them: from 1; 0 means all, -1 the headings.
+// Cells as numbered by programs: from 1; 0 means all, -1 the headings.
 struct GridCells {
   int column = 0, row = 0, columns = 1, rows = 1;
 };
 
-struct GridRequest : ListRequest {  // the answer is in `cells`, `found` and `code`
-  Token then = Token::None;         // READ, NEXT or RESET behind SELECT
+struct GridRequest : ListRequest {  // the result is in `cells`, `found` and `code`
+  Token then = Token::None;         // READ, NEXT or RESET after SELECT
   GridCells cells;
   bool takesLongCells = true;  // in an answer: older programs read 2 bytes of each number
 };
@@ -73,32 +74,33 @@ struct GridRequest : ListRequest {  // the answer is in `cells`, `found` and `co
 struct ChartRequest;  // kinds/chart/chart_control.h
 
 struct ScrollBarRequest : ControlRequest {
-  int value = 0;  // WRITE, and the answer of READ
+  int value = 0;  // for WRITE, and the result of READ
   int maximum = 0, page = 0, line = 0;
 };
 
 struct LinkRequest {  // DROP from TO to
   int from = 0, to = 0;
   Token verb = Token::Return;  // RETURN, REMOVE, DISABLE, ENABLE
-  int value = 0;               // queued when something was dropped
+  int value = 0;               // event value when something was dropped
 };
 
-// Of a control that only a client has. What the names, numbers and texts mean, the client knows.
+// For a control that only clients implement. The client interprets the names, numbers and texts.
 struct ClientControlRequest : ControlRequest {
-  static constexpr int kWhole = -2, kByName = -1;  // in place of an item's number
+  static constexpr int kWhole = -2, kByName = -1;  // instead of an item number
 
-  std::string type, content, table;  // of a new control
+  std::string type, content, table;  // for a new control
   char key = 0;
   int setting = 0;
 
   int item = 0;
   std::string itemName;
   int part = 0;
-  std::optional<std::string> text;  // none for LOAD n,item,*
-  std::string answer;               // READ and DEFCTL with a variable
+  std::optional<std::string> text;  // unset for LOAD n,item,*
+  std::string answer;               // for READ, and for DEFCTL with a variable
 };
 
-// SHOW CONTROL and its like name many at once; member 0 means all radio buttons of a number.
+// SHOW CONTROL and similar statements refer to several controls at once. Member 0 means all radio buttons
+// with that number.
 struct ListedControl {
   int number = 0, member = 0;
 };

@@ -9,7 +9,7 @@ namespace {
 constexpr Token kVerbs[] = {Token::Goto, Token::Remove, Token::Disable, Token::Enable,
                             Token::Show, Token::Hide,   Token::Read,    Token::Write};
 
-// Anywhere inside the window, or along its right or lower edge: then it has no size.
+// Reads the area of a scroll bar. An empty area means the right or lower edge of the window.
 Area ReadBarArea(Cursor& c, Controls& controls) {
   if (c.Accept(Token::Window) || (c.Accept(Token::Comma) && c.Accept(Token::Window))) return {};
   const Rectangle& window = controls.terminal().screen().window().area();

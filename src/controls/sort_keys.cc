@@ -13,7 +13,7 @@ bool IsLetterOfAnyLanguage(char c) {
   return IsLetter(c) || static_cast<unsigned char>(c) >= 0xC0;
 }
 
-// Digits count wherever they stand; a minus or a parenthesis anywhere makes it negative.
+// Reads a number from any text: all digits count, and a minus or parenthesis anywhere makes it negative.
 long double ReadLoosely(std::string_view text, char point) {
   long double value = 0, scale = 0;
   bool isNegative = false;
@@ -37,7 +37,7 @@ int MonthNamed(std::string_view name, std::string_view names) {
   return 0;
 }
 
-// The date as eight digits, and what follows it.
+// Returns the date as eight digits, and the text that follows it.
 std::string DateKey(std::string_view text, const SortOrder& order) {
   constexpr int64_t kHighest = 99'999'999;
   int64_t key = 0;

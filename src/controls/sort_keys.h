@@ -1,4 +1,4 @@
-// How rows are put in order by the texts of a column. Each text is read once, not at each comparison.
+// Sorts rows by the texts of a column. Each text is converted to a key once, not at each comparison.
 #pragma once
 
 #include <string>
@@ -9,20 +9,20 @@ namespace vlt::gui {
 
 struct SortOrder {
   bool ignoresCase = false;
-  char point = 0;          // of numbers; 0: they are none
-  std::string date;        // the order of Y, M and D
+  char point = 0;          // decimal point of numbers; 0: texts aren't numbers
+  std::string date;        // order of Y, M and D
   std::string monthNames;  // three letters each
 };
 
 struct SortKey {
-  int rank = 0;  // before everything else, also downwards
+  int rank = 0;  // compared first, independently of the direction
   long double number = 0;
   std::string text;
 };
 SortKey SortKeyOf(std::string_view text, const SortOrder& order);
 bool ComesBefore(const SortKey& first, const SortKey& second, bool downwards);
 
-// The places from which the rows come, in their new order. Equal ones stay as they were.
+// Returns the previous indexes of the rows in their new order. Equal rows keep their order.
 std::vector<size_t> InOrder(const std::vector<SortKey>& keys, bool downwards);
 
 template <typename Row>
@@ -33,7 +33,7 @@ void Rearrange(std::vector<Row>& rows, const std::vector<size_t>& places) {
   rows = std::move(arranged);
 }
 
-// The short names out of the list that dates are written with.
+// Extracts the short month names from the interpreter's list of date names.
 std::string MonthNames(std::string_view dateNames);
 
 }  // namespace vlt::gui

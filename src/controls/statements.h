@@ -1,4 +1,4 @@
-// What the statements of controls have in common.
+// Shared functions for the statements of controls.
 #pragma once
 
 #include "controls/controls.h"
@@ -7,26 +7,28 @@
 
 namespace vlt::gui {
 
-// Those of the terminal, with what they take from the interpreter. Error::NotAvailable without one.
+// Returns the controls of the terminal, updated with the interpreter's settings. Throws Error::NotAvailable
+// without a terminal.
 Controls& ControlsOf(Interpreter& in);
-// The same for "A grid" and others that no text terminal shows.
+// Like ControlsOf, but throws if there is no window. `needed`: the subject of the message, such as "A grid".
 Controls& ControlsInWindow(Interpreter& in, std::string_view needed);
 
-int ReadNumber(Cursor& c);  // Error::Range
+int ReadNumber(Cursor& c);  // throws Error::Range
 int ReadNewNumber(int number);
-char ReadKey(Cursor& c);  // of KEY=, in capitals; Error::Length
-// Behind the number; the cursor then stands on what follows the parenthesis.
+char ReadKey(Cursor& c);  // for KEY=, converted to a capital; throws Error::Length
+// Reads the area after the number. The cursor is then after the closing parenthesis.
 Area ReadArea(Cursor& c);
-// Error::Position for one that does not fit into the current window; lists that drop may reach below it.
+// Throws Error::Position if the area is outside the current window. Drop-down lists may extend below it.
 void CheckInside(Controls& controls, const Area& area, bool drops = false);
-// On a bar around the text windows, which those that stand alone have not.
+// Returns true if the area fits on a bar around the text windows. Windows that stand alone have no bars.
 bool FitsOnBar(Controls& controls, const Area& area);
-// The options that buttons and lists share. False for any other.
+// Reads an option common to buttons and lists. Returns false for any other.
 bool ReadOption(Cursor& c, ControlRequest& request);
 bool HasOption(const ControlRequest& request, char letter);
-// The area and the options of a new control, but for buttons.
+// Reads the area and the options of a new control, except buttons.
 void ReadNewList(Cursor& c, Controls& controls, ListRequest& request);
-void ReadWritten(Cursor& c, ListRequest& request);  // behind a comma: the text or number of WRITE
+// Reads the string or number of WRITE after a comma.
+void ReadWritten(Cursor& c, ListRequest& request);
 
 void RegisterButtonStatements(HandlerTables& t);
 void RegisterListStatements(HandlerTables& t);

@@ -5,7 +5,7 @@
 
 namespace vlt::gui {
 
-// What pressed a button, besides the keys.
+// Values of pressedBy, in addition to key codes.
 enum PressedBy : char { kByMouse = 1, kByDropKey = 40 };
 
 class Button : public Control {
@@ -15,17 +15,17 @@ class Button : public Control {
   void Do(ButtonRequest& request) override;
   void SetState(int state);
   int state() const { return state_; }
-  std::string StateText() const;  // as READ gives it, by the letters of TBL=
+  std::string StateText() const;  // as returned by READ, with the characters of TBL=
   void SetCaption(std::string_view caption);
   const std::string& caption() const { return caption_; }
 
-  std::string states;    // the letters that stand for its states
-  char pressedBy = 0;    // 1 the mouse, or the key
-  int picturePlace = 0;  // 1 to 4: left, right, above, below; 0: as the caption says
+  std::string states;    // characters that represent its states
+  char pressedBy = 0;    // 1: the mouse, otherwise the key
+  int picturePlace = 0;  // 1 to 4: left, right, above, below; 0: as in the caption
   int pictureCount() const { return pictureCount_ ? pictureCount_ : !pictures_.empty(); }
   void SetPictureCount(int count) { pictureCount_ = count; }
   bool signalsOnly = false;
-  void SetStateText(std::string_view text);  // of a check box, as its property 'Value takes it
+  void SetStateText(std::string_view text);  // for a check box, as written to its property 'Value
   void ShowFace();
   void RenewPictures() override;
 
@@ -39,13 +39,13 @@ class Button : public Control {
   void NewView(ui::ControlMaker& maker, Box place) override;
   void ShowState() override;
   bool UsesWindowFont() const override { return false; }
-  // Who shows a mark knows the ground there: a program may have painted it.
+  // A mark is drawn in the program's colours, because the program may have painted the background.
   ui::Colours ColoursInView() const override {
     return IsMark() ? colours : Control::ColoursInView();
   }
 
  private:
-  // Its caption stands on the window, beside a box or circle. Others look like push buttons.
+  // True if the caption is next to a box or circle. Otherwise the control looks like a push button.
   bool IsMark() const { return kind.number != kButton && !HasOption('P') && pictures_.empty(); }
   void ReadCaption(bool mustExist);
   void ShowPictures(ui::ButtonFace& face) const;
@@ -56,12 +56,13 @@ class Button : public Control {
   void Announce();
   void MoveInGroup(bool on);
 
-  std::string caption_, text_;     // as the program gave it, and without its pictures
+  std::string caption_, text_;     // the program's caption, and its text without the pictures
   std::vector<Picture> pictures_;  // by state; some may be missing
-  std::vector<std::pair<size_t, std::string>> pages_;  // on which programs draw some of them
+  // Pages from which some of the pictures are drawn.
+  std::vector<std::pair<size_t, std::string>> pages_;
   bool picturesBehind_ = false;
   int pictureCount_ = 0;
-  int state_ = 0;  // of a radio button: 1 when it is on
+  int state_ = 0;  // for a radio button: 1 if it is on
   std::unique_ptr<ui::ButtonView> view_;
   std::unique_ptr<ui::TrayIcon> icon_;
 };

@@ -19,7 +19,7 @@ char HotLetter(std::string_view caption) {
 Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& request)
     : Control(owner, k, request), states(request.states.value_or("")), caption_(request.caption) {
   member = request.member;
-  if (area.height < 0) {  // as high as its neighbour, or a little more than it says
+  if (area.height < 0) {  // negative: as high as its neighbour, or slightly higher than given
     constexpr int kMore = 50;
     area.height = kMore - area.height;
     if (!IsOnBar()) area.line -= kMore / 2;
@@ -31,8 +31,8 @@ Button::Button(Controls& owner, const ControlKind& k, const ButtonRequest& reque
     if (HasOption(kPlaces[i])) picturePlace = static_cast<int>(i) + 1;
 }
 
-// "{open.png|!|shut.png}&Open": pictures stand in braces, in front of the text or behind it, one for each
-// state. "!" is the first one again.
+// "{open.png|!|shut.png}&Open": braces before or after the text contain one picture for each state. "!"
+// repeats the first one.
 void Button::ReadCaption(bool mustExist) {
   constexpr size_t kMostPictures = 3;
   pictures_.clear();
@@ -81,7 +81,7 @@ void Button::RenewPictures() {
   if (isChanged) ShowFace();
 }
 
-// Boxes with pictures look like buttons that show their state.
+// Check boxes and radio buttons with pictures look like buttons that display their state.
 void Button::ShowPictures(ui::ButtonFace& face) const {
   const int last = static_cast<int>(pictures_.size()) - 1;
   face.picture = pictures_.front();
@@ -133,7 +133,7 @@ void Button::ShowFace() {
   face.isCheck = kind.number == kCheckBox || kind.number == kTristateBox;
   face.isRadio = kind.number == kRadioButton;
   face.caption = text_;
-  // "Paid:" has its box at the right end.
+  // "Paid:" has its box on the right.
   face.textLeft = kind.number != kButton && text_.ends_with(':');
   if (face.textLeft) face.caption.pop_back();
   if (kind.number != kButton && HasOption('P')) face.isDown = state_ != 0;
@@ -153,7 +153,7 @@ void Button::ShowFace() {
                                                       ui::ButtonFace::kBelow};
   if (picturePlace) face.place = kPlaces[picturePlace - 1];
   if (!pictures_.empty()) ShowPictures(face);
-  // Where there are no pictures, a button that has nothing else tells its name.
+  // Where pictures aren't available, a button without a text displays its name.
   if (TrimRight(text_).empty()) face.name = spokenName.empty() ? tip : spokenName;
   view_->SetFace(face);
 }
@@ -164,7 +164,7 @@ void Button::SetCaption(std::string_view caption) {
   ShowFace();
 }
 
-// Of the radio buttons of one number, one at most is on.
+// At most one of the radio buttons with the same number is on.
 void Button::SetState(int state) {
   const int before = std::exchange(state_, state);
   if (kind.number == kRadioButton && state == 1) {
@@ -247,7 +247,8 @@ void Button::PressDropPart(char by) {
   if (menuValue) owner_.Queue(menuValue);
 }
 
-// The message of an icon: "{!WARNING}Out of paper;TIM=10". Braces hold its sign, options stand at the end.
+// Displays the message of a tray icon: "{!WARNING}Out of paper;TIM=10". The braces contain its icon, and
+// options are at the end.
 void Button::Announce() {
   if (IsHidden()) Fail(Error::NotAllowed);
   if (!icon_ || message.empty()) return;
@@ -275,14 +276,14 @@ void Button::Announce() {
   icon_->Announce(told);
 }
 
-// READ tells how: 1 and 2 for the left button, 17 and 18 for the right one.
+// READ returns the kind of click: 1 and 2 for the left button, 17 and 18 for the right one.
 void Button::TakeIconClick(const ui::Event& event) {
   const bool isRight = event.code == ui::kRightButton;
   pressedBy = static_cast<char>((isRight ? 17 : 1) + event.twice);
   owner_.Queue(isRight && menuValue ? menuValue : number);
 }
 
-// Arrows go round among the buttons of the group that can be reached.
+// Arrow keys move through the usable buttons of the group, and wrap around.
 void Button::MoveInGroup(bool on) {
   Control *next = nullptr, *end = nullptr;
   owner_.ForEach([&](Control& other) {
@@ -314,7 +315,7 @@ bool Button::Take(const ui::Event& event) {
       PressDropPart(kByMouse);
       return true;
     case ui::Event::kText:
-      if (event.text != " ") return false;  // typing is the terminal's
+      if (event.text != " ") return false;  // the terminal gets typed text
       Press(' ');
       return true;
     case ui::Event::kKey:

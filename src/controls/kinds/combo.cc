@@ -17,14 +17,14 @@ Combo::Combo(Controls& owner, const ControlKind& k, const ListRequest& request)
   limit = request.limit;
 }
 
-// --- For the program ---
+// --- Functions for programs ---
 
 void Combo::Read(ListRequest& request) {
   if (!isEditable_ || request.wantsNumber) return List::Read(request);
   request.found = Trimmed(EditedText().text);
 }
 
-// Where people can type a program can write any text.
+// If the user can type, the program can write any text.
 void Combo::Write(const ListRequest& request) {
   before_.reset();
   const ui::FieldText before = loadedOver_ ? *loadedOver_ : EditedText();
@@ -66,7 +66,7 @@ void Combo::SetEditedText(const ui::FieldText& text) {
   if (field_) field_->SetText(edited_);
 }
 
-// --- For people ---
+// --- The user's actions ---
 
 int Combo::LineHeight() const {
   return std::max(1, static_cast<int>(owner_.terminal().forms()->cell().height));
@@ -93,7 +93,7 @@ void Combo::NewView(ui::ControlMaker& maker, Box place) {
   SetEditedText(edited_);
 }
 
-// A list that drops is no part of it.
+// A drop-down list isn't part of the picture.
 Picture Combo::Capture() {
   if (drops_ || !rows_) return List::Capture();
   return Joined(field_->Capture(), rows_->Capture());
@@ -106,16 +106,16 @@ bool Combo::Owns(ui::Id id) {
 void Combo::ShowChosen() {
   const int chosen = Chosen();
   const std::string text = chosen ? Text(chosen - 1, 0) : "";
-  // What is typed next takes its place.
+  // Typing replaces the text.
   SetEditedText({text, 0, isEditable_ ? static_cast<int>(text.size()) : 0});
 }
 
-// What is told of a list that has dropped is told when it closes.
+// Changes in an open drop-down list are reported when it closes.
 void Combo::Drop(bool open) {
   if (!drops_ || open == (rows_ != nullptr)) return;
   if (open) {
     before_ = {Chosen(), EditedText(), isChanged_};
-    // Some desktops move no list that is open.
+    // The list opens at its final place, because some desktops can't move an open one.
     rows_ = NewMaker()->NewDroppedRows(PlaceOfRows(PlaceInPoints()), LineHeight());
     ShowLook();
     return ShowItems();
@@ -125,7 +125,7 @@ void Combo::Drop(bool open) {
   if (isChanged_) Report();
 }
 
-// The program does not hear of what was only looked at.
+// Restores the previous value. The program isn't told of values that were only browsed.
 void Combo::GoBack() {
   if (!before_) return Drop(false);
   rows_.reset();
@@ -157,7 +157,7 @@ void Combo::MoveTo(int row, Choice) {
   }
 }
 
-// The item that has this text, if there is one.
+// Chooses the item with this text, if there is one.
 void Combo::ChooseTyped(std::string_view text) {
   List::ChooseNone();
   current = FindCode(text);
@@ -193,7 +193,7 @@ bool Combo::TakeKey(const ui::Event& event) {
   return true;
 }
 
-// A list that has dropped has the keyboard in a window: what is typed there is meant for the line.
+// In a window, an open drop-down list has the focus, so typed text is passed to the line.
 bool Combo::TakeText(std::string_view typed) {
   if (!isEditable_) return ItemControl::TakeText(typed);
   ui::FieldText text = EditedText();

@@ -1,4 +1,4 @@
-// A line with a list: below it all the time, or dropping from it. In some of them people can type.
+// Combo box: a line with a list, which is permanently below it or drops down. Some kinds accept typed text.
 #pragma once
 
 #include "controls/kinds/list.h"
@@ -49,8 +49,8 @@ class Combo : public List, private ui::TypingRule {
   Box PlaceOfRows(Box place) const;  // below the line
 
   const bool drops_, isEditable_;
-  mutable ui::FieldText edited_;  // what the line shows
-  // What somebody had there when the program loaded another list: it will write a text next.
+  mutable ui::FieldText edited_;  // contents of the line
+  // The user's input when the program has loaded a new list. The program usually writes a text next.
   std::optional<ui::FieldText> loadedOver_;
   std::unique_ptr<ui::FieldView> field_;
   struct Before {
@@ -58,8 +58,8 @@ class Combo : public List, private ui::TypingRule {
     ui::FieldText text;
     bool isChanged;
   };
-  // What Escape brings back: it stood there when the list dropped. Nothing once the program has put something else there,
-  // or has heard of what was typed since.
+  // State when the list was opened, which Escape restores. Unset after the program has written another value,
+  // or has been told of newer input.
   std::optional<Before> before_;
 };
 

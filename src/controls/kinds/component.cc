@@ -29,11 +29,11 @@ namespace vlt::gui {
 namespace {
 
 constexpr int32_t kFirstNumber = 32001, kLastNumber = 32767;
-constexpr int kMostNotifications = 64;  // inside one another
+constexpr int kMostNotifications = 64;  // nested
 
 void PutNumber(Number number, ocx::BlockValue& argument) {
-  constexpr int64_t kMostExact = int64_t{1} << 53;  // as a double
-  // One without places is whole, also where it was written with some.
+  constexpr int64_t kMostExact = int64_t{1} << 53;  // exactly representable as a double
+  // A number without decimals is sent as an integer, even if it was written with some.
   for (; number.scale > 0 && number.mantissa % 10 == 0; --number.scale) number.mantissa /= 10;
   const int64_t whole = number.mantissa;
   if (number.scale == 0 && whole == static_cast<int32_t>(whole)) {
@@ -67,7 +67,7 @@ Components::~Components() {
 
 void Components::Load() {
   if (functions_.version) return;
-  // Taking all that it needs away again would be a good part of a small program's work.
+  // Never unloaded: unloading all its libraries would take a large part of a small program's run time.
   static Libraries& libraries = *new Libraries;
   const int64_t library = libraries.Load(OwnLibrary("libvltocx64.so"));
   if (!library)
@@ -110,13 +110,13 @@ int32_t Components::NewNumber(int32_t handle) {
 // ------------------------------------------------------------------------------------------------
 
 int32_t Components::Make(Interpreter& in, const NewObjectRequest& request) {
-  if (request.name.empty()) {  // for one that is there already
+  if (request.name.empty()) {  // for an existing object
     const int32_t handle = HandleOf(request.control);
     if (!handle) RaiseError(in, Error::Object);
     std::erase_if(handles_, [&](const auto& known) { return known.second == handle; });
     return NewNumber(handle);
   }
-  if (BeginsIgnoringCase(request.name, "[rmt]")) return 0;  // of a remote terminal
+  if (BeginsIgnoringCase(request.name, "[rmt]")) return 0;  // refers to a remote terminal
   Load();
   std::string name(request.name.substr(0, ocx::kNameSize - 1));
   name.resize(ocx::kNameSize);
@@ -177,7 +177,7 @@ void Components::Run(ocx::CommandBlock& block, const MemberRequest& request) {
              why.type == ocx::kText ? std::string_view(why.text, why.length) : std::string_view());
 }
 
-// The $ behind the name decides what it is to the program.
+// Converts a result. The $ after the member's name determines whether the program gets a string.
 Value Components::ValueOf(const ocx::BlockValue& answer, Kind kind) {
   Value value;
   switch (answer.type) {
@@ -206,7 +206,7 @@ bool Components::Read(Interpreter&, const MemberRequest& request, Value& value) 
   ocx::CommandBlock block;
   block.handle = HandleOf(request.handle);
   if (!block.handle) return false;
-  // An error among the arguments would leave it behind.
+  // Releases the temporary object even if an argument raises an error.
   struct Passing {
     Components& components;
     int32_t handle;
@@ -299,7 +299,7 @@ int Components::Notify(int32_t sender, VltBlock& block) {
     return CarryOut(in_, block);
   } catch (const Resume&) {
     EndWaitingRun(in_);
-  } catch (const ValueError&) {  // too deep inside one another
+  } catch (const ValueError&) {  // too deeply nested
   }
   return 0;
 }
@@ -329,12 +329,13 @@ int Components::After(int milliseconds, std::function<void()> handler) {
   return in_.host->waitPoint().After(milliseconds, std::move(handler));
 }
 
-// Events that came with an answer, or that a use of a widget has caused, are there before the next statement looks
-// for them.
+// Delivers events that arrived with an answer, or were caused by using a widget, before the next statement
+// checks for them.
 void Components::ServeWhatIsDue() {
   if (std::exchange(isDue_, false)) in_.host->waitPoint().Serve(0);
   std::erase_if(widgets_, [](const auto& widget) { return widget.expired(); });
-  const std::vector<std::weak_ptr<Component>> widgets = widgets_;  // program code may make others
+  // Program code may create other widgets.
+  const std::vector<std::weak_ptr<Component>> widgets = widgets_;
   for (const std::weak_ptr<Component>& widget : widgets) {
     const std::shared_ptr<Component> known = widget.lock();
     if (!known || !known->HasCausedEvents()) continue;
@@ -346,7 +347,7 @@ void Components::Forget(int number) {
   in_.host->waitPoint().Forget(number);
 }
 
-// Ctrl+C has then done its work. The wish that everything ends stays.
+// On Ctrl+C, clears the interrupt and returns false. A request to end the program stays pending.
 bool Components::Serve(const std::string& answerOf) {
   const WaitPoint::ForAnswer awaited(in_.host->waitPoint(), answerOf);
   bool wasServed = false;
@@ -355,7 +356,7 @@ bool Components::Serve(const std::string& answerOf) {
   return false;
 }
 
-// Where nobody sits at the program it was there for others alone, and ends like every service of that bus.
+// A program without a user served only others, so it ends like every service of that bus.
 void Components::ServiceIsOver() {
   if (ControlsOf(in_).terminal().kind() != Terminal::Kind::kStream) return;
   in_.host->Warn("The message bus is gone, and with it all who could use this program");
@@ -366,7 +367,7 @@ void Components::ServiceIsOver() {
 // Widgets and pictures
 // ------------------------------------------------------------------------------------------------
 
-// The control stands in its window and the object in the library: whichever goes first takes the other along.
+// Connects the control in the window and the object in the library: if one is destroyed, so is the other.
 std::shared_ptr<Component> Components::Show(std::unique_ptr<WidgetControl> control) {
   struct Link {
     Components& components;
@@ -397,7 +398,7 @@ std::shared_ptr<Component> Components::Show(std::unique_ptr<WidgetControl> contr
 std::shared_ptr<Component> Components::NewWidget(std::string_view name, Box place, Failure& why) {
   ControlRequest request;
   request.area = {place.x, place.y, place.width, place.height};
-  if (place.width < 0 || place.height < 0) {  // without a place it is not seen
+  if (place.width < 0 || place.height < 0) {  // without a place, the widget is hidden
     request.area = {0, 0, 100, 100};
     request.options = "H";
   }

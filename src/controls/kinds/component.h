@@ -1,5 +1,5 @@
-// Components: DEF OBJECT X,"org.example.Calc" and all that is neither an object of a class nor an XML
-// document. The work is done by the library vltocx64, which is loaded for the first of them.
+// Components: DEF OBJECT X,"org.example.Calc" and everything that is neither an object of a class nor an XML
+// document. They are implemented by the library vltocx64, which is loaded on first use.
 #pragma once
 
 #include <map>
@@ -21,7 +21,7 @@ class Components final : public MemberOwner, public ComponentHost {
   explicit Components(Interpreter& in);
   ~Components() override;
 
-  // Of the language
+  // Called by the language (MemberOwner).
   bool Read(Interpreter& in, const MemberRequest& request, Value& value) override;
   bool Write(Interpreter& in, const MemberRequest& request, const Value& value) override;
   bool Drop(Interpreter& in, int32_t handle) override;
@@ -30,7 +30,7 @@ class Components final : public MemberOwner, public ComponentHost {
   void Connect(Interpreter& in, int32_t source, int32_t object) override;
   void Attend(Interpreter& in, int32_t source, std::string_view event, bool on) override;
 
-  // Of the library
+  // Called by the library (ComponentHost).
   int OnReadable(int descriptor, std::function<void()> handler) override;
   int Soon(std::function<void()> handler) override;
   int After(int milliseconds, std::function<void()> handler) override;
@@ -48,8 +48,8 @@ class Components final : public MemberOwner, public ComponentHost {
 
  private:
   void Load();
-  int32_t HandleOf(int32_t number) const;  // 0 when it is none of ours
-  int32_t Number(int32_t handle) const;    // as programs get it
+  int32_t HandleOf(int32_t number) const;  // 0 for a number that isn't a component's
+  int32_t Number(int32_t handle) const;    // as returned to programs
   int32_t NewNumber(int32_t handle);
   void ReadArguments(Cursor& c, ocx::CommandBlock& block);
   void Run(ocx::CommandBlock& block, const MemberRequest& request);
@@ -59,12 +59,13 @@ class Components final : public MemberOwner, public ComponentHost {
   Value ValueOf(const ocx::BlockValue& answer, Kind kind);
 
   Interpreter& in_;
-  WidgetControl* newWidget_ = nullptr;  // that the library is making an object of
+  WidgetControl* newWidget_ = nullptr;  // the widget for which the library is creating an object
   ocx::Functions functions_ = {};
-  std::map<int32_t, int32_t> handles_;  // by the numbers that DEF OBJECT has given
+  std::map<int32_t, int32_t> handles_;  // keys: the numbers returned by DEF OBJECT
   std::vector<std::weak_ptr<Component>> widgets_;
-  std::set<int32_t> passing_;  // made in the middle of a chain, whose next member comes
-  bool isDue_ = false;         // something that Soon was asked for
+  // Temporary objects within a chain of members, until the next member is read.
+  std::set<int32_t> passing_;
+  bool isDue_ = false;  // a callback passed to Soon or Visit is pending
   int notifying_ = 0;
   int64_t notified_ = 0;  // SYSTEM_INFO(121)
 };

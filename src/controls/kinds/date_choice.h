@@ -1,4 +1,4 @@
-// A button beside a field, and the calendar that it opens.
+// A button next to a field, and the calendar that it opens.
 #pragma once
 
 #include "controls/kinds/field.h"
@@ -13,11 +13,11 @@ class DateChoice {
   std::string Settings() const;  // empty while it is off
   bool isOn() const { return isOn_; }
 
-  void Show();  // the button, as the field is
+  void Show();  // updates the button to the state of the field
   void Open();
   bool Close() { return std::exchange(calendar_, nullptr) != nullptr; }
   bool Owns(ui::Id id) const;
-  bool Take(const ui::Event& event);  // false for what is the field's
+  bool Take(const ui::Event& event);  // returns false for events of the field
 
  private:
   std::string Format() const;
@@ -28,7 +28,7 @@ class DateChoice {
   Field& field_;
   bool isOn_ = false, showsButton_ = true;
   std::string contents_, format_;
-  int width_ = -1, height_ = -1;  // of the button, in hundredths; -1: as high as the field
+  int width_ = -1, height_ = -1;  // size of the button in hundredths; -1: as high as the field
   std::unique_ptr<ui::ButtonView> button_;
   std::unique_ptr<ui::CalendarView> calendar_;
 };

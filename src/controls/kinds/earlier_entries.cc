@@ -24,13 +24,13 @@ std::string_view FieldOf(const Channel& file, std::string_view record, int field
   return TakeField(file, record);
 }
 
-// Files with records of a fixed size fill them up with zeros.
+// Records of fixed size are padded with zeros.
 std::string_view WithoutPadding(std::string_view record) {
   return TrimRight(record, '\0');
 }
 
-// The day on which an entry was last used, as yyyymmdd. Returns an empty string for any other record: it belongs to a
-// program.
+// Returns the day on which an entry was last used, as yyyymmdd. Returns an empty string for any other record,
+// which belongs to a program.
 std::string_view DayOfEntry(const Channel& file, std::string_view record) {
   constexpr size_t kDigits = 8;
   record = WithoutPadding(record);
@@ -40,7 +40,8 @@ std::string_view DayOfEntry(const Channel& file, std::string_view record) {
   return hasText && isDay && record.empty() ? day : std::string_view();
 }
 
-// An entry, or a string that a program has put there as one: without a date, and all of it is in the key.
+// Returns true for an entry, or for a string without a date that a program has stored, if the key contains
+// all of it.
 bool CanBecomeEntry(const Channel& file, std::string_view record, size_t keyLength) {
   if (!DayOfEntry(file, record).empty()) return true;
   record = WithoutPadding(record);
@@ -107,8 +108,9 @@ int EarlierEntries::KeyIn(const Channel& file) const {
   return key_ <= file.highestKey ? key_ : 0;
 }
 
-// The first segment of the key supplies what the settings leave out. Key definitions look like this:
-// ["NAME":2:1:20:"C"]+[3:1:4],[1:1:6]. For a key beside the records, there is only its length.
+// Returns the displayed part of a record. The first segment of the key supplies what the settings omit. Key
+// definitions look like this: ["NAME":2:1:20:"C"]+[3:1:4],[1:1:6]. For a key stored apart from the records,
+// there is only its length.
 EarlierEntries::Place EarlierEntries::ShownPlace(Channel& file) const {
   const FileFacts facts = file.Facts();
   std::string keys;  // without the quoted names and options
@@ -176,7 +178,8 @@ std::vector<std::string> EarlierEntries::Find(Interpreter& in, std::string_view 
         ++taken;
         const std::string text = Shown(file, place, record);
         if (IsExpired(in, file, record)) {
-          // REMOVE looks for a key among the first ones, whatever KNO is. This is the record that was just read.
+          // Without a key, REMOVE deletes the record that was just read. With one, it would search the first
+          // key, whatever KNO is.
           file.Remove({.channel = &file, .number = file.number, .statement = Token::Remove});
         } else if (!text.empty() && std::find(found.begin(), found.end(), text) == found.end()) {
           found.push_back(text);
@@ -195,7 +198,7 @@ std::vector<std::string> EarlierEntries::Find(Interpreter& in, std::string_view 
   return found;
 }
 
-// The file may belong to a program, with records that hold more than a text. It then stays as it is.
+// Doesn't change a file of a program, whose records contain more than a text.
 void EarlierEntries::Keep(Interpreter& in, std::string_view text) const {
   if (isReadOnly_ || TrimLeft(text).empty()) return;
   WithFile(in, true, [&](Channel& file) {

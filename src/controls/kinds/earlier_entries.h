@@ -1,6 +1,6 @@
-// What people have typed before, in a keyed file: the first field of its records is the text, the second the
-// day when it was used last, as yyyymmdd. Whatever goes wrong with the file, somebody is typing: it is passed
-// over, and a lock of others is not waited for.
+// Input history of a field, stored in a keyed file. In each record, the first field is the text, and the
+// second one the day when it was last used, as yyyymmdd. All errors of the file are ignored, and locked
+// records aren't waited for, because the user is typing.
 #pragma once
 
 #include <string>
@@ -22,27 +22,29 @@ class EarlierEntries {
   std::string Settings() const;
   const std::string& shownColumn() const { return display_; }
 
-  std::vector<std::string> Find(Interpreter& in, std::string_view typed) const;  // 10 at most
+  std::vector<std::string> Find(Interpreter& in, std::string_view typed) const;  // at most 10
   void Keep(Interpreter& in, std::string_view text) const;
 
  private:
   template <typename Work>
   void WithFile(Interpreter& in, bool changes, Work work) const;
-  struct Place {  // in a record
+  struct Place {  // position in a record
     int field, offset, length;
   };
-  int KeyIn(const Channel& file) const;  // 0 if the file doesn't have the key of the settings
+  // Returns 0 if the file doesn't have the key of the settings.
+  int KeyIn(const Channel& file) const;
   Place ShownPlace(Channel& file) const;
   std::string Shown(const Channel& file, const Place& place, std::string_view record) const;
   bool IsExpired(Interpreter& in, const Channel& file, std::string_view record) const;
 
   std::string file_;
-  Links links_ = Links::kFollowed;  // to that file
+  Links links_ = Links::kFollowed;  // whether links to the file are followed
   std::string prefix_, display_, returnValue_;
   bool purges_ = false, isReadOnly_ = true;
   int expired_ = 0;  // in days; 0: never
   int key_ = 0;
-  int field_ = -1, offset_ = -1, length_ = -1;  // of what is shown; -1: as the key has it
+  // Part of the record that is displayed; -1: as in the key definition.
+  int field_ = -1, offset_ = -1, length_ = -1;
 };
 
 }  // namespace vlt::gui

@@ -7,7 +7,7 @@
 
 namespace vlt::gui {
 
-enum : int { kCut = 0x10000, kCopy, kPaste, kDelete };  // above those of programs
+enum : int { kCut = 0x10000, kCopy, kPaste, kDelete };  // higher than the codes of programs
 
 static std::string Marked(const Field& field) {
   const ui::FieldText& text = field.EditedText();

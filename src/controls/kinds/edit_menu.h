@@ -1,4 +1,4 @@
-// What people do with the text of a field by a menu: cut, copy, paste, delete.
+// The context menu of a text field: cut, copy, paste, delete.
 #pragma once
 
 #include "ui/system.h"
@@ -12,7 +12,7 @@ namespace vlt::gui {
 class Field;
 
 ui::Menu EditMenu(const Field& field, Dialogs& dialogs);
-// False for the code of another item.
+// Returns false if the code belongs to another menu item.
 bool ChooseEdit(Field& field, Dialogs& dialogs, int code);
 
 }  // namespace vlt::gui

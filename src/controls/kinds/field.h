@@ -1,4 +1,4 @@
-// Fields for one line of text or several.
+// Text fields of one or several lines.
 #pragma once
 
 #include <optional>
@@ -33,30 +33,32 @@ class Field : public ListControl, private ui::TypingRule {
   bool TakeTab(bool back) override;
   ui::ControlView* view() override { return view_.get(); }
 
-  std::string Text() const;             // as the program gets it
-  void SetText(std::string_view text);  // as a program writes it
-  // In a field for numbers they never pass through the signs of a country. Nothing where texts are typed.
+  std::string Text() const;             // as returned to the program
+  void SetText(std::string_view text);  // as written by the program
+  // Returns the number in a numeric field, without converting it to a localised string. Returns nothing for
+  // text fields.
   std::optional<Number> ReadNumber() const;
   const ui::FieldText& EditedText() const override;
   void SetEditedText(const ui::FieldText& text) override;
-  void Replace(std::string_view typed);  // what is marked, as if somebody had typed it
+  void Replace(std::string_view typed);  // replaces the selected text, as if typed
 
   const std::string& format() const { return format_; }
-  void SetFormat(std::string_view format);  // Error::Length
+  void SetFormat(std::string_view format);  // throws Error::Length
   std::string hint;
-  int scrollBars;  // 1 the upright one, 2 the other
+  int scrollBars;  // flags: 1 vertical, 2 horizontal
   bool isLocked, makesCapitals, impliesDecimals;
-  bool isInCell = false;  // of a grid
-  int reportsWheel = 0;   // 0: no
-  int offersValue = 0;  // queued at each change, for a program that fills the list of offers itself
-  int widthWithFocus = 0, heightWithFocus = 0;  // in hundredths; 0: as ever
+  bool isInCell = false;  // the editor of a grid cell
+  int reportsWheel = 0;   // 0: the mouse wheel isn't reported
+  // Event queued at each change, for a program that fills the list of suggestions itself.
+  int offersValue = 0;
+  int widthWithFocus = 0, heightWithFocus = 0;  // size while focused, in hundredths; 0: unchanged
 
-  // Made when somebody wants them.
+  // Created on first use.
   Offers* offers() const { return offers_.get(); }
   Offers& NeedOffers();
   void DropOffers();
   DateChoice& dates();
-  void TakeOffer(const std::string& text);  // one of them was chosen
+  void TakeOffer(const std::string& text);  // the user has chosen this suggestion
   bool IsSecret() const override { return HasOption('$') || font == "$"; }
   bool HasSeveralLines() const { return area.height >= 150 && !IsOnBar(); }
   void ShowSettings();
@@ -83,10 +85,10 @@ class Field : public ListControl, private ui::TypingRule {
   void SetAttributes(std::string_view sections);
 
   std::string format_;
-  mutable std::optional<MaskedText> mask_;  // typing changes it
+  mutable std::optional<MaskedText> mask_;  // mutable because typing changes it
   mutable RefusedKeys refused_;
-  std::optional<TypingRoom> room_;  // of a number
-  mutable ui::FieldText edited_;    // what it shows; lines end with a line feed
+  std::optional<TypingRoom> room_;  // room for the digits of a number
+  mutable ui::FieldText edited_;    // displayed text; lines end with a line feed
   bool hasFocusSize_ = false, looksForOffers_ = false;
   std::unique_ptr<ui::FieldView> view_;
   std::unique_ptr<Offers> offers_;

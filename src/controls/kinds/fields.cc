@@ -17,7 +17,7 @@
 
 namespace vlt::gui {
 
-constexpr int kUsualLimit = 1024;  // of one line
+constexpr int kUsualLimit = 1024;  // for a single line
 
 Field::Field(Controls& owner, const ControlKind& k, const ListRequest& request)
     : ListControl(owner, k, request),
@@ -34,7 +34,7 @@ Field::Field(Controls& owner, const ControlKind& k, const ListRequest& request)
 
 Field::~Field() = default;
 
-// "[AutoComplete]DATAFILE=names;[Calendar]CALENDAR=YES"
+// Reads settings such as "[AutoComplete]DATAFILE=names;[Calendar]CALENDAR=YES".
 void Field::SetAttributes(std::string_view sections) {
   while (!sections.empty()) {
     TakePart(sections, "[");
@@ -72,11 +72,12 @@ void Field::SetFormat(std::string_view format) {
   if (isNumber) room_.emplace(*owner_.arithmetic, format, "", false);
   mask_ = std::move(mask);
   format_ = format;
-  if (!format.empty()) SetText("");  // a text that does not fit is refused, and leaves it empty
+  // A text that doesn't match is rejected, and leaves the field empty.
+  if (!format.empty()) SetText("");
   SetText(text);
 }
 
-// --- For the program ---
+// --- Functions for programs ---
 
 std::string Field::Text() const {
   if (mask_) return mask_->Typed();
@@ -117,7 +118,8 @@ void Field::Rewrite(std::string text, bool wasEmpty) {
   ShowText();
 }
 
-// A program may read and write the number at each key: it stays as it is being typed, for "1." is no 1.00 yet.
+// A program may read and write the number after each key. A number that is being typed stays unchanged,
+// because "1." isn't 1.00 yet.
 void Field::Rewrite(Number x) {
   const ui::FieldText& now = EditedText();
   Number typed;
@@ -140,7 +142,7 @@ void Field::Write(const ListRequest& request) {
 std::optional<Number> Field::ReadNumber() const {
   if (!room_) return std::nullopt;
   Number x;
-  ReadNumberField(*owner_.arithmetic, Text(), x);  // 0 for an empty one
+  ReadNumberField(*owner_.arithmetic, Text(), x);  // 0 for an empty field
   return x;
 }
 
@@ -149,7 +151,7 @@ void Field::Lock(bool on) {
   ShowSettings();
 }
 
-// --- For people ---
+// --- The user's actions ---
 
 void Field::NewView(ui::ControlMaker& maker, Box place) {
   view_ = maker.NewField(place);
@@ -159,7 +161,7 @@ void Field::NewView(ui::ControlMaker& maker, Box place) {
   PlaceViews(place);
 }
 
-// While people type in it, it may be larger than its place.
+// While focused, the field may be larger than its normal area.
 void Field::PlaceViews(Box place) {
   const Size cell = owner_.terminal().forms()->cell();
   if (hasFocusSize_ && widthWithFocus) place.width = widthWithFocus * cell.width / 100;
@@ -220,7 +222,7 @@ void Field::Replace(std::string_view typed) {
   Take({.kind = ui::Event::kEdited});
 }
 
-// A program that has a menu of its own hears of the click.
+// Opens the context menu, unless the program has a menu of its own, which then gets the click.
 void Field::MenuWished(const ui::Event&) {
   if (menuValue || !owner_.interpreter) return;
   owner_.interpreter->host->waitPoint().After(0, [&owner = owner_, number = number] {
@@ -228,7 +230,7 @@ void Field::MenuWished(const ui::Event&) {
     if (!field) return;
     Dialogs& dialogs = owner.terminal().dialogs();
     const int chosen = dialogs.Choose(EditMenu(*field, dialogs), nullptr);
-    field = dynamic_cast<Field*>(owner.Find(number));  // it may have gone meanwhile
+    field = dynamic_cast<Field*>(owner.Find(number));  // the field may be gone by now
     if (field) ChooseEdit(*field, dialogs, chosen);
   });
 }
@@ -240,7 +242,8 @@ void Field::ShowText() {
   ShowIdle();
 }
 
-// Who types has the plain number. A secret one is never written out.
+// Sets the formatted number that is displayed without focus. During input, the plain number is displayed. A
+// secret one is never displayed.
 void Field::ShowIdle() {
   if (!view_ || format_.empty() || mask_) return;
   const std::string& text = EditedText().text;
@@ -248,7 +251,7 @@ void Field::ShowIdle() {
   view_->SetIdleText(shown, PlacesToEdit(*owner_.arithmetic, shown, text));
 }
 
-// As somebody finds it who comes by a key: what he types takes its place.
+// Returns the text and selection as when the field is entered with a key: typing replaces the text.
 ui::FieldText Field::Entered(std::string text) const {
   ui::FieldText entered{std::move(text)};
   if (HasOption('E'))
@@ -289,7 +292,7 @@ bool Field::Close() {
   return isOpen;
 }
 
-// Digits that were typed without a point fill the mask's decimals too: 1234 is 12.34.
+// Inserts the decimal point into digits typed without one, if decimals are implied: 1234 becomes 12.34.
 std::string Field::WithImpliedPoint(std::string text) const {
   const char point = owner_.arithmetic->point;
   const size_t at = format_.find('.');
@@ -307,7 +310,7 @@ std::string Field::WithImpliedPoint(std::string text) const {
   return text;
 }
 
-// "12.5" becomes "12.50" once it is complete.
+// Formats a completed number: "12.5" becomes "12.50".
 void Field::Complete() {
   Number x;
   if (mask_) return;
@@ -319,7 +322,8 @@ void Field::Complete() {
   std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
   if (room_ && isChanged_ && DropLooseThousands(*owner_.arithmetic, *room_, text))
     owner_.terminal().view().Bell();
-  const bool isEmpty = text.find_first_of("0123456789") == text.npos;  // a sign alone is no number
+  // A sign alone isn't a number.
+  const bool isEmpty = text.find_first_of("0123456789") == text.npos;
   if (room_ && isEmpty) edited_ = {};
   if (room_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
     edited_ = Rewritten(edited_, NumberToEdit(*owner_.arithmetic, format_, x));
@@ -391,7 +395,7 @@ void Field::TakeOffer(const std::string& text) {
   Changed();
 }
 
-// Not while it is typed: what matters is the text as it is by then.
+// Searches suggestions when the display is updated, not at each key, because only the latest text matters.
 void Field::ShowChanges() {
   if (std::exchange(looksForOffers_, false) && offers_) offers_->Look();
 }

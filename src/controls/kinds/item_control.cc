@@ -88,12 +88,12 @@ void ItemControl::AllowDrag() {
   if (rows_) rows_->AllowDrag();
 }
 
-// The menu is about the row below the mouse, or about all chosen rows if that is one of them.
+// The menu refers to the row below the mouse, or to all chosen rows if that row is one of them.
 void ItemControl::MenuWished(const ui::Event& click) {
   if (!rows_ || click.source != rows_->id()) return;
   const int row = rows_->RowAt({click.x, click.y});
   if (row < 0 || IsSelected(row)) return;
-  nextCode_ = kNothing;  // programs may open a record at a click
+  nextCode_ = kNothing;  // programs may open a record when a row is clicked
   MoveTo(row, Choice::kAlone);
 }
 
@@ -107,7 +107,7 @@ void ItemControl::Note(const ui::Event& event) {
   ListControl::Note(event);
 }
 
-// Where one item can be chosen and none is, all rows are still to come.
+// If only one item can be chosen and none is, the search begins at the first row.
 bool ItemControl::TakeText(std::string_view typed) {
   if (typed == " " && TakeSpace()) return search_.End(), true;
   const int current = CurrentRow();
@@ -120,7 +120,7 @@ bool ItemControl::TakeText(std::string_view typed) {
 }
 
 bool ItemControl::TakeKey(const ui::Event& event) {
-  // In a window the last row in view is then the first one.
+  // In a window, the last visible row becomes the first one.
   const int kept = owner_.terminal().kind() == Terminal::Kind::kWindow;
   const int page = rows_ ? std::max(1, rows_->VisibleCount() - kept) : 1, last = Count() - 1;
   int row = CurrentRow();
@@ -146,7 +146,7 @@ bool ItemControl::TakeKey(const ui::Event& event) {
     case ui::kKeyEnter:
       Report();
       return true;
-    case ' ':  // with Ctrl
+    case ' ':  // Ctrl+Space
       return TakeSpace();
     default:
       if (!IsCopy(event) && !(ChangesItems() && IsForItems(event))) return false;
@@ -178,7 +178,7 @@ bool ItemControl::Take(const ui::Event& event) {
       return TakeKey(event);
     case ui::Event::kText:
       return TakeText(event.text);
-    case ui::Event::kScrolled:  // other items may be wanted
+    case ui::Event::kScrolled:  // other items may be needed
       MarkStale();
       return true;
     default:

@@ -1,5 +1,5 @@
-// What lists, list views and trees share: items that have numbers, and rows among which people move. Items
-// count from 1, as in programs, the rows in view from 0.
+// Base of lists, list views and trees: numbered items, and rows through which the user moves. Items count
+// from 1, as in programs; visible rows from 0.
 #pragma once
 
 #include "controls/kinds/letter_search.h"
@@ -14,19 +14,19 @@ class ItemControl : public ListControl, protected ui::Rows {
   using ListControl::ListControl;
 
   virtual int count() const = 0;
-  virtual std::string TextOf(int item) const = 0;  // Error::NoRecord
+  virtual std::string TextOf(int item) const = 0;  // throws Error::NoRecord
   virtual void SetItemText(int item, std::string_view text) = 0;
 
   virtual int ItemInRow(int row) const { return row + 1; }
 
   virtual bool TakesSeveral() const { return false; }
   virtual int ChosenCount() const = 0;
-  virtual int Chosen(int index = 1) const = 0;  // the first, second ... one; 0: none
+  virtual int Chosen(int index = 1) const = 0;  // the first, second ... chosen item; 0: none
   virtual void Choose(int item, bool on = true) = 0;
   virtual void ChooseNone() = 0;
 
-  int item = 0;         // the one that 'ItemText means
-  int selectIndex = 0;  // which of the chosen ones 'SelectItem tells
+  int item = 0;         // the item to which 'ItemText refers
+  int selectIndex = 0;  // index of the chosen item that 'SelectItem returns
   int droppedOn = 0;
 
   std::string ItemText(int item) override { return TextOf(item); }
@@ -43,32 +43,35 @@ class ItemControl : public ListControl, protected ui::Rows {
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
-  virtual void ShowItems() = 0;  // with their columns
+  virtual void ShowItems() = 0;  // together with their columns
   virtual ui::RowsLook LookOfRows() const;
-  // The items of a LOAD of the whole list, out of the request. The text's last character stands behind each.
+  // Takes the items of a LOAD of the whole list from the request. Each item ends with the last character of
+  // the text.
   std::vector<std::string> TakeItems(ListRequest& request);
 
-  // Error::NoRecord, with a text that says what it means in a list.
+  // Throws Error::NoRecord, with a message that explains it for a list.
   [[noreturn]] void FailWithoutChoice() const;
-  [[noreturn]] void FailWithoutItem(std::string_view text) const;  // that a program wants to choose
+  // The item that a program wants to choose.
+  [[noreturn]] void FailWithoutItem(std::string_view text) const;
 
   int PictureHeight() const override;
   virtual int CurrentRow() const = 0;  // -1: none
-  // What becomes of the others, where several can be chosen, and of the row itself.
+  // Effect of moving to a row on the selection.
   enum class Choice {
     kAlone,
-    kTurned,  // it is chosen when it was not, and the others stay
-    kUpTo,    // it and all rows from where the choice was begun
-    kNotYet,  // somebody goes on from there
+    kTurned,  // toggles this row and keeps the others
+    kUpTo,    // selects all rows from the start of the selection to this one
+    kNotYet,  // selects nothing: the user continues from this row
   };
   virtual void MoveTo(int row, Choice choice) = 0;
-  virtual std::string LabelOf(int row) const = 0;  // by which typed letters find it
+  virtual std::string LabelOf(int row) const = 0;  // text in which typed letters are searched
   virtual bool TakeKey(const ui::Event& event);
-  virtual bool ChangesItems() const { return false; }  // people do, by keys that are told at once
+  // The user can change items with keys that are reported at once.
+  virtual bool ChangesItems() const { return false; }
   virtual bool TakeText(std::string_view typed);
-  virtual bool TakeSpace() { return false; }  // false where it is a letter like others
+  virtual bool TakeSpace() { return false; }  // returns false if the space is an ordinary character
 
-  // Its place among the pictures of this control; -1 when there is none of that name.
+  // Returns the index of a picture in pictures_, and loads it if necessary. Returns -1 if it can't be loaded.
   int PictureNamed(std::string_view name);
   struct NamedPicture {
     std::string name;
@@ -78,7 +81,8 @@ class ItemControl : public ListControl, protected ui::Rows {
 
   std::unique_ptr<ui::RowsView> rows_;
   static constexpr int kNotShown = -2;
-  int shownRow_ = kNotShown;  // the one that was brought into view; people may have scrolled since
+  // The row to which the list was last scrolled; the user may have scrolled since.
+  int shownRow_ = kNotShown;
 
  private:
   LetterSearch search_;

@@ -1,4 +1,4 @@
-// The kinds of controls. Each file here has one of these functions.
+// The kinds of controls. Each file in this folder implements one of the Add functions.
 #pragma once
 
 #include <vector>
@@ -36,6 +36,6 @@ void AddTrees(Kinds& kinds);
 void AddGrids(Kinds& kinds);
 void AddCharts(Kinds& kinds);
 
-const ControlKind& KindOf(int number);  // Error::NotAvailable for one that does not exist
+const ControlKind& KindOf(int number);  // throws Error::NotAvailable for an unknown kind
 
 }  // namespace vlt::gui

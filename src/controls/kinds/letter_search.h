@@ -1,5 +1,5 @@
-// Finds the row that people mean by typing how its label begins. In a window, letters that follow each other within a
-// second belong together, and the same one again means the next such row.
+// Type-to-select: finds the row whose label begins with the typed letters. In a window, letters typed within
+// a second of each other are combined, and repeating the same letter moves to the next matching row.
 #pragma once
 
 #include <algorithm>
@@ -19,7 +19,7 @@ class LetterSearch {
  public:
   using LabelOf = std::function<std::string(int row)>;
 
-  // -1: there is none. `current` is the row from which it goes on, -1 for none.
+  // Returns -1 if no row matches. `current`: the row from which the search continues, or -1.
   int Find(std::string_view typed, int current, int rows, const LabelOf& labelOf,
            Terminal& terminal) {
     constexpr int64_t kPause = 1000;
@@ -33,7 +33,7 @@ class LetterSearch {
     const std::string_view wanted = std::string_view(typed_).substr(0, goesOn ? typed_.npos : 1);
     const int from = std::max(0, current + !goesOn);
     found_ = current;
-    // On a text terminal one that has the letter as it was typed comes first.
+    // On a text terminal, rows with the exact case are preferred.
     for (const bool isExact : {!isWindow, false}) {
       for (int i = 0; i < rows; ++i) {
         const int row = (from + i) % rows;
@@ -44,14 +44,15 @@ class LetterSearch {
     }
     return -1;
   }
-  // Whatever comes between two letters parts them: another key, another control, a choice of the program, a box.
+  // Anything between two letters separates them: another key, another control, a selection by the program, a
+  // message box.
   void End() { typed_.clear(); }
 
  private:
   std::string typed_;
   int64_t typedAt_ = 0;
-  int found_ = -1;  // where the letters so far have led
-  int boxes_ = 0;   // that had opened by then
+  int found_ = -1;  // the row found with the letters so far
+  int boxes_ = 0;   // number of message boxes opened by then
 };
 
 }  // namespace vlt::gui

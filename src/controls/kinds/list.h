@@ -1,4 +1,4 @@
-// Lists of items, of which one is chosen, or several.
+// Lists of items, of which one or several can be chosen.
 #pragma once
 
 #include "controls/kinds/item_control.h"
@@ -21,9 +21,10 @@ class List : public ItemControl {
   bool IsChosen(int item) const { return item >= 1 && item <= count() && at(item).isSelected; }
   int ChosenCount() const override;
   int Chosen(int index = 1) const override;
-  void Choose(int item, bool on = true) override;  // the only one, unless several may be
+  // Deselects all others, unless several may be chosen.
+  void Choose(int item, bool on = true) override;
   void ChooseNone() override;
-  int current = 0;  // the one that keys move from
+  int current = 0;  // the item from which keys move
 
   virtual std::string Format() const { return format_; }
   virtual void SetFormat(std::string_view format);
@@ -33,23 +34,24 @@ class List : public ItemControl {
   void ShowChanges() override;
   void ForgetEvents() override;
 
-  // Items on demand: the program is asked for those that come into view or that the user chooses, and for all before
-  // they are sorted. In the range that it is asked for, all items are missing: programs load the whole range, and LOAD
-  // inserts a second item before one that is there.
-  void SetCount(int count);  // Error::Range
-  void AskAt(int value);     // it is queued then
+  // Items on demand: the program is asked for items that become visible or are chosen by the user, and for
+  // all items before they are sorted. All items in the requested range are missing, because programs load the
+  // whole range, and LOAD inserts a second item before an existing one.
+  void SetCount(int count);  // throws Error::Range
+  void AskAt(int value);     // sets the event that requests items
   int askedBy() const { return askedBy_; }
-  // The program reads the range in this order. Both are 0 if nothing is wanted. Between the two calls, the user may
-  // scroll, and another range is wanted: a program on another machine reads them one by one.
+  // The program reads the two ends of the range in this order. Both are 0 if no items are needed. The user
+  // may scroll between the two calls, which changes the range, so the end is remembered: a program on another
+  // machine reads them one by one.
   int ReadWantedFrom() { return readTo_ = wantedTo_, wantedFrom_; }
   int ReadWantedTo() {
     const int to = std::exchange(readTo_, 0);
     return to ? to : wantedTo_;
   }
 
-  std::optional<Rgb> secondRows, thirdRows;  // behind them
-  std::string table;   // codes that stand for the items in READ, FIND and WRITE
-  int tableWidth = 1;  // of each
+  std::optional<Rgb> secondRows, thirdRows;  // background colours
+  std::string table;   // codes that represent the items in READ, FIND and WRITE
+  int tableWidth = 1;  // length of each code
 
  protected:
   struct Item {
@@ -61,41 +63,42 @@ class List : public ItemControl {
   const Item& at(int item) const { return items_[static_cast<size_t>(item - 1)]; }
   Item& at(int item) { return items_[static_cast<size_t>(item - 1)]; }
   struct Column {
-    int field;  // of the item's text; -1: none
+    int field;  // index in the item's text; -1: none
     int width;  // in hundredths of a cell
     int align;
     std::string heading;
-    bool takesRest = false;  // all that follows in the text, too
-    int line = 0;            // of the item
+    bool takesRest = false;  // also displays the rest of the text
+    int line = 0;            // line within the item
   };
   std::vector<Column> columns_;
   std::vector<Item> items_;
   bool hasHeadings_ = false;
 
-  virtual int SortMark(int /*column*/) const { return 0; }  // as ui::Column has it
+  virtual int SortMark(int /*column*/) const { return 0; }  // as ui::Column::sorted
   bool HasMissing() const { return missing_ > 0; }
-  virtual bool NeedsAll() const { return false; }  // also those out of view
-  virtual void AllLoaded() {}                      // after some were missing
+  virtual bool NeedsAll() const { return false; }  // also items that aren't visible
+  virtual void AllLoaded() {}                      // called when the last missing item was loaded
   void AskForNeeded();
   void Supply(int item, std::string_view text);
   void Clear();
 
-  void CheckItem(int item) const;  // Error::NoRecord
+  void CheckItem(int item) const;  // throws Error::NoRecord
   std::string_view FieldOf(int row, const Column& column) const {
     return FieldIn(at(row + 1).text, column);
   }
   std::string_view FieldIn(std::string_view text, const Column& column) const;
-  virtual int PictureFor(std::string_view /*text*/) { return -1; }  // of an item with that text
+  virtual int PictureFor(std::string_view /*text*/) { return -1; }  // for an item with that text
   std::string Text(int row, int column) const override;
   std::string CodeOf(int item) const;
   std::string CodeEnd() const;
-  virtual bool IsMeant(const Item& item, std::string_view text) const;  // by WRITE
-  int FindCode(std::string_view code) const;                            // 0: none
-  int NeedCode(std::string_view code) const;                            // Error::NoRecord
+  // Returns true if WRITE with this text chooses the item.
+  virtual bool IsMeant(const Item& item, std::string_view text) const;
+  int FindCode(std::string_view code) const;  // 0: none
+  int NeedCode(std::string_view code) const;  // throws Error::NoRecord
 
   int CurrentRow() const override { return current - 1; }
   void MoveTo(int row, Choice choice) override;
-  // Items have other numbers now: what remembers one goes along.
+  // Adjusts stored item numbers after items have moved.
   template <typename To>
   void Renumber(To to) {
     current = to(current);
@@ -116,10 +119,10 @@ class List : public ItemControl {
   void CountLoaded(int items);
 
   std::string format_;
-  int begun_ = 0;  // from which Shift chooses; 0: from the current one
+  int begun_ = 0;  // item where a selection with Shift begins; 0: the current one
   int missing_ = 0;
   int askedBy_ = 0, wantedFrom_ = 0, wantedTo_ = 0;
-  int readTo_ = 0;  // where the range ended when the program read its beginning
+  int readTo_ = 0;  // end of the range when the program has read its beginning
 };
 
 }  // namespace vlt::gui

@@ -56,7 +56,7 @@ char ListControl::TakeCode() {
   return code;
 }
 
-// Function keys come 17 higher than their own codes, so that none is a letter.
+// Function keys are 17 higher than their own codes, so that none equals a letter.
 static char CodeOf(int key) {
   if (key >= ui::kKeyF1) return static_cast<char>(kKeyF1 + key - ui::kKeyF1 + 17);
   switch (key) {

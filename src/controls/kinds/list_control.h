@@ -1,4 +1,4 @@
-// What lists and fields share: a value that people change, and a queue that tells the program how.
+// Base of lists and fields: a value that the user changes, and a queue of codes that tell the program how.
 #pragma once
 
 #include <deque>
@@ -7,11 +7,12 @@
 
 namespace vlt::gui {
 
-// What has happened to a control. Keys that end the work in it tell their own code: 13 Enter, 9 Tab.
+// The user's action in a control. Keys that end the input report their own code: 13 Enter, 9 Tab.
 enum EventCode : char { kNothing = 0, kClicked = 1, kDoubleClicked = 2, kCopied = 3 };
 
-// What a program writes into a field where somebody is. What was marked is marked again, and so is all that comes into
-// an empty one: what he types takes its place. Else the cursor stays behind as many letters, or at the end.
+// Returns the new text and selection when a program writes into a focused field. If everything was selected,
+// or the field was empty, the new text is selected, so that typing replaces it. Otherwise the cursor keeps
+// its position, or stays at the end.
 ui::FieldText Rewritten(const ui::FieldText& before, std::string text);
 
 class ListControl : public Control {
@@ -28,9 +29,9 @@ class ListControl : public Control {
 
   char separator;            // between fields or lines
   char loadSeparator = '|';  // between items
-  bool reportsAll;           // every change at once, not only when it is left
+  bool reportsAll;           // reports every change at once, not only when the control is left
   bool signalsExit = false;
-  int wheel;  // what the mouse's wheel does; 0: nothing
+  int wheel;  // effect of the mouse wheel; 0: none
 
   void Note(const ui::Event& event) override;
   bool IsChanged() const override { return isChanged_; }
@@ -43,14 +44,14 @@ class ListControl : public Control {
   virtual void Load(ListRequest&) { Fail(Error::ValueKind); }
   virtual void Lock(bool) { Fail(Error::ValueKind); }
 
-  // Where people type: the text as they have it before them, with what is marked.
+  // For controls that accept typed text: the displayed text with its selection.
   int limit = 0;
   virtual const ui::FieldText& EditedText() const { Fail(Error::NoMember); }
   virtual void SetEditedText(const ui::FieldText&) { Fail(Error::NoMember); }
 
  protected:
-  void Report();   // with what was noted last
-  void Changed();  // by somebody
+  void Report();   // with the action recorded last
+  void Changed();  // call it when the user has changed the value
   std::string_view Trimmed(std::string_view text) const;
 
   bool isChanged_ = false;

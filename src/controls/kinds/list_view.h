@@ -18,9 +18,9 @@ class ListView : public List {
   int columnCount() const { return static_cast<int>(columns_.size()); }
   int& WidthOf(int column) { return columns_[static_cast<size_t>(column - 1)].width; }
   int sortColumn() const { return sortColumn_; }
-  void Sort(int column);  // from 1, negative: downwards; 0: as they come. Error::Range
+  void Sort(int column);  // from 1; negative: descending; 0: unsorted. Throws Error::Range
 
-  int column = 1;  // the one that properties mean
+  int column = 1;  // the column to which properties refer
   int clicked = 0;
   bool sortsOnClick;
 
@@ -37,20 +37,21 @@ class ListView : public List {
   // How the texts of a column are compared.
   struct Order {
     bool ignoresCase = false;
-    char number = 0;   // 'N' with a point for the decimals, '#' as the interpreter has it
-    std::string date;  // the order of Y, M and D
+    char number = 0;   // 'N': with a decimal point, '#': with the interpreter's decimal character
+    std::string date;  // order of Y, M and D
   };
   void SortRows();
-  SortOrder SortedHow() const;  // by the column by which it is sorted now
+  SortOrder SortedHow() const;  // for the current sort column
   SortKey KeyOf(const Item& item, const SortOrder& how) const;
-  void PutInPlace(int item);  // all others are in order
+  void PutInPlace(int item);  // moves one item to its sorted place; all others are in order
   int PictureFor(std::string_view text) override;
   Picture Icon(int row) const override;
   bool IsMeant(const Item& item, std::string_view text) const override;
 
   std::vector<Order> orders_;
   int sortColumn_ = 0;
-  int pictureField_ = -1;  // of an item's text: it names a picture, and no column shows it
+  // Index in an item's text of a picture name, which isn't displayed as a column.
+  int pictureField_ = -1;
 };
 
 }  // namespace vlt::gui

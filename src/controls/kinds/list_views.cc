@@ -15,8 +15,8 @@ ListView::ListView(Controls& owner, const ControlKind& k, const ListRequest& req
   SetFormat(request.format);
 }
 
-// "[Name]L20 [Due]DMY10": a heading, letters for the side and the order, and the width. "{}" stands in front of
-// the column before which the items have the name of a picture.
+// Reads a format such as "[Name]L20 [Due]DMY10": a heading, letters for alignment and sort order, and the
+// width. "{}" precedes the column before which items contain the name of a picture.
 void ListView::SetFormat(std::string_view format) {
   pictureField_ = -1;
   columns_.clear();
@@ -109,7 +109,7 @@ Picture ListView::Icon(int row) const {
   return picture < 0 ? Picture() : pictures_[static_cast<size_t>(picture)].picture;
 }
 
-// With the option p the beginning of a row is enough.
+// With the option p, the beginning of a row is enough.
 bool ListView::IsMeant(const Item& item, std::string_view text) const {
   return HasOption('p') ? BeginsIgnoringCase(item.text, text) : List::IsMeant(item, text);
 }
@@ -136,7 +136,7 @@ SortOrder ListView::SortedHow() const {
 SortKey ListView::KeyOf(const Item& item, const SortOrder& how) const {
   std::string_view text =
       FieldIn(item.text, columns_[static_cast<size_t>(std::abs(sortColumn_) - 1)]);
-  while (text.size() > 2 && text[0] == '\x1b') text.remove_prefix(3);  // colours
+  while (text.size() > 2 && text[0] == '\x1b') text.remove_prefix(3);  // skips colour codes
   SortKey key = SortKeyOf(text, how);
   if (how.ignoresCase) key.text.append(1, '\0').append(text);
   return key;

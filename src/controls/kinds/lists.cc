@@ -13,8 +13,8 @@ List::List(Controls& owner, const ControlKind& k, const ListRequest& request)
   SetFormat(request.format);
 }
 
-// Letters with widths: "L20 R8 [a note] B2 *". Each takes the next field of the item's text, "*" all that is
-// left of it. Behind "/" goes on the next line of the item.
+// Reads a format of letters with widths: "L20 R8 [a note] B2 *". Each letter takes the next field of the
+// item's text, and "*" the rest of it. "/" continues on the next line of the item.
 void List::SetFormat(std::string_view format) {
   format_ = format;
   columns_.clear();
@@ -48,7 +48,7 @@ void List::SetFormat(std::string_view format) {
   ShowItems();
 }
 
-// --- For the program ---
+// --- Functions for programs ---
 
 void List::CheckItem(int item) const {
   if (item < 1 || item > count()) Fail(Error::NoRecord);
@@ -69,7 +69,8 @@ void List::SetItemText(int item, std::string_view text) {
   Supply(item, text);
 }
 
-// "XYZ" has a code of one letter for each item; with a width of 0 its last character stands behind each.
+// Returns the code of an item. "XYZ" contains a code of one letter for each item. With a width of 0, each
+// code ends with the last character of the table.
 std::string List::CodeOf(int item) const {
   if (table.empty()) return at(item).text;
   if (tableWidth == 0) {
@@ -82,7 +83,7 @@ std::string List::CodeOf(int item) const {
   return from + width <= table.size() ? table.substr(from, width) : "";
 }
 
-// Behind each of several codes. Those of one length need nothing.
+// Returns the separator after each of several codes. Codes of fixed length need none.
 std::string List::CodeEnd() const {
   if (table.empty()) return {loadSeparator};
   return tableWidth ? "" : table.substr(table.size() - 1);
@@ -187,7 +188,7 @@ void List::Load(ListRequest& request) {
     const bool wasMissing = at(item).isMissing;
     items_.erase(items_.begin() + (item - 1));
     Renumber([&](int at) { return at - (at > item || at > count()); });
-    if (item <= wantedTo_) AskForNone();  // they have other numbers now
+    if (item <= wantedTo_) AskForNone();  // the following items have other numbers now
     CountLoaded(wasMissing);
   } else {
     if (request.text->size() > kLongestItem) Fail(Error::Length);
@@ -244,15 +245,15 @@ void List::Supply(int item, std::string_view text) {
   if (item == wantedFrom_) {
     ++wantedFrom_;
   } else if (item > wantedFrom_ && item <= wantedTo_) {
-    wantedTo_ = item - 1;  // what follows is asked for when the program has loaded these
+    wantedTo_ = item - 1;  // the following items are requested when the program has loaded these
   }
   if (wantedFrom_ > wantedTo_) AskForNone();
   CountLoaded(wasMissing);
   if (wasMissing && !wantedFrom_) AskForNeeded();
 }
 
-// Asks for the first missing item in this range and for those that follow it directly, unless they have been asked for.
-// The event goes before all that waits: the program may read the list at any other event.
+// Requests the first missing item in this range and those that follow it directly, unless they are requested
+// already. The event is placed before all others, because the program may read the list at any other event.
 void List::AskFor(int from, int to) {
   while (from <= to && !at(from).isMissing) ++from;
   int last = from;
@@ -263,8 +264,8 @@ void List::AskFor(int from, int to) {
   if (askedBy_) owner_.QueueFirst(askedBy_);
 }
 
-// The event must not wait any longer: at a range from 0 to 0, programs would add a row. Another list may use the same
-// event.
+// Removes the pending request event: for a range from 0 to 0, programs would add a row. The event is kept if
+// another list also needs it.
 void List::AskForNone() {
   if (!std::exchange(wantedFrom_, 0)) return;
   wantedTo_ = 0;
@@ -283,7 +284,7 @@ void List::AskForMissing() {
   AskFor(top, std::min(top + visible, count()));
 }
 
-// The item and the missing ones around it, up to a page on either side.
+// Requests the item and the missing ones around it, up to a page on either side.
 void List::AskAround(int item) {
   const int page = rows_ ? rows_->VisibleCount() : 1;
   int from = item;
@@ -291,7 +292,7 @@ void List::AskAround(int item) {
   AskFor(from, std::min(item + page, count()));
 }
 
-// Chosen items can be read although they are out of view. Sorting needs all.
+// Requests chosen items, because programs can read them even if they aren't visible. Sorting needs all items.
 void List::AskForNeeded() {
   if (!missing_) return;
   const auto isNeeded = [all = NeedsAll()](const Item& item) {
@@ -302,7 +303,7 @@ void List::AskForNeeded() {
   AskFor(static_cast<int>(first - items_.begin()) + 1, static_cast<int>(end - items_.begin()));
 }
 
-// 'CI' and Ctrl+Break drop the event: the items have to be asked for again.
+// 'CI' and Ctrl+Break remove the event, so the items must be requested again.
 void List::ForgetEvents() {
   ItemControl::ForgetEvents();
   if (!wantedFrom_ || !owner_.Unqueue(askedBy_)) return;
@@ -310,7 +311,7 @@ void List::ForgetEvents() {
   MarkStale();
 }
 
-// --- For people ---
+// --- Display and the user's actions ---
 
 void List::ShowItems() {
   if (!rows_) return;
@@ -323,7 +324,7 @@ void List::ShowItems() {
                        .sorted = SortMark(static_cast<int>(columns.size()) + 1),
                        .line = column.line,
                        .point = owner_.arithmetic->point,
-                       // The program may have printed a heading above it.
+                       // The program may have printed headings above the list.
                        .keepsWidth = !hasHeadings_ && column.width && column.align >= 0});
   rows_->SetColumns(std::move(columns), hasHeadings_);
   rows_->SetRows(this);
@@ -357,7 +358,8 @@ std::string_view List::FieldIn(std::string_view text, const Column& column) cons
   return column.takesRest ? text : text.substr(0, text.find(separator));
 }
 
-// ESC and two characters set colours where they stand: "F3" that of the text, "B3" the one behind it.
+// Returns a column's text without colour codes. ESC and two characters set a colour: "F3" for the text, "B3"
+// for the background.
 std::string List::Text(int row, int column) const {
   if (at(row + 1).isMissing) return column == 0 ? "....." : "";
   static const Column kWhole{0, 0, -1, "", true};
@@ -374,8 +376,8 @@ ui::Colours List::ColoursOf(int row) const {
   return {std::nullopt, all[row % kinds]};
 }
 
-// ESC and two characters change colours for all that follows in the item: "SF" and "SB" mean the second half
-// of them, "BR" exchanges them.
+// Returns the parts of a cell with different colours. A code also affects the rest of the item. "SF" and "SB"
+// select the second half of the colours, "BR" exchanges text and background.
 std::vector<ui::ColouredPart> List::PartsOf(int row, int column) const {
   constexpr int kHalf = 8;
   const std::string& text = at(row + 1).text;
@@ -388,7 +390,7 @@ std::vector<ui::ColouredPart> List::PartsOf(int row, int column) const {
     return number < 0 ? std::optional<Rgb>() : palette.At(number & 15);
   };
   std::vector<ui::ColouredPart> parts(1);
-  int front = -1, behind = -1, shown = 0;  // characters of the cell so far
+  int front = -1, behind = -1, shown = 0;  // number of the cell's characters so far
   const char* const end = cell.data() + cell.size();
   for (std::string_view rest = text; !rest.empty() && rest.data() < end; rest.remove_prefix(1)) {
     if (rest[0] != '\x1b' || rest.size() < 3) {
@@ -435,7 +437,8 @@ void List::MoveTo(int row, Choice choice) {
   }
   current = item;
   MarkStale();
-  at(item).isMissing ? AskAround(item) : AskForNeeded();  // before the program hears of the choice
+  // Before the program is told of the choice.
+  at(item).isMissing ? AskAround(item) : AskForNeeded();
   if (choice != Choice::kNotYet && !(choice == Choice::kAlone && isChosenAlone)) Changed();
 }
 

@@ -35,7 +35,7 @@ bool MaskedText::Type(ui::FieldText& field, std::string_view typed, char fieldSe
   auto cursor = static_cast<size_t>(std::min(field.from, field.to));
   for (size_t i = 0; i < typed.size(); ++i) {
     if (mask_.Type(contents, cursor, typed[i])) continue;
-    // Who marks a word to copy it may have the blank behind it, too.
+    // A copied word may include the space after it.
     if (i == 0 || typed.find_first_not_of(' ', i) != typed.npos) return false;
     break;
   }

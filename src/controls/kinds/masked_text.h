@@ -1,5 +1,5 @@
-// A text that is typed through a mask: which of its places somebody has filled, and what stood there before. What is
-// shown does not tell that: an empty place shows a 0 where a digit may stand.
+// A text typed through a mask: which places the user has filled, and the undo history. The displayed text
+// doesn't show that, because an empty place for a digit is displayed as 0.
 #pragma once
 
 #include <string>
@@ -15,7 +15,7 @@ class MaskedText {
  public:
   explicit MaskedText(std::string_view mask) : mask_(mask), contents_(mask_.EmptyField()) {}
 
-  // What a program reads and writes. False for a text that the mask refuses.
+  // The value for programs. Set returns false for a text that the mask rejects.
   std::string Typed() const { return mask_.Typed(contents_); }
   bool Set(std::string_view typed);
 
@@ -23,14 +23,15 @@ class MaskedText {
   int TypedEnd() const { return static_cast<int>(InputMask::TypedEnd(contents_)); }
   bool IsWithinDigits(size_t cursor) const { return mask_.IsWithinDigits(cursor); }
 
-  // What people do in the field, which shows the result. False when it has no effect.
+  // These functions handle the user's input and update the field. They return false if it has no effect.
   bool Type(ui::FieldText& field, std::string_view typed, char fieldSeparator);
   bool Erase(ui::FieldText& field, bool back);  // leaves empty places
   bool Undo(ui::FieldText& field, bool again);
   void ForgetSteps() { earlier_.clear(), undone_.clear(); }
-  // The field has another text, such as a date that was chosen. One that the mask refuses changes nothing: false.
+  // Called when the field has another text, such as a chosen date. Returns false, without changes, if the
+  // mask rejects it.
   bool Fill(ui::FieldText& field);
-  // The same, where a part may have gone by itself: a word was deleted, or something cut out.
+  // Like Fill, if a part may have been deleted by the field itself: a word, or text that was cut.
   void Follow(ui::FieldText& field);
 
  private:
@@ -42,7 +43,7 @@ class MaskedText {
   void Change(ui::FieldText& field, std::string contents, size_t cursor);
 
   InputMask mask_;
-  std::string contents_;  // with zeros in its empty places
+  std::string contents_;  // empty places contain zero bytes
   std::vector<Step> earlier_, undone_;
 };
 

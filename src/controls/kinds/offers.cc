@@ -15,7 +15,7 @@ void Offers::Look() {
   if (!typed.empty())
     for (std::string& text : entries.Find(*owner_.interpreter, typed))
       items_.push_back({std::move(text), ""});
-  if (items_.size() == 1 && items_[0].text == typed) items_.clear();  // nothing to offer
+  if (items_.size() == 1 && items_[0].text == typed) items_.clear();  // nothing to suggest
   Show();
 }
 
@@ -29,7 +29,8 @@ std::string Offers::Items() const {
   return text;
 }
 
-// "A|B|C|": what ends it stands behind each item, unless the field's own separator is there.
+// Reads suggestions such as "A|B|C|". The last character ends each item, unless the text contains the field's
+// own separator.
 void Offers::SetItems(std::string_view text) {
   constexpr size_t kMost = 10;
   items_.clear();
@@ -48,7 +49,7 @@ std::string Offers::Text(int row, int column) const {
   return column == 0 ? item.text : item.more;
 }
 
-// Below the field, or above it where the window ends.
+// Displays the list below the field, or above it at the end of the window.
 void Offers::Show() {
   constexpr int kMostHeight = 100, kFrame = 4;
   current_ = -1;

@@ -1,4 +1,4 @@
-// A list below a field, with what people may mean by what they have typed so far.
+// Auto-completion: a list below a field with suggestions for the typed text.
 #pragma once
 
 #include "controls/kinds/earlier_entries.h"
@@ -12,19 +12,19 @@ class Offers : private ui::Rows {
 
   EarlierEntries entries;
 
-  void Look();  // somebody has changed the text
+  void Look();  // call it when the user has changed the text
   std::string Items() const;
   void SetItems(std::string_view text);
   bool IsOpen() const { return rows_ != nullptr; }
   void Close() { rows_.reset(), current_ = -1; }
 
   bool Owns(ui::Id id) const { return rows_ && rows_->id() == id; }
-  bool Take(const ui::Event& event);  // false for keys that are the field's
-  bool TakeMarked();                  // false if no item is marked
+  bool Take(const ui::Event& event);  // returns false for keys of the field
+  bool TakeMarked();                  // returns false if no item is selected
 
  private:
   struct Item {
-    std::string text, more;  // shown beside it
+    std::string text, more;  // displayed in a second column
   };
   void Show();
   void TakeItem(int row);

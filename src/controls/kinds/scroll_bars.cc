@@ -12,7 +12,7 @@ constexpr int kThumbPlaces = 1000;
 ScrollBar::ScrollBar(Controls& owner, const ControlKind& k, const ScrollBarRequest& request)
     : Control(owner, k, request), wheel(owner.wheel), tracks(HasOption('A')) {
   if (area.width || area.height) return;
-  // Over the last characters, unless there is room beside them.
+  // Covers the last characters, unless there is room next to them.
   constexpr int kWidth = 200, kHeight = 100;
   const int columns = window->area().width * 100, lines = window->area().height * 100;
   area = IsUpright() ? Area{columns - kWidth, 0, kWidth, lines}
@@ -84,7 +84,7 @@ void ScrollBar::ShowThumb() {
   if (view_) view_->SetRange({1, kThumbPlaces, kThumbPlaces / 10, thumb_});
 }
 
-// False when nothing has come of it.
+// Returns false if the event has no effect.
 bool ScrollBar::Count(const ui::Event& event) {
   switch (event.x) {
     case ui::kLineBack:
@@ -99,7 +99,7 @@ bool ScrollBar::Count(const ui::Event& event) {
       if (!tracks) return false;
       [[fallthrough]];
     case ui::kThumbLeft:
-      if (event.code == thumb_) return false;  // it was only touched
+      if (event.code == thumb_) return false;  // the thumb was only clicked
       movedTo_ = std::clamp(event.code, 1, kThumbPlaces);
       break;
     case ui::kToStart:
@@ -121,7 +121,7 @@ bool ScrollBar::Take(const ui::Event& event) {
   } else if (!Count(event)) {
     return true;
   }
-  owner_.QueueOnce(number);  // many steps are one event while the program is busy
+  owner_.QueueOnce(number);  // while the program is busy, many steps cause only one event
   if (event.x != ui::kThumbMoves) ShowThumb();
   return true;
 }

@@ -1,4 +1,4 @@
-// Settings in one text, as some properties have them: "DATAFILE=names;READONLY=NO".
+// Settings in a string, as used by some properties: "DATAFILE=names;READONLY=NO".
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace vlt::gui {
 
-// Calls back with each name and its value. What has no value is passed over.
+// Calls `visit` with each name and its value. Names without a value are skipped.
 template <typename Visit>
 void ForEachSetting(std::string_view text, Visit visit) {
   while (!text.empty()) {

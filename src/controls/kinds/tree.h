@@ -1,5 +1,6 @@
-// Items inside items. Programs name one by its number, its place in the whole tree, or by its path: the texts
-// of all above it and its own. In front of a path may stand what else an item has: "{picture;state;tag}".
+// A tree of items. Programs identify an item by its number, which is its position in the whole tree, or by
+// its path: the texts of all its parents and its own. A path may begin with further data of the item:
+// "{picture;state;tag}".
 #pragma once
 
 #include <deque>
@@ -14,14 +15,15 @@ class Tree : public ItemControl, private ui::TypingRule {
   using Item = TreeItems::Item;
   Tree(Controls& owner, const ControlKind& kind, const ListRequest& request);
 
-  // --- For programs (trees.cc) ---
+  // --- Functions for programs (trees.cc) ---
   void Read(ListRequest& request) override;
   void Write(const ListRequest& request) override;
   void Load(ListRequest& request) override;
 
   int count() const override { return items_.count(); }
   std::string TextOf(int item) const override;
-  void SetItemText(int item, std::string_view text) override;  // renames it, or moves it elsewhere
+  // Renames the item or moves it to another path.
+  void SetItemText(int item, std::string_view text) override;
   int ItemInRow(int row) const override { return items_.NumberOf(*items_.AtRow(row)); }
   int ChosenCount() const override { return CountChosen(false); }
   int CountChosen(bool endsOnly) const;
@@ -29,26 +31,28 @@ class Tree : public ItemControl, private ui::TypingRule {
   void Choose(int item, bool on = true) override;
   void ChooseNone() override;
 
-  Item& Need(int number) const;  // Error::NoRecord; the first one for 0
+  Item& Need(int number) const;  // throws Error::NoRecord; 0: the first item
   int CountChildren(const Item& item) const;
   void Open(Item& item, bool open);
-  void OpenFrom(Item* item, bool open);  // with those behind it and all below them; null: all
+  // Also opens its following siblings and everything below them; null: the whole tree.
+  void OpenFrom(Item* item, bool open);
   void Sort(int how);
   bool isSorted;
 
   const std::string& format() const { return format_; }
-  void SetFormat(std::string_view format);  // pictures for ends, closed and open branches
+  void SetFormat(std::string_view format);  // pictures for leaves, closed and open branches
   const std::string& statePictures() const { return stateNames_; }
   void SetStatePictures(std::string_view names);
   int stateCount() const { return static_cast<int>(states_.size()); }
-  void SetState(Item& item, int state);  // Error::Range
-  int autoState = 0;    // a click goes through the states: 1 all, else up to this one
-  int mixedState = 0;   // of a branch that holds different ones; 0: they do not spread
-  int chosenState = 0;  // items in this state count as chosen; 0: the one with the mark
-  int prefixes = 0;     // 1: in front of what is written, 2: of what is read too
+  void SetState(Item& item, int state);  // throws Error::Range
+  int autoState = 0;  // a click changes the state: 1 through all states, else up to this one
+  // State of a branch whose items have different states; 0: states don't affect branches.
+  int mixedState = 0;
+  int chosenState = 0;  // items in this state count as chosen; 0: only the selected item
+  int prefixes = 0;     // 1: prefixes are accepted when writing, 2: also returned when reading
   bool reportsBranches = false, allowsEdit = false;
 
-  // --- For people (tree_keys.cc) ---
+  // --- The user's actions (tree_keys.cc) ---
   bool Take(const ui::Event& event) override;
   void ForgetEvents() override { touched_.clear(), ItemControl::ForgetEvents(); }
   bool Owns(ui::Id id) override;
@@ -94,7 +98,8 @@ class Tree : public ItemControl, private ui::TypingRule {
   void ClickState(Item& item);
   void Touch(Item& item, char code);
   void EndEdit(bool keep);
-  bool Type(ui::FieldText& field, std::string_view typed) const override;  // into a label
+  // Into a label that is being edited.
+  bool Type(ui::FieldText& field, std::string_view typed) const override;
 
   // ui::Rows
   int Count() const override { return items_.shown(); }
@@ -110,12 +115,14 @@ class Tree : public ItemControl, private ui::TypingRule {
 
   TreeItems items_;
   Item* chosen_ = nullptr;
-  std::deque<Item*> touched_;  // by what was reported of branches and states; null once it is gone
+  // Items of queued events about branches and states; null if the item was deleted.
+  std::deque<Item*> touched_;
 
-  int usualPictures_[3] = {-1, -1, -1};        // of an end, a closed and an open branch
-  int usualChosenPictures_[3] = {-1, -1, -1};  // ... while it has the mark
+  // Default pictures of a leaf, a closed and an open branch.
+  int usualPictures_[3] = {-1, -1, -1};
+  int usualChosenPictures_[3] = {-1, -1, -1};  // the same for the selected item
   std::string format_, stateNames_;
-  std::vector<Picture> states_;  // from state 1 on
+  std::vector<Picture> states_;  // index 0: state 1
   std::unique_ptr<ui::FieldView> editor_;
 };
 

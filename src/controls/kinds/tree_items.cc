@@ -32,7 +32,7 @@ int TreeItems::shown() const {
   return root_.sums_.shown - 1;
 }
 
-// --- Places: the root has 0, its first child 1 ---
+// --- Positions: the root has 0, its first child 1 ---
 
 TreeItems::Item* TreeItems::Locate(int place, int Sums::*sum) const {
   if (place < 0 || place >= root_.sums_.*sum) return nullptr;
@@ -151,7 +151,7 @@ void TreeItems::Attach(std::unique_ptr<Item> owned, Item& parent, Item* behind) 
   Enter(item);
   if (items.size() < kMostInBlock) return;
 
-  // The second half gets a block of its own.
+  // Moves the second half to a new block.
   auto half = std::make_unique<Block>();
   const auto middle = items.begin() + kMostInBlock / 2;
   for (auto moved = middle; moved != items.end(); ++moved) {
@@ -192,7 +192,7 @@ void TreeItems::Move(Item& item, Item& parent, Item* behind) {
   Attach(Detach(item), parent, behind);
 }
 
-// Destructors inside one another would run out of stack in a deep branch.
+// Destroys a branch without recursion, because nested destructors would overflow the stack in a deep branch.
 void TreeItems::TakeApart(Item& top) {
   std::vector<std::unique_ptr<Item>> all;
   auto take = [&all](Item& item) {

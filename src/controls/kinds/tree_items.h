@@ -1,6 +1,6 @@
-// The items of a tree. Each is found by its number, which is its place in the whole tree with closed branches
-// counted too, by the row on which it is shown, or by its text among its siblings; each takes no walk. So
-// siblings stand in blocks that know how many items lie in them, and an index has their texts.
+// The items of a tree. An item can be found by its number, which is its position in the whole tree including
+// closed branches, by its visible row, or by its text among its siblings. None of these walks through the
+// tree: siblings are stored in blocks that know their number of items, and an index contains their texts.
 #pragma once
 
 #include <memory>
@@ -19,42 +19,43 @@ class TreeItems {
   ~TreeItems() { Clear(); }
   TreeItems(const TreeItems&) = delete;
 
-  Item& root() { return root_; }  // holds the items at the top, and is none itself
+  Item& root() { return root_; }  // contains the top-level items, and isn't an item itself
   const Item& root() const { return root_; }
-  int count() const;  // of all items
-  int shown() const;  // of those not in a closed branch
+  int count() const;  // number of all items
+  int shown() const;  // number of items outside closed branches
 
-  // From 1; null beyond the last one.
+  // From 1; null after the last one.
   Item* At(int number) const;
   int NumberOf(const Item& item) const;
-  // From 0; null beyond the last one, -1 in a closed branch.
+  // From 0; null after the last one. RowOf returns -1 in a closed branch.
   Item* AtRow(int row) const;
   int RowOf(const Item& item) const;
 
-  Item* Find(const Item& parent, std::string_view text) const;  // the first such child, or null
+  // The first child with that text, or null.
+  Item* Find(const Item& parent, std::string_view text) const;
   Item* LastChild(const Item& parent) const;
   bool IsLast(const Item& item) const;
-  // Behind which child this text belongs where siblings are sorted; null: in front of them all.
+  // Returns the child after which this text belongs among sorted siblings. Null: before all of them.
   Item* PlaceFor(const Item& parent, std::string_view text) const;
 
-  // Behind that child, or null: in front of them all.
+  // `behind`: the preceding sibling, or null for the first place.
   Item& Insert(Item& parent, Item* behind, std::string_view text);
   void Move(Item& item, Item& parent, Item* behind);
-  void Remove(Item& item);  // with all that it holds
+  void Remove(Item& item);  // including everything below it
   void Clear();
   void SetText(Item& item, std::string_view text);
   void Open(Item& item, bool open);
   void SortChildren(Item& item);
 
-  // Of the item and all below it, in their order, until the callback gives false: then what lies below that
-  // one is passed over.
+  // Visits the item and everything below it, in order. If the callback returns false, the items below that
+  // one are skipped.
   template <typename Visit>
   void ForBranch(Item& top, Visit visit) const;
   template <typename Visit>
   void ForBranch(const Item& top, Visit visit) const {
     ForBranch(const_cast<Item&>(top), visit);
   }
-  // Until the callback gives false.
+  // Stops when the callback returns false.
   template <typename Visit>
   void ForChildren(const Item& parent, Visit visit) const;
 
@@ -80,13 +81,13 @@ class TreeItems {
 
 struct TreeItems::Block {
   std::vector<std::unique_ptr<Item>> items;
-  Sums sums;  // of these with their branches
+  Sums sums;  // for these items and everything below them
 };
 
 struct TreeItems::Item {
-  std::string text;  // SetText changes it
+  std::string text;  // change it only by SetText
   std::string tag;
-  int picture = -1;  // -1: as its place in the tree has it
+  int picture = -1;  // -1: the default for its place in the tree
   int state = 0;
   bool isOpen = false;
 
@@ -96,9 +97,9 @@ struct TreeItems::Item {
  private:
   friend class TreeItems;
   Item* parent_ = nullptr;
-  Block* block_ = nullptr;  // in which it stands
+  Block* block_ = nullptr;  // the block that contains it
   std::vector<std::unique_ptr<Block>> blocks_;
-  Sums sums_ = {1, 1};  // of itself and its branch
+  Sums sums_ = {1, 1};  // for itself and everything below it
 };
 
 template <typename Visit>

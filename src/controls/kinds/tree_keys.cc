@@ -1,4 +1,4 @@
-// What people see of trees and do in them.
+// Display of trees, and the user's actions.
 #include <algorithm>
 
 #include "base/typed_text.h"
@@ -77,7 +77,7 @@ void Tree::OpenFrom(Item* first, bool open) {
   MarkStale();
 }
 
-// Reported with the item in question, which READ then makes the current one.
+// Reports an event for this item. READ then makes it the current one.
 void Tree::Touch(Item& item, char code) {
   constexpr size_t kMost = 25;
   touched_.push_back(&item);
@@ -104,7 +104,7 @@ void Tree::ClickState(Item& item) {
   SetState(item, item.state >= last ? 1 : item.state + 1);
 }
 
-// --- Moving around ---
+// --- Navigation ---
 
 void Tree::MoveTo(int row, Choice) {
   Item* item = items_.AtRow(row);
@@ -167,13 +167,13 @@ bool Tree::Take(const ui::Event& event) {
   return ItemControl::Take(event);
 }
 
-// --- Changing a text in its place ---
+// --- Editing a label in place ---
 
 bool Tree::Owns(ui::Id id) {
   return ItemControl::Owns(id) || (editor_ && editor_->id() == id);
 }
 
-// It moves along with its item.
+// Moves the editor with its item.
 void Tree::ShowChanges() {
   ItemControl::ShowChanges();
   if (editor_ && CurrentRow() < 0) EndEdit(true);
@@ -216,7 +216,7 @@ void Tree::EndEdit(bool keep) {
   if (!keep || !chosen_ || text.empty() || text == chosen_->text) return;
   items_.SetText(*chosen_, text);
   MarkStale();
-  const char nextCode = nextCode_;  // of the click that has ended the edit
+  const char nextCode = nextCode_;  // belongs to the click that has ended the edit
   Touch(*chosen_, 'C');
   nextCode_ = nextCode;
 }

@@ -1,4 +1,4 @@
-// What programs do with trees.
+// Functions of trees for programs.
 #include <algorithm>
 #include <charconv>
 
@@ -29,7 +29,7 @@ Tree::Item& Tree::Need(int number) const {
   return *item;
 }
 
-// --- Paths, and what may stand in front of them ---
+// --- Paths and their prefixes ---
 
 std::string Tree::PathOf(const Item& item) const {
   std::vector<const Item*> all;
@@ -82,7 +82,7 @@ std::string Tree::TextOf(int item) const {
 
 // --- Changes ---
 
-// Where an item goes that nobody has given a place.
+// Returns the default place of a new item: the sibling before it.
 Tree::Item* Tree::PlaceIn(const Item& parent, std::string_view text) const {
   return isSorted ? items_.PlaceFor(parent, text) : items_.LastChild(parent);
 }
@@ -102,7 +102,8 @@ void Tree::Give(Item& item, const Prefix& prefix) {
   if (!prefix.tag.empty()) item.tag = prefix.tag;
 }
 
-// Where the path begins that is to stand right behind this item, and what is left of it there.
+// Finds where a path begins that must be placed directly after this item, and removes the existing part from
+// it. Returns false if that is impossible.
 bool Tree::FindPlaceBehind(int item, std::string_view& path, Item*& parent, Item*& behind) const {
   auto leadsInto = [&](const Item& branch) {
     const std::string begin = PathOf(branch) + separator;
@@ -123,8 +124,8 @@ bool Tree::FindPlaceBehind(int item, std::string_view& path, Item*& parent, Item
   }
 }
 
-// Without a position the path goes as far as its items exist, the others are made. False where it can't
-// become that item.
+// Adds a path. Without a position, existing items are reused and missing ones are created. Returns false if
+// the path can't be placed at that position.
 bool Tree::Add(int position, std::string_view path) {
   if (path.empty() || position > count() + 1) Fail(Error::NoRecord);
   const Prefix prefix = TakePrefix(path);
@@ -167,7 +168,7 @@ void Tree::Load(ListRequest& request) {
     touched_.clear();
     for (const std::string& path : TakeItems(request)) Add(0, path);
   } else if (request.deletes) {
-    // 0 doesn't stand for the first item here: READ gives it if nothing is chosen.
+    // Item 0 doesn't mean the first one here, because READ returns it if nothing is chosen.
     if (*request.item < 1) Fail(Error::NoRecord);
     Remove(Need(*request.item));
   } else {
@@ -192,7 +193,7 @@ void Tree::SetItemText(int number, std::string_view path) {
     if (path.empty()) return;
     parent = found;
   }
-  if (IsWithin(parent, item)) Fail(Error::NoRecord);  // it would vanish inside itself
+  if (IsWithin(parent, item)) Fail(Error::NoRecord);  // would move the item into itself
   Item* before = item.parent();
   for (; !path.empty(); text = TakePart(path, {&separator, 1}))
     parent = &Create(*parent, PlaceIn(*parent, text), text, prefix, false);
@@ -233,7 +234,7 @@ void Tree::SetState(Item& item, int state) {
   MarkStale();
 }
 
-// A branch has the state that all in it share, or the one for mixed ones.
+// A branch has the state that all its items share, or mixedState.
 void Tree::SpreadUp(Item* parent, int state) {
   for (; parent && parent->state && parent->state != state; parent = parent->parent()) {
     int shared = 0;
@@ -254,7 +255,7 @@ int Tree::CountChildren(const Item& item) const {
   return children;
 }
 
-// --- What is chosen ---
+// --- Chosen items ---
 
 int Tree::CountChosen(bool endsOnly) const {
   if (!chosenState) return chosen_ != nullptr;
@@ -278,7 +279,7 @@ int Tree::Chosen(int index) const {
 }
 
 void Tree::Select(Item* item) {
-  if (item != chosen_) EndEdit(true);  // what was typed belongs to the one before
+  if (item != chosen_) EndEdit(true);  // typed text belongs to the previous item
   chosen_ = item;
   for (Item* above = item ? item->parent() : nullptr; above; above = above->parent())
     items_.Open(*above, true);
@@ -311,7 +312,7 @@ void Tree::Read(ListRequest& request) {
     const Item* touched = touched_.front();
     touched_.pop_front();
     item = touched ? items_.NumberOf(*touched) : 0;
-    if (!found || NextCode() == 'C') found = touched;  // another one may be chosen by now
+    if (!found || NextCode() == 'C') found = touched;  // another item may be chosen by now
   }
   if (request.wantsNumber) {
     request.foundNumber = Number(found ? items_.NumberOf(*found) : 0);
@@ -338,8 +339,8 @@ void Tree::Write(const ListRequest& request) {
 
 // --- Pictures ---
 
-// "{leaf|closed|open|...}", the second three for the chosen item. The first of them stands for all that are
-// not named, the second for open branches too.
+// Reads "{leaf|closed|open|...}". The second three pictures are for the chosen item. The first picture is the
+// default for all that are missing, the second one also for open branches.
 void Tree::SetFormat(std::string_view format) {
   format_ = format;
   const size_t begin = format.find('{'), end = format.find('}', begin);

@@ -16,7 +16,7 @@ WidgetControl::~WidgetControl() {
   if (onEnd) onEnd();
 }
 
-// Its keys and clicks are its own business.
+// Widgets handle their own keys and clicks.
 bool WidgetControl::Take(const ui::Event& event) {
   if (event.kind != ui::Event::kSignalled) return false;
   if (onSignal) onSignal();

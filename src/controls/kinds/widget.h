@@ -1,4 +1,4 @@
-// A widget among the controls of a window: it has a place there and goes with it.
+// A widget as a control of a window: it has a place there and is destroyed with it.
 #pragma once
 
 #include "controls/controls.h"
@@ -9,14 +9,14 @@ class WidgetControl : public Control {
  public:
   static constexpr int kKind = 15;
 
-  // By the name of its class. Without a size it is not shown.
+  // `name`: its class name. Without a size, it is hidden.
   WidgetControl(Controls& owner, const ControlRequest& request, std::string name);
   ~WidgetControl() override;
 
   std::shared_ptr<Component> object() const { return view_ ? view_->object() : nullptr; }
-  std::function<void()> onSignal;  // it has something to tell
-  std::function<void()> onGone;    // the widget is no longer there
-  std::function<void()> onEnd;     // ... and what belongs to it may go
+  std::function<void()> onSignal;  // the widget has sent a signal
+  std::function<void()> onGone;    // the widget was destroyed
+  std::function<void()> onEnd;     // called after onGone: its object may be destroyed too
 
   bool Take(const ui::Event& event) override;
   ui::ControlView* view() override { return view_.get(); }

@@ -1,7 +1,7 @@
-// Columns, bars, stacks, lines, points, areas and ribbons. What is drawn later covers what stands behind it: rows go
-// from the back to the front, each from left to right, a stack from its lower end up.
+// Columns, bars, stacks, lines, points, areas and ribbons. Shapes drawn later cover those behind them: rows
+// are drawn from back to front, each from left to right, stacks from the lower end up.
 //
-// Of more values than there are columns of points only those are drawn that make a difference.
+// If there are more values than columns of points, only those are drawn that change the picture.
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -16,18 +16,18 @@ bool HasColumns(ChartKind kind) {
   return kind == ChartKind::kColumn || kind == ChartKind::kBar || kind == ChartKind::kStack;
 }
 
-// Where a set stands in the depth of the box, from -1 to 1.
+// Position of a set in the depth of the box, from -1 to 1.
 struct Row {
   double behind, front;
 };
 
-// The values of one item, on one another. Columns are stacks of one.
+// Part of a pile, which contains the values of one item on top of each other. Columns are piles of one part.
 struct Part {
   int set;
   double low, high;  // from -1 to 1
 };
 struct Pile {
-  double from, to;  // along the axis of items, from -1 to 1
+  double from, to;  // position on the axis of items, from -1 to 1
   std::vector<Part> parts;
 
   Part Whole() const {
@@ -38,10 +38,10 @@ struct Pile {
   }
 };
 
-// What is covered of each column of points, or of each row where bars lie.
+// The covered range of each column of points, or of each row for bars.
 class Cover {
  public:
-  // False when all of that is covered already.
+  // Returns false if the whole range is covered already.
   bool Add(int first, int count, int from, int to) {
     bool isNew = false;
     for (int at = first; at < first + std::max(count, 1); ++at) {
@@ -103,7 +103,7 @@ class Shapes {
     return axes_.items.At(axes_.first + static_cast<double>(index));
   }
   Row RowOf(int set) const;
-  int PlaceOf(double item) const {  // along the axis of items
+  int PlaceOf(double item) const {  // position on the axis of items
     const Point place = plot_.At(isBar_ ? Spot{-1, item, 1} : Spot{item, -1, 1});
     return (isBar_ ? place.y : place.x) / grain_;
   }
@@ -139,10 +139,11 @@ class Shapes {
   const Axes& axes_;
   std::vector<Mark>& marks_;
   const bool isBar_;
-  const double step_;  // from one item to the next, in points
-  // Lines are two points wide, and many values need no finer columns. A chart that a program has set keeps those of one.
+  const double step_;  // distance between two items, in points
+  // Lines are two points wide, so many values need no finer columns. If the program has placed parts of the
+  // chart itself, columns of one point are used.
   const int grain_;
-  const double base_;  // the zero line, or the end of the axis that is nearest to it
+  const double base_;  // the zero line, or the end of the axis nearest to it
 };
 
 Row Shapes::RowOf(int set) const {
@@ -155,7 +156,7 @@ Row Shapes::RowOf(int set) const {
                   : Row{rows.At(number - 0.5), rows.At(number + 0.5)};
   }
   if (isThin) return {Scale{0, sets}.At(number - 1), 0};
-  // In front of the last one.
+  // There is a gap in front of the last row.
   const bool hasGap = !HasColumns(chart_.kind) && chart_.indexMode == 1;
   const Scale rows = {0, hasGap ? 2 * sets : 2 * sets - 1};
   return {rows.At(2 * number - 2), rows.At(2 * number - 1)};
@@ -187,7 +188,7 @@ Pile Shapes::ColumnAt(size_t item, int set) const {
   const double start = axes_.first + static_cast<double>(item) - 0.5;
   const double value = item < Values(set).size() ? Values(set)[item] : 0;
   if (value == 0) return {};
-  // With room on both sides there is half a column between those of two items.
+  // With space on both sides, there is half a column on each side of an item's columns.
   double from = start, width = 1;
   if (chart_.indexMode == 1) width = 1.0 / (sets + 1), from = start + (set - 0.5) * width;
   if (chart_.indexMode == 2) width = 1.0 / sets, from = start + (set - 1) * width;
@@ -206,7 +207,7 @@ void Shapes::AddFlatPile(const Pile& pile, Cover& cover) {
   const bool isSeen = isBar_ ? cover.Add(whole.y, whole.height, whole.x, whole.right())
                              : cover.Add(whole.x, whole.width, whole.y, whole.bottom());
   if (!isSeen) return;
-  // By their exact width: columns that are all alike are rounded in two ways.
+  // Compares the exact width, because equal columns may be rounded differently.
   const double width = (pile.to - pile.from) / 2 * (isBar_ ? plot_.height() : plot_.width());
   const bool hasEdge = width >= kNarrow;
   for (auto part = pile.parts.rbegin(); part != pile.parts.rend(); ++part) {
@@ -221,7 +222,7 @@ void Shapes::AddFlatPile(const Pile& pile, Cover& cover) {
   }
 }
 
-// From the last one to the first, so that one is left out when others cover it.
+// Draws from the last pile to the first, so that covered ones can be omitted.
 void Shapes::AddFlatPiles(int sets) {
   Cover cover;
   const size_t first = marks_.size();
@@ -235,7 +236,7 @@ void Shapes::AddFlatPiles(int sets) {
   std::reverse(marks_.begin() + static_cast<ptrdiff_t>(first), marks_.end());
 }
 
-// Those that stand in the same column of points become one.
+// Merges piles in the same column of points.
 void Shapes::AddSolids(int sets) {
   const bool isStack = chart_.kind == ChartKind::kStack;
   for (int set = 1; set <= (isStack ? 1 : sets); ++set) {
@@ -292,7 +293,7 @@ void Shapes::AddSolid(const Pile& pile, Row row) {
 
 // --- Lines ---
 
-// Of many values in one column of points the first, the last, the lowest and the highest.
+// If many values share a column of points, keeps the first, the last, the lowest and the highest.
 std::vector<Shapes::Step> Shapes::PathOf(int set) const {
   const std::vector<double>& values = Values(set);
   std::vector<Step> path;
@@ -319,18 +320,18 @@ std::vector<Shapes::Step> Shapes::PathOf(int set) const {
   return path;
 }
 
-// One value alone has no line, but a dot.
+// A single value is drawn as a dot.
 void Shapes::AddLine(int set, double depth) {
   if (chart_.kind == ChartKind::kLine && Values(set).size() == 1) return AddPoints(set, depth);
   std::vector<Point> points;
   for (const Step& step : PathOf(set)) points.push_back(plot_.At({step.x, step.y, depth}));
   if (chart_.kind == ChartKind::kRibbon && points.size() < 2) return;
   marks_.push_back(Line(set, std::move(points), colours_.OfSet(set)));
-  marks_.back().isSmooth = step_ >= 1;  // else nearly all of it is upright
+  marks_.back().isSmooth = step_ >= 1;  // otherwise nearly all lines are vertical
 }
 
 void Shapes::AddPoints(int set, double depth) {
-  constexpr double kShare = 0.025;  // of the box
+  constexpr double kShare = 0.025;  // share of the box
   const int radius =
       std::max(static_cast<int>(std::min(plot_.width(), plot_.height()) * kShare), 2);
   const int cell = step_ >= 1 ? 1 : radius / 2;
@@ -367,12 +368,13 @@ void Shapes::AddStrips(int set, Row row) {
   for (size_t i = 1; i < path.size(); ++i) AddStrip(set, path[i - 1], path[i], row);
 }
 
-// An area with a depth. What hangs below the zero line comes first, with the zero line as its lid; then what
-// stands on it, its right end and the front.
+// Adds an area with depth. The parts below the zero line are drawn first, covered by the zero line; then the
+// parts above it, the right end and the front.
 void Shapes::AddBody(int set, Row row) {
   const std::vector<Step> path = PathOf(set);
   if (path.size() < 2) return;
-  std::vector<Step> whole = {path.front()};  // with a step wherever it crosses the zero line
+  // With an additional step at each crossing of the zero line.
+  std::vector<Step> whole = {path.front()};
   for (size_t i = 1; i < path.size(); ++i) {
     const Step from = path[i - 1], to = path[i];
     const double above = from.y - base_, next = to.y - base_;
@@ -401,10 +403,10 @@ double RoundStep::Size() const {
   return power < 0 ? times / std::pow(10, -power) : times * std::pow(10, power);
 }
 
-// Widens the axis to the numbers of the smallest steps that lead from end to end in ten.
+// Extends the axis to round numbers, with the smallest step for which ten steps are enough.
 static std::optional<RoundStep> RoundEnds(Scale& values) {
-  constexpr double kMost = 10, kLeast = 1e-290;  // below it there are no exact steps
-  constexpr double kSlip = 1e-9;                 // of the calculation
+  constexpr double kMost = 10, kLeast = 1e-290;  // smaller steps aren't exact
+  constexpr double kSlip = 1e-9;                 // tolerance for rounding errors
   const double length = values.high - values.low;
   if (!(length > kLeast)) return std::nullopt;
   for (int power = static_cast<int>(std::floor(std::log10(length / kMost)));; ++power) {
@@ -445,7 +447,7 @@ Pen EdgeOf(Rgb colour, double width) {
   return {.colour = width >= kNarrow ? EdgeColour(colour) : colour};
 }
 
-// The edge of one that is seen from the side would cover all of it.
+// Returns the thickness of a polygon. If it is seen from the side, its edge would cover all of it.
 static double Thickness(std::span<const Point> corners) {
   double area = 0, longest = 1;
   for (size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++) {

@@ -11,9 +11,9 @@ namespace vlt::gui {
 namespace {
 
 constexpr size_t kMostValues = 10'000'000;
-constexpr double kHighestValue = 1e300;  // sums and differences are numbers too
+constexpr double kHighestValue = 1e300;  // small enough for finite sums and differences
 
-// A beginning stands for the last word that begins so.
+// An abbreviation means the last word that begins with it.
 struct KindWord {
   std::string_view word;
   ChartKind kind;
@@ -34,7 +34,7 @@ double Bounded(double value) {
   return std::isfinite(value) ? std::clamp(value, -kHighestValue, kHighestValue) : 0;
 }
 
-// As far as it is a number.
+// Returns the number at the beginning of the text, or 0.
 double ReadValue(std::string_view text, char point) {
   text = TrimLeft(text);
   if (text.starts_with('+')) text.remove_prefix(1);
@@ -52,7 +52,7 @@ void Put(std::vector<std::string>& texts, int place, std::string_view text) {
   texts[at] = text;
 }
 
-// No error where there are none at all.
+// Returns an empty string, without an error, if there are no texts at all.
 std::string Get(const std::vector<std::string>& texts, int place) {
   if (texts.empty()) return {};
   if (static_cast<size_t>(place) > texts.size()) Fail(Error::Component);
@@ -78,7 +78,7 @@ bool Chart::HasOwnLook() const {
          std::ranges::any_of(texts, isSet, &ChartText::colour);
 }
 
-// --- Its kind ---
+// --- Chart type ---
 
 std::string Chart::KindText() const {
   const auto row = std::ranges::find(kWords, kind, &KindWord::kind);
@@ -199,7 +199,7 @@ size_t Chart::longest() const {
   return longest;
 }
 
-// Zero belongs to it, unless the program begins higher and no value reaches below.
+// The range includes zero, unless the program has set a start above zero. Lower values extend it.
 Range Chart::Values() const {
   std::optional<double> lowest;
   double highest = 0;
@@ -258,14 +258,14 @@ std::string Chart::StackText(int set) const {
   return isThere ? stackTexts_[static_cast<size_t>(set - 1)] : std::string();
 }
 
-// Where it has no meaning it does nothing.
+// Ignored where stack labels have no meaning.
 void Chart::SetStackText(int set, std::string_view text) {
   const bool hasPlace = kind == ChartKind::kStack && set <= setCount_ && pointCount_ <= 1 &&
                         static_cast<size_t>(set) <= stackTexts_.size() + 1;
   if (hasPlace) Put(stackTexts_, set, text);
 }
 
-// --- Looks ---
+// --- Appearance ---
 
 Margins Chart::MarginsInForce() const {
   if (hasMargins_) return margins_;

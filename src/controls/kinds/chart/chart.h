@@ -1,9 +1,9 @@
-// What a program has set of a chart: its numbers, texts, colours and places. What becomes of them on the
-// display is decided in scene.h.
+// The data and settings of a chart: numbers, texts, colours and places. scene.h decides how they are
+// displayed.
 //
-// Sets, such as regions, and their points, such as months, count from 1. Texts are named as programs name them,
-// by a set and a point: {n, 0} is the name of set n in the legend, {0, m} the label of point m, and two negative
-// numbers a title.
+// Sets, such as regions, and their points, such as months, count from 1. Texts have the names that programs
+// use, a set and a point: {n, 0} is the name of set n in the legend, {0, m} the label of point m, and two
+// negative numbers mean a title.
 #pragma once
 
 #include <array>
@@ -30,36 +30,37 @@ struct Element {
 struct ChartText {
   enum Part { kTitle, kSubtitle, kFooter, kAcross, kUp, kDeep, kLegends, kPoints, kParts };
 
-  std::string text;  // of a title
+  std::string text;  // only for titles
   std::optional<Rgb> colour;
   bool growsWithChart = true;
-  std::string fontText;  // as the program gave it
+  std::string fontText;  // the program's font string
   std::optional<Font> font;
-  // In percent of the chart, from its upper left corner. Nothing: where it fits.
+  // In percent of the chart, from its upper left corner. Unset: placed automatically.
   struct Place {
     double across = 0, down = 0;
   };
   std::optional<Place> place;
 
-  // Nothing for what has no text of its own. All together are told by the title.
+  // Returns nothing for elements without a text of their own. {0, 0} stands for all texts and returns the
+  // title.
   static std::optional<Part> PartAt(Element element);
 };
 
-// A wall of the box.
+// Colour of a wall of the box.
 struct ChartFace {
-  Rgb usual;  // as programs read it
+  Rgb usual;  // default, as returned to programs
   std::optional<Rgb> chosen = std::nullopt;
 
   Rgb colour() const { return chosen.value_or(usual); }
 };
 
-// Between the chart's edges and its box, in percent of the chart.
+// Space between the chart's edges and its box, in percent of the chart.
 struct Margins {
   double top = 10, bottom = 10, left = 20, right = 10;
   friend bool operator==(const Margins&, const Margins&) = default;
 };
 
-// Of the box, in percent of its width.
+// Height and depth of the box, in percent of its width.
 struct Proportions {
   double height = 100, depth = 50;
 };
@@ -70,62 +71,64 @@ struct Range {
 
 class Chart {
  public:
-  // --- Its kind, such as "3DPIE" ---
+  // --- Chart type, such as "3DPIE" ---
   ChartKind kind = ChartKind::kLine;
   bool isDeep = false;
   std::string KindText() const;
-  void SetKind(std::string_view text);     // what makes no sense is a flat line chart
-  void ChangeKind(std::string_view text);  // Error::Component for what has neither 2D nor 3D
+  void SetKind(std::string_view text);  // an invalid text means a flat line chart
+  // Throws Error::Component if the text doesn't begin with 2D or 3D.
+  void ChangeKind(std::string_view text);
 
   // --- Numbers ---
   int setCount() const { return setCount_; }
   int pointCount() const { return pointCount_; }
-  void SetCounts(int sets, int points);  // Error::Component while there are numbers
-  // 0 for one that was never written. Error::Component beyond the counts.
+  void SetCounts(int sets, int points);  // throws Error::Component while there are numbers
+  // Returns 0 for a number that was never written. Throws Error::Component outside the counts.
   double At(Element element) const;
   void Write(Element element, double value);
-  // "North=12,18|South=7,11|": a text that does not end with the separator of items ends with that of sets,
-  // which is used from then on. False for a name in the middle; then nothing has changed.
+  // Loads numbers from a string such as "North=12,18|South=7,11|". Its last character becomes the separator
+  // of sets, unless it is the separator of items. Returns false, without changes, if a name is in the middle
+  // of a set.
   bool Load(std::string_view text, char betweenItems, char& behindSet, char point = '.');
-  void ClearNumbers();  // and the labels of the points
-  void ClearAll();      // and all other texts
+  void ClearNumbers();  // also the labels of the points
+  void ClearAll();      // also all other texts
 
-  // Of the sets with numbers; each ends with the last one that was written.
+  // Only sets with numbers. Each ends with the last number written.
   std::span<const std::vector<double>> sets() const { return sets_; }
-  size_t longest() const;  // how many points the longest has
+  size_t longest() const;  // number of points in the longest set
   Range Values() const;
-  Range Sums() const;  // of stacks
+  Range Sums() const;  // range of the sums in a stack
   std::optional<double> wishedLow, wishedHigh;
 
   // --- Texts ---
-  // Error::Component for a name or label that there is none of.
+  // These functions throw Error::Component for a name or label that doesn't exist.
   std::string TextOf(Element element) const;
   void SetText(Element element, std::string_view text);
   std::array<ChartText, ChartText::kParts> texts;
-  ChartText* PartOf(Element element) {  // null for what has no text of its own
+  ChartText* PartOf(Element element) {  // null for an element without a text of its own
     const std::optional<ChartText::Part> part = ChartText::PartAt(element);
     return part ? &texts[*part] : nullptr;
   }
   const std::vector<std::string>& legends() const { return legends_; }
   const std::vector<std::string>& pointTexts() const { return pointTexts_; }
   void SetPointTexts(std::vector<std::string> texts) { pointTexts_ = std::move(texts); }
-  // Beside the values of a stack, when there is one alone.
+  // Labels next to the values of a stack, if there is only one.
   const std::vector<std::string>& stackTexts() const { return stackTexts_; }
   std::string StackText(int set) const;
   void SetStackText(int set, std::string_view text);
 
-  // --- Looks ---
-  // As programs read them; how those are painted that no program has chosen is decided in colours.h.
-  static constexpr int kColourCount = 32;  // then they repeat
+  // --- Appearance ---
+  // Colours as returned to programs. colours.h decides how colours are painted that no program has chosen.
+  static constexpr int kColourCount = 32;  // further sets repeat the colours
   static size_t ColourPlace(int set) { return static_cast<size_t>(set - 1) % kColourCount; }
   Rgb ColourOf(int set) const { return ChosenColour(set).value_or(kColours[ColourPlace(set)]); }
   std::optional<Rgb>& ChosenColour(int set) { return colours_[ColourPlace(set)]; }
   const std::optional<Rgb>& ChosenColour(int set) const { return colours_[ColourPlace(set)]; }
-  std::array<std::optional<Rgb>, 3> axisColours;  // of what stands along them
+  std::array<std::optional<Rgb>, 3> axisColours;  // colours of the texts and lines along the axes
   ChartFace back = {{192, 192, 192}}, bottom = {{128, 128, 128}}, left = {{192, 192, 192}};
-  bool hasGround = false;   // chosen, also when it is the usual white
-  bool HasOwnLook() const;  // a colour or a picture of the program
-  // How points are placed: 1 with room on both sides, 2 from edge to edge, 3 that way, but counted from 1.
+  bool hasGround = false;   // the program has chosen a background, even if it is the default white
+  bool HasOwnLook() const;  // the program has set a colour or a picture
+  // How points are placed. 1: with space on both sides; 2: from edge to edge; 3: like 2, but counted from 1.
   int indexMode = 1;
 
   enum LegendPlace { kTopLeft = 1, kLeft, kBottomLeft, kTopRight, kRight, kBottomRight };
@@ -144,19 +147,21 @@ class Chart {
   void FreeMargins() { hasMargins_ = false; }
 
   Proportions ProportionsInForce() const;
-  void SetProportion(double Proportions::*which, double percent);  // 0: both are the usual ones
-  std::optional<bool> fillsMargins;  // in both directions, whatever its proportions
-  // Without a place of the program's own for anything, the box takes all that the texts leave.
+  // 0: restores the default for both.
+  void SetProportion(double Proportions::*which, double percent);
+  // Stretches the box in both directions, regardless of its proportions.
+  std::optional<bool> fillsMargins;
+  // True if the program has placed nothing itself: the box then takes all the room that the texts leave.
   bool IsFree() const;
 
-  // --- A picture behind it all ---
+  // --- Background picture ---
   std::string wallpaperName;
   Picture wallpaper;
   enum WallpaperPlace {
     kStretch = 6,
     kTile = 7,
     kInBox = 8
-  };  // 0 to 5: at an edge, as 1 to 6 above
+  };  // 0 to 5: at an edge, as LegendPlace 1 to 6
   int wallpaperPlace = 0;
   Box wallpaperBox;
 
@@ -165,7 +170,7 @@ class Chart {
 
   int setCount_ = 0, pointCount_ = 0;
   std::vector<std::vector<double>> sets_;
-  size_t stored_ = 0;  // values in all of them
+  size_t stored_ = 0;  // number of values in all sets
   std::vector<std::string> legends_, pointTexts_, stackTexts_;
   Margins margins_;
   bool hasMargins_ = false;

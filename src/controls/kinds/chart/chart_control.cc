@@ -23,7 +23,7 @@ void ChartControl::NewView(ui::ControlMaker& maker, Box place) {
   Changed();
 }
 
-// --- What it looks like ---
+// --- Appearance ---
 
 std::optional<Font> ChartControl::FontOf(std::string_view text) const {
   const ui::System* system = owner_.terminal().forms()->system();
@@ -47,7 +47,8 @@ void ChartControl::SetFont(std::string_view text) {
     if (current.IsAll() || &part == named) part.fontText = text, part.font = font;
 }
 
-// On a dark desktop it is dark, unless a program has chosen any of its colours: they were made for white.
+// On a dark desktop the chart is dark, unless the program has chosen any of its colours, which were made for
+// white.
 Sheet ChartControl::SheetNow() const {
   const Box place = PlaceInPoints();
   Forms& forms = *owner_.terminal().forms();
@@ -82,7 +83,7 @@ void ChartControl::ShowChanges() {
   view_->SetSpoken(spokenName.empty() ? title : spokenName, message.empty() ? tip : message);
 }
 
-// --- What people do ---
+// --- The user's actions ---
 
 bool ChartControl::Take(const ui::Event& event) {
   if (event.kind == ui::Event::kRescaled) ShowChanges();
@@ -103,7 +104,7 @@ void ChartControl::Do(ChartRequest& request) {
     request.code = TakeCode();
     return;
   }
-  if (DoAsAnyControl(request)) return;  // it may be gone
+  if (DoAsAnyControl(request)) return;  // the chart may have been destroyed
   const Element element = request.element;
   if (request.verb == Token::Find || request.verb == Token::Write) {
     current = element;

@@ -1,4 +1,4 @@
-// CHART: numbers as a picture that can be clicked.
+// CHART: displays numbers as a chart whose parts can be clicked.
 #pragma once
 
 #include "controls/kinds/chart/scene.h"
@@ -7,7 +7,7 @@
 namespace vlt::gui {
 
 struct ChartRequest : ListRequest {
-  Element element;  // of FIND and WRITE
+  Element element;  // for FIND and WRITE
 };
 
 class ChartControl : public ListControl {
@@ -17,12 +17,12 @@ class ChartControl : public ListControl {
   using ListControl::Do;
   void Do(ChartRequest& request) override;
   Chart chart;
-  Element current;      // what properties mean
-  char behindSet;       // ends the numbers of a set
-  int selectIndex = 0;  // kept for programs alone
+  Element current;      // the element to which properties refer
+  char behindSet;       // separator of the sets in a string of numbers
+  int selectIndex = 0;  // only stored for programs
   void Changed() { isStale_ = true, MarkStale(); }
-  const Scene& scene();  // as it is now
-  // Error::Component for a font that there is not; without a name it is the chart's own again.
+  const Scene& scene();  // updated if necessary
+  // Throws Error::Component for an invalid font. An empty name restores the chart's own font.
   void SetFont(std::string_view text);
 
   bool Take(const ui::Event& event) override;
@@ -49,7 +49,7 @@ class ChartControl : public ListControl {
   Sheet sheet_;
   Scene scene_;
   bool isStale_ = true;
-  int clicked_ = 0;  // the set
+  int clicked_ = 0;  // number of the clicked set
 };
 
 }  // namespace vlt::gui

@@ -10,16 +10,17 @@ namespace vlt::gui {
 namespace {
 
 constexpr double kShapeContrast = 2;
-constexpr double kLeastChosen = 1.5;  // below it nobody sees a line on white
+constexpr double kLeastChosen = 1.5;  // below it, a line is invisible on white
 constexpr Rgb kFloor = {236, 238, 240};
-constexpr int kDarkFloor = 8;  // percent of white in that of a dark desktop
+constexpr int kDarkFloor = 8;  // percentage of white in the floor's colour on a dark desktop
 
-// The others are pale: what makes them darker on white is enough.
+// Colours of the first sets. All further ones are pale, and darkening them on white is enough.
 constexpr Rgb kPainted[] = {
     {196, 60, 60},  {76, 150, 90}, {46, 105, 170}, {226, 170, 50}, {140, 90, 160},  {60, 160, 170},
     {140, 70, 50},  {40, 60, 110}, {60, 110, 60},  {226, 125, 50}, {100, 160, 210}, {110, 90, 170}};
 
-// Old programs chose yellow or white for a grey wall.
+// Returns true if the program has chosen a colour that is invisible on white. Old programs chose yellow or
+// white for a grey wall.
 bool NeedsGreyWalls(const Chart& chart) {
   for (size_t set = 1; set <= chart.sets().size(); ++set) {
     const std::optional<Rgb>& chosen = chart.ChosenColour(static_cast<int>(set));

@@ -1,5 +1,5 @@
-// In which colours a chart is painted. What a program has chosen is painted as it says. All else has calmer tones
-// than those that programs read, each dark or light enough to be seen on its wall.
+// Chooses the colours in which a chart is painted. The program's own colours are used unchanged. All others
+// are calmer than those returned to programs, and dark or light enough to be visible on their background.
 #pragma once
 
 #include "controls/kinds/chart/chart.h"
@@ -14,13 +14,13 @@ class ChartColours {
 
   Rgb OfSet(int set) const { return sets_[Chart::ColourPlace(set)]; }
 
-  Rgb back, bottom, left;  // the walls
+  Rgb back, bottom, left;  // colours of the walls
 
  private:
   std::array<Rgb, Chart::kColourCount> sets_;
 };
 
-// Of a shape in that colour.
+// Returns the colour for the edge of a shape with that filling.
 Rgb EdgeColour(Rgb filling);
 
 }  // namespace vlt::gui

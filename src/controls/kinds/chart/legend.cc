@@ -1,4 +1,5 @@
-// The names of the sets, each with its colour: beside the box of the chart, or where the program has put them.
+// The legend: the names of the sets with their colours, next to the box of the chart or where the program has
+// placed it.
 #include <algorithm>
 
 #include "controls/kinds/chart/texts.h"
@@ -6,8 +7,8 @@
 namespace vlt::gui {
 namespace {
 
-// Where the names of the sets begin, in percent of half the box, for flat and deep pies and flat and deep others.
-// Each stands 20 below the one before.
+// Position of the first name, in percent of half the box, for flat and 3D pies, and for other flat and 3D
+// charts. Each further name is 20 lower.
 constexpr double kStep = 20, kRise = 15;
 struct LegendSpot {
   double x, y, z;
@@ -33,10 +34,11 @@ Spot SpotOf(const Chart& chart, size_t index) {
 
 }  // namespace
 
-// In several columns where there are more names than lines, as far as they have room side by side.
+// Layout of the names. If there are more names than lines, several columns are used, as far as they fit side
+// by side.
 struct Texts::Legend {
   std::vector<std::string> names;
-  bool hasAll;  // else the last name stands for the rest
+  bool hasAll;  // false: the last entry stands for all omitted names
   int columnWidth = 0;
   size_t columns, rows;
 
@@ -57,20 +59,20 @@ struct Texts::Legend {
   }
 };
 
-// Many names stand closer together, then in columns, before the chart gets smaller for them.
+// Places the legend. Many names are placed closer together, then in columns, before the chart gets smaller.
 void Texts::PlaceLegend() {
   if (chart_.legends().empty() || leftOut_.contains(ChartText::kLegends)) return;
   const TextLook look = LookOf(ChartText::kLegends, 4);
   const std::optional<ChartText::Place>& place = chart_.texts[ChartText::kLegends].place;
   const int height = LineHeight(look.font), square = height * 2 / 3, indent = square + 2 * gap_;
-  // The titles keep their lines.
+  // The lines of the titles stay free.
   const int top =
       edge_ + TitleOf(ChartText::kTitle).size.height + TitleOf(ChartText::kSubtitle).size.height;
   const int room = size_.height - edge_ - top - TitleOf(ChartText::kFooter).size.height;
   const auto side = chart_.legendPlace >= Chart::kTopRight ? Plot::kRight : Plot::kLeft;
   const int edge = plot_->Edge(side, 0, size_.height) + (side == Plot::kRight ? gap_ : -gap_);
   const int width = std::max(place ? MostBeside() : RoomBeside(side, edge), indent + height);
-  // Of a name some letters must remain, as along the axes.
+  // Some letters of a name must remain, as along the axes.
   const auto longest = std::ranges::max_element(chart_.legends(), {}, &std::string::size);
   if (isClose_ && canvas_.Measure(longest->substr(0, 4), look.font).width > width - indent) return;
   const Legend legend(*this, look, indent, width, static_cast<size_t>(std::max(room / height, 1)));

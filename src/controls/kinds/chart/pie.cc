@@ -1,5 +1,5 @@
-// Pies: each set is a slice, as large as all its values together. They begin at three o'clock and go on against
-// the clock.
+// Pie charts. Each set is a slice whose size is the sum of its absolute values. Slices begin at three o'clock
+// and continue counterclockwise.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -15,7 +15,7 @@ struct Slice {
   double start, end;  // in degrees
 };
 
-// One that is too narrow to be seen leaves its place to the next.
+// Omits slices that are too narrow to be visible. The next slice takes their place.
 std::vector<Slice> SlicesOf(const Chart& chart, double radius) {
   std::vector<double> sums;
   for (const std::vector<double>& set : chart.sets())
@@ -84,7 +84,8 @@ class Pie {
                       .brush = Filled(colour)});
   }
 
-  // The front half of the rim can be seen. Below this flat wall the slice on the floor makes it round.
+  // Draws the visible front half of the rim as a flat wall. The slice drawn on the floor below makes it look
+  // round.
   void AddWall(const Slice& slice) {
     const double from = std::max(slice.start, 180.0), to = slice.end;
     if (to <= from) return;

@@ -7,11 +7,11 @@
 namespace vlt::gui {
 namespace {
 
-constexpr int kFarthest = 30'000;  // for what programs place anywhere
+constexpr int kFarthest = 30'000;  // limit for positions that programs choose
 
-// Points are counted from 0 on: what lies between two belongs to the first.
+// Rounds down: points count from 0, and a position between two belongs to the first.
 int ToPoint(double place) {
-  constexpr double kSlip = 1e-6;  // of the calculation
+  constexpr double kSlip = 1e-6;  // tolerance for rounding errors
   return static_cast<int>(std::floor(std::clamp<double>(place, -kFarthest, kFarthest) + kSlip));
 }
 
@@ -61,7 +61,7 @@ int Plot::Edge(Side side, int from, int to) const {
   int found = isFirst ? kFarthest : -kFarthest;
   for (const auto& edge : kEdges) {
     const Point a = At(kCorners[edge[0]]), b = At(kCorners[edge[1]]);
-    // Along the side, and away from it.
+    // Coordinates along the side, and away from it.
     double along[] = {double(isLevel ? a.x : a.y), double(isLevel ? b.x : b.y)};
     double away[] = {double(isLevel ? a.y : a.x), double(isLevel ? b.y : b.x)};
     if (along[0] > along[1]) std::swap(along[0], along[1]), std::swap(away[0], away[1]);

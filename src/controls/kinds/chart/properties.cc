@@ -1,4 +1,4 @@
-// The properties of charts. Most mean the current set and point.
+// Properties of charts. Most refer to the current set and point.
 #include "controls/properties.h"
 
 #include <charconv>
@@ -28,7 +28,7 @@ bool BeginsWith(std::string_view text, std::string_view name) {
   return EqualIgnoringCase(text.substr(0, name.size()), name);
 }
 
-// "4:2:12:6"; those that are missing are 0.
+// Reads numbers such as "4:2:12:6". Missing ones are 0.
 std::array<int, 4> ReadParts(std::string_view text) {
   constexpr int kMost = 100'000;
   std::array<int, 4> parts{};
@@ -63,7 +63,7 @@ void Counts(PropertyCall& c, bool isSets) {
   chart.SetCounts(isSets ? count : chart.setCount(), isSets ? chart.pointCount() : count);
 }
 
-// A limit that the values pass anyway changes nothing, and 0 ends it.
+// A limit that the values exceed anyway has no effect. 0 removes the limit.
 void Limit(PropertyCall& c, std::optional<double> Chart::*wished, double Range::*end) {
   Chart& chart = ChartOf(c);
   if (!c.writes) return c.Give(FromDouble(c.in.arithmetic, chart.Values().*end));
@@ -127,7 +127,7 @@ void RangeText(PropertyCall& c) {
   Of(c).Changed();
 }
 
-// The last character parts them.
+// The last character separates the texts.
 void PointText(PropertyCall& c) {
   Chart& chart = ChartOf(c);
   const auto count = static_cast<size_t>(chart.pointCount());
@@ -145,7 +145,7 @@ void PointText(PropertyCall& c) {
   Of(c).Changed();
 }
 
-// --- Looks ---
+// --- Appearance ---
 
 void Kind(PropertyCall& c) {
   if (!c.writes && !c.isText) Fail(Error::Component);
@@ -166,7 +166,7 @@ std::optional<Rgb> Parse(PropertyCall& c) {
   return c.controls.terminal().screen().palette.Parse(c.text);
 }
 
-// Of a title, of a set, or of all texts.
+// Colour of a title, of a set, or of all texts.
 void TextColour(PropertyCall& c) {
   Chart& chart = ChartOf(c);
   const auto [set, point] = Of(c).current;
@@ -248,10 +248,11 @@ void AxisLocation(PropertyCall& c) {
   Place(c, ChartOf(c).titlePlaces[kAxis], kNames[kAxis]);
 }
 
-// In cells from the chart's upper left corner. Kept as a part of the chart, so that it grows with it.
+// Position in cells from the chart's upper left corner. Stored as a percentage, so that it scales with the
+// chart.
 void LabelLocation(PropertyCall& c) {
   ChartText* part = ChartOf(c).PartOf(Of(c).current);
-  // For one cell, in percent.
+  // Percentages for one cell.
   const double across = 1e4 / std::max(c.control.area.width, 1);
   const double down = 1e4 / std::max(c.control.area.height, 1);
   if (!c.writes) {
@@ -267,7 +268,7 @@ void LabelLocation(PropertyCall& c) {
   Of(c).Changed();
 }
 
-// Programs count them in cells, of which a chart has at least one.
+// Returns the size of the chart in cells, at least 1. Programs measure margins in cells.
 int CellsOf(PropertyCall& c, double Margins::*side) {
   const bool isAcross = side == &Margins::left || side == &Margins::right;
   return std::max((isAcross ? c.control.area.width : c.control.area.height) / 100, 1);

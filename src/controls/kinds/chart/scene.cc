@@ -10,10 +10,10 @@
 namespace vlt::gui {
 namespace {
 
-constexpr int kRounds = 30;        // in which the margins may grow
-constexpr int kThinLine = 400;     // a part of the chart: lines of large ones are wider
-constexpr int kLeastLine = 2;      // points
-constexpr double kNearLine = 3.5;  // points: a line is thin, and people hit beside it
+constexpr int kRounds = 30;        // maximum number of steps in which the margins grow
+constexpr int kThinLine = 400;     // line width as a fraction of the chart: 1/400
+constexpr int kLeastLine = 2;      // in points
+constexpr double kNearLine = 3.5;  // in points: clicks this close to a line hit it
 
 void AddFaces(const ChartColours& colours, bool isDeep, const Plot& plot, Rgb edge,
               std::vector<Mark>& marks) {
@@ -44,7 +44,7 @@ bool IsInside(const std::vector<Point>& corners, Point place) {
 bool Holds(const Outline& shape, Point place) {
   if (shape.kind == Outline::kPolygon) return IsInside(shape.points, place);
   if (shape.kind == Outline::kRectangle) return shape.box.Holds(place);
-  // From the middle of the ellipse, where 1 is its rim.
+  // Coordinates relative to the centre of the ellipse, where 1 is its edge.
   const double x = (place.x + 0.5 - shape.box.x) * 2 / shape.box.width - 1;
   const double y = 1 - (place.y + 0.5 - shape.box.y) * 2 / shape.box.height;
   if (std::hypot(x, y) > 1) return false;
@@ -66,9 +66,9 @@ double DistanceTo(const std::vector<Point>& line, Point place) {
   return nearest;
 }
 
-// Where texts leave the shapes too little, the least important one goes. False when all is well.
+// If the texts leave too little room for the shapes, omits the least important one and returns true.
 bool LeaveOutOne(Texts& texts, const Margins& margins) {
-  constexpr double kMostDown = 60, kMostAcross = 70;  // of both sides together, in percent
+  constexpr double kMostDown = 60, kMostAcross = 70;  // both sides together, in percent
   using T = ChartText;
   const auto leaveOut = [&](std::initializer_list<T::Part> parts) {
     return std::ranges::any_of(parts, [&](T::Part part) { return texts.LeaveOut(part); });
@@ -91,7 +91,7 @@ void DrawWallpaper(const Chart& chart, Size size, Canvas& canvas) {
     return DrawPicture(canvas, picture, chart.wallpaperBox, PictureDrawing::kStretch);
   const int width = static_cast<int>(std::lround(picture.width / picture.scale));
   const int height = static_cast<int>(std::lround(picture.height / picture.scale));
-  const int down = chart.wallpaperPlace % 3;  // the upper end, the middle, the lower end
+  const int down = chart.wallpaperPlace % 3;  // 0: top, 1: middle, 2: bottom
   const Box place = {chart.wallpaperPlace >= 3 ? size.width - width : 0,
                      (size.height - height) * down / 2, width, height};
   DrawPicture(canvas, picture, place, PictureDrawing::kCorner);

@@ -1,5 +1,5 @@
-// A chart as people see it: shapes and texts in the order in which they are drawn. Each knows its set, so a click
-// needs no colours to find it. Nothing here needs a display.
+// A laid out chart: shapes and texts in the order in which they are drawn. Each knows its set, so that clicks
+// can be assigned to it. No display is needed.
 #pragma once
 
 #include "controls/kinds/chart/chart.h"
@@ -8,22 +8,22 @@
 namespace vlt::gui {
 
 struct Mark {
-  int set = 0;      // 0: of the box and its axes
+  int set = 0;      // 0: for the box and its axes
   Outline outline;  // a polygon without a filling is a line through its points
   Pen pen;
   Brush brush;
-  bool isSmooth = true;  // not where all edges are upright or level
+  bool isSmooth = true;  // anti-aliased; false if all edges are vertical or horizontal
 
   bool IsLine() const { return brush.pattern == Brush::kHollow; }
 };
 
 struct Label {
-  int set = 0;  // of a name in the legend
-  Box box;      // all that belongs to it
-  Point at;     // of the text
+  int set = 0;  // number of the set whose name in the legend this is
+  Box box;      // includes all its parts
+  Point at;     // position of the text
   std::string text;
   TextLook look;
-  int square = 0;  // the size of the one in its set's colour, at the beginning of the box
+  int square = 0;  // size of the coloured square at the beginning of the box
   Rgb squareColour = kBlack;
 
   void Move(int across, int down) {
@@ -32,14 +32,14 @@ struct Label {
   }
 };
 
-// What a chart is drawn on.
+// The area on which a chart is drawn, and its default style.
 struct Sheet {
   Size size;
-  Font font;  // of texts without one of their own
+  Font font;  // for texts without a font of their own
   Rgb ground = kWhite;
-  Rgb wall = kWhite;  // of the box, where no program has chosen it
-  double growth = 1;  // of the smallest letters
-  char point = '.';   // of numbers
+  Rgb wall = kWhite;  // default colour for the walls of the box
+  double growth = 1;  // factor for the smallest font
+  char point = '.';   // decimal point
   friend bool operator==(const Sheet&, const Sheet&) = default;
 };
 
@@ -48,9 +48,9 @@ struct Scene {
   std::vector<Label> labels;
 };
 
-// The canvas only tells how large texts are.
+// Calculates the layout. The canvas is only used to measure texts.
 Scene LayOut(const Chart& chart, const Sheet& sheet, Canvas& canvas);
 void Draw(const Scene& scene, const Chart& chart, const Sheet& sheet, Canvas& canvas);
-int SetAt(const Scene& scene, Point place);  // 0: none
+int SetAt(const Scene& scene, Point place);  // returns the number of the set at that place; 0: none
 
 }  // namespace vlt::gui

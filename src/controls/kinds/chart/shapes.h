@@ -1,4 +1,4 @@
-// What stands in the box of a chart.
+// The shapes inside the box of a chart.
 #pragma once
 
 #include "controls/kinds/chart/colours.h"
@@ -7,20 +7,21 @@
 
 namespace vlt::gui {
 
-// From one number of an axis to the next: 1, 2 or 5 times a power of ten.
+// Distance between two numbers on an axis: 1, 2 or 5 times a power of ten.
 struct RoundStep {
   int times, power;
   double Size() const;
 };
 
-// Where items and values lie, for all kinds but pies. Bars have their items upwards.
+// Scales of items and values for all chart types except pies. Bar charts have their items on the vertical
+// axis.
 struct Axes {
   explicit Axes(const Chart& chart);
 
   Scale items, values;
-  double first = 1;  // the place of the first item; each of the others has the next one
-  size_t count;      // of items
-  // From one round number to another, unless the program has set an end of the values.
+  double first = 1;  // position of the first item; each further item is 1 higher
+  size_t count;      // number of items
+  // Distance between the numbers on the axis of values. Unset if the program has chosen an end of that axis.
   std::optional<RoundStep> step;
 };
 
@@ -29,7 +30,8 @@ void AddShapes(const Chart& chart, const ChartColours& colours, const Plot& plot
 void AddSlices(const Chart& chart, const ChartColours& colours, const Plot& plot,
                std::vector<Mark>& marks);
 
-// Narrow shapes have an edge in their own colour: many dark ones would be one dark area.
+// Below this width in points, the edge of a shape has the colour of its filling: many dark edges would merge
+// into a dark area.
 constexpr double kNarrow = 4;
 Pen EdgeOf(Rgb colour, double width);
 inline Brush Filled(Rgb colour) {

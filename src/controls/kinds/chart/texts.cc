@@ -10,12 +10,13 @@
 namespace vlt::gui {
 namespace {
 
-constexpr double kTick = 0.06;       // its length, where 2 is the whole box
-constexpr double kAxisLetters = 5;   // in percent of the chart
-constexpr double kLetters = 13;      // the lowest that everybody can read
-constexpr double kDigits = 0.75;     // of their line is as much as they fill
-constexpr double kMostMargin = 85;   // of both sides together, in percent
-constexpr size_t kLeastLetters = 9;  // of a title, else it tells nothing
+constexpr double kTick = 0.06;      // length of a tick, where 2 is the whole box
+constexpr double kAxisLetters = 5;  // in percent of the chart
+constexpr double kLetters = 13;     // smallest readable font height
+constexpr double kDigits = 0.75;    // share of the line height that digits fill
+constexpr double kMostMargin = 85;  // both sides together, in percent
+// Letters of a title that must remain, so that it means something.
+constexpr size_t kLeastLetters = 9;
 
 bool Touch(Box a, Box b) {
   return !a.Common(b).IsEmpty();
@@ -23,13 +24,13 @@ bool Touch(Box a, Box b) {
 
 }  // namespace
 
-// Where a title stands that has no place of its own: which of its ends is at the spot (-1: the last one, 0: its
-// middle), and where it goes when something is there already.
+// Default position of a title: which of its ends is at the spot (-1: the last one, 0: its middle), and in
+// which direction it moves if the place is taken.
 struct Texts::Anchor {
   Spot spot;
   int across = 0, down = 0;
   Plot::Side away = Plot::kUpper;
-  bool isAlone = false;  // nothing stands beside it, as far as the box reaches
+  bool isAlone = false;  // nothing else is next to it, along the whole box
 };
 
 Texts::Texts(const Chart& chart, const ChartColours& colours, const Sheet& sheet, Canvas& canvas)
@@ -41,7 +42,7 @@ Texts::Texts(const Chart& chart, const ChartColours& colours, const Sheet& sheet
       canvas_(canvas),
       gap_(std::max(static_cast<int>(LookOfAxis(0).font.height * 2 / kLetters), 2)) {}
 
-// --- Looks ---
+// --- Appearance ---
 
 TextLook Texts::LookOf(ChartText::Part part, double percent) const {
   const ChartText& text = chart_.texts[part];
@@ -54,7 +55,7 @@ TextLook Texts::LookOf(ChartText::Part part, double percent) const {
     look.font.height = std::max(std::floor(height), kLetters * sheet_.growth);
     look.font.ofLetters = true;
   } else {
-    look.font.height = look.font.height * 4 / 3;  // its points are taken for those of a printer
+    look.font.height = look.font.height * 4 / 3;  // the size is in printer's points (1/72 inch)
   }
   return look;
 }
@@ -84,7 +85,7 @@ std::string Texts::Shortened(std::string text, const Font& font, int width) cons
   return std::string(TrimRight(text.substr(0, fits))) + '\x85';
 }
 
-// As many lines as have room, but one at least. The last one takes all that is left.
+// Breaks a text into as many lines as fit, but at least one. The last line contains the rest.
 Texts::Block Texts::BlockOf(std::string_view text, const TextLook& look, Size room) const {
   Block block = {.look = look, .lineHeight = LineHeight(look.font)};
   const auto most = static_cast<size_t>(std::max(room.height / std::max(block.lineHeight, 1), 1));
@@ -99,13 +100,13 @@ Texts::Block Texts::BlockOf(std::string_view text, const TextLook& look, Size ro
   return block;
 }
 
-// Nothing for one without a text.
+// Returns an empty block for a title without a text.
 Texts::Block Texts::TitleOf(ChartText::Part part) const {
   const std::string& text = chart_.texts[part].text;
   if (text.empty() || leftOut_.contains(part)) return {};
   const bool isTurned = part == ChartText::kUp, isMain = part == ChartText::kTitle;
   const TextLook look = LookOf(part, isMain ? 6 : 4);
-  // Beside the box it stays out of the way of what stands above and below.
+  // A vertical title leaves room for the texts above and below.
   const int most = (isTurned ? size_.height : size_.width) - 2 * edge_;
   const int room = isTurned && isClose_ ? static_cast<int>(plot_->height()) : most;
   const std::string least = text.substr(0, kLeastLetters);
@@ -150,13 +151,14 @@ Box Texts::Inside(Box box) const {
   return box;
 }
 
-// From there to the edge of the chart, once the margins are settled.
+// Returns the space from there to the edge of the chart, once the margins are final.
 int Texts::RoomBeside(Plot::Side side, int from) const {
   if (!isSettled_) return MostBeside();
   return std::min(MostBeside(), side == Plot::kLeft ? from - edge_ : size_.width - from - edge_);
 }
 
-// In the end nothing lies outside. Where there is too little room, what is placed later matters more.
+// In the final layout, moves a text inside the chart. If there is too little room, it replaces earlier texts,
+// which are less important.
 Box Texts::Settled(Box box) {
   if (!isSettled_) return box;
   box = Inside(box);
@@ -164,31 +166,32 @@ Box Texts::Settled(Box box) {
   return box;
 }
 
-// Beside the box of the chart, the labels that are there, and these places.
+// Moves a text until it touches neither the box of the chart, nor existing labels, nor these areas.
 Box Texts::Free(Box box, Plot::Side away, std::span<const Box> more) const {
   const bool isLevel = away == Plot::kUpper || away == Plot::kLower;
   auto leave = [&](int first, int last) {
     int& at = isLevel ? box.y : box.x;
     const int length = isLevel ? box.height : box.width;
     const bool isBack = away == Plot::kUpper || away == Plot::kLeft;
-    const int gap = isLevel ? 0 : gap_;  // lines have one of their own
+    const int gap = isLevel ? 0 : gap_;  // lines have a gap of their own
     at = isBack ? std::min(at, first - gap - length) : std::max(at, last + gap);
   };
   const int edge = plot_->Edge(away, isLevel ? box.x : box.y, isLevel ? box.right() : box.bottom());
-  const int air = isClose_ ? edge_ : 0;  // elsewhere their spots have it
+  const int air = isClose_ ? edge_ : 0;  // elsewhere the spots include it
   leave(edge - air, edge + air);
   for (size_t i = 0; i < labels.size() + more.size(); ++i) {
     const Box other = i < labels.size() ? labels[i].box : more[i - labels.size()];
     if (!Touch(box, other)) continue;
     leave(isLevel ? other.y : other.x, isLevel ? other.bottom() : other.right());
-    i = static_cast<size_t>(-1);  // it may have come upon one that was free before
+    // Restarts, because the new place may touch an area checked before.
+    i = static_cast<size_t>(-1);
   }
   return box;
 }
 
 // --- Axes ---
 
-// Across the box, and a little beyond it.
+// The line of a tick: across the box, and slightly beyond it.
 struct Texts::TickLine {
   Point behind, front, end;
 };
@@ -204,7 +207,7 @@ Texts::TickLine Texts::TickLineAt(Side side, double at) const {
   return line({1, at, -1}, {1, at, -1}, {end, at, -1});
 }
 
-// A name of which less than some four letters would remain is left out.
+// A name is omitted if fewer than about four letters would remain.
 AxisRoom Texts::RoomAlong(Side side) const {
   const Font font = LookOf(ChartText::kPoints, kAxisLetters).font;
   if (side != kBottom)
@@ -218,7 +221,7 @@ AxisRoom Texts::RoomAlong(Side side) const {
           }};
 }
 
-// Names that are too long for their room stand in two rows in turn: so each has twice as much.
+// Alternates names between two rows if they are too long, so that each has twice the space.
 void Texts::TakeTurns(std::vector<Tick>& ticks) const {
   const Font font = LookOf(ChartText::kPoints, kAxisLetters).font;
   const bool haveRoom = std::ranges::all_of(ticks, [&](const Tick& tick) {
@@ -233,7 +236,7 @@ void Texts::TakeTurns(std::vector<Tick>& ticks) const {
     tick.row = row;
     row = 1 - row;
   }
-  // The second row finds its place below the first.
+  // The second row is placed below the first.
   std::ranges::stable_sort(ticks, {}, &Tick::row);
 }
 
@@ -261,14 +264,14 @@ void Texts::PlaceAxis(std::vector<Tick> ticks, Side side) {
   alongAxes_.push_back(all);
 }
 
-// The line of one in the second row is longer.
+// The tick line of a text in the second row is longer.
 Box Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
   const int height = LineHeight(look.font), along = static_cast<int>(tick.room);
   const int width =
       tick.isName ? std::min(along, size_.width * 2 / 5) - betweenNames_ : size_.width;
   const Block text = BlockOf(tick.text, look, {width, height});
   Box box = {line.end.x - text.size.width / 2, 0, text.size.width, height};
-  // Below the texts of the other axis, and below the box, whose edge may slope.
+  // The text is below those of the other axis, and below the box, whose edge may slope.
   const int edge = plot_->Edge(Plot::kLower, box.x, box.right());
   box.y = std::max({line.end.y, line.front.y + besideFoot_, edge}) + 1;
   if (tick.row) {
@@ -281,7 +284,7 @@ Box Texts::PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look) {
   return box;
 }
 
-// Names may take two lines; numbers do not fill theirs, and may stand closer.
+// Names may use two lines. Numbers don't fill their line, so they may be closer together.
 Box Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look) {
   const int height = LineHeight(look.font), right = line.end.x - gap_;
   Size room = {size_.width, height};
@@ -295,7 +298,8 @@ Box Texts::PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& l
   return box;
 }
 
-// Beside the upper ends of the parts. Those of thin parts move apart, and their ticks lead to them.
+// Places texts next to the upper ends of the stack's parts. Texts of thin parts are moved apart, and their
+// ticks lead to them.
 void Texts::PlaceStackTexts(const Axes& axes) {
   const TextLook look = LookOfAxis(1);
   const int height = LineHeight(look.font);
@@ -316,7 +320,7 @@ void Texts::PlaceStackTexts(const Axes& axes) {
     const bool hasText = i % (count / fits + 1) == 0 && !chart_.stackTexts()[i].empty();
     if (hasText) parts.push_back({line, chart_.stackTexts()[i], line.end.y - height / 2});
   }
-  // From the top down, and up again from the lower end.
+  // Moves texts apart from top to bottom, then up again from the lower end.
   std::ranges::stable_sort(parts, {}, &Part::top);
   for (size_t i = 1; i < parts.size(); ++i)
     parts[i].top = std::max(parts[i].top, parts[i - 1].top + height);
@@ -333,14 +337,14 @@ void Texts::PlaceStackTexts(const Axes& axes) {
 
 // --- Titles ---
 
-// So that the chosen end of the title is at that point.
+// Returns the box of a title whose chosen end is at that point.
 Box Texts::BoxAt(Point at, const Block& title, const Anchor& anchor) const {
   auto begin = [](int place, int length, int end) { return place - length * (1 - end) / 2; };
   const auto [width, height] = title.size;
   return {begin(at.x, width, anchor.across), begin(at.y, height, anchor.down), width, height};
 }
 
-// Along the box of the chart it stays inside, away from it the margin grows.
+// Along the box of the chart, the title stays inside the chart. Away from it, the margin grows.
 Box Texts::BoxBeside(const Block& title, const Anchor& anchor) const {
   Box box = BoxAt(plot_->At(anchor.spot), title, anchor);
   const Box inside = Inside(box);
@@ -361,7 +365,7 @@ void Texts::PlaceTitle(ChartText::Part part, Anchor anchor, Spot middle) {
       place ? Inside(BoxAt(PointOf(*place), title, anchor)) : Settled(BoxBeside(title, anchor)));
 }
 
-// --- All of them ---
+// --- Layout ---
 
 void Texts::Place(const Plot& plot, const Axes* axes, bool settles) {
   using T = ChartText;
@@ -414,7 +418,7 @@ Margins Texts::Least() const {
 }
 
 Margins Texts::Wanted(const Margins& margins) const {
-  int left = 0, top = 0, right = 0, bottom = 0;  // how far they reach out
+  int left = 0, top = 0, right = 0, bottom = 0;  // how far texts extend beyond the edges
   for (const Label& label : labels) {
     left = std::max(left, edge_ - label.box.x);
     top = std::max(top, edge_ - label.box.y);

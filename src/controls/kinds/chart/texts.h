@@ -1,4 +1,4 @@
-// What is written around the box of a chart: ticks with their numbers or names, titles, and the legend.
+// Places the texts around the box of a chart: ticks with their numbers or names, titles, and the legend.
 #pragma once
 
 #include <set>
@@ -12,28 +12,29 @@ class Texts {
  public:
   Texts(const Chart& chart, const ChartColours& colours, const Sheet& sheet, Canvas& canvas);
 
-  // Puts them around this box. Axes are null for a pie. Once the margins are settled nothing may lie outside.
+  // Places all texts around this box. `axes`: null for a pie. `settles`: the margins are final, so no text
+  // may be outside the chart.
   void Place(const Plot& plot, const Axes* axes, bool settles = false);
-  // One text less; false when it has none of that part.
+  // Omits a text to save room. Returns false if there is no such text.
   bool LeaveOut(ChartText::Part part);
-  // Around a box that has all the rest: what its edges keep free of texts, too.
+  // Returns the minimum margins. They keep the edges of the chart free of texts.
   Margins Least() const;
-  // The margins that would have room for all of them; the same when they have.
+  // Returns the margins that would have room for all texts, or the same ones if they have.
   Margins Wanted(const Margins& margins) const;
 
-  // Of what stands along it, and of its lines: 0 across, 1 up.
+  // Returns the colour of the texts and lines along an axis: 0 horizontal, 1 vertical.
   Rgb ColourOfAxis(size_t axis) const;
 
-  std::vector<Mark> lines;  // of the axes
+  std::vector<Mark> lines;  // lines of the axes
   std::vector<Label> labels;
 
  private:
-  // Lines below one another, each in the middle.
+  // Centred lines of text, one below the other.
   struct Block {
     std::vector<std::string> lines;
     TextLook look;
     int lineHeight = 0;
-    Size size;  // as it is seen, also when it is turned
+    Size size;  // as displayed, also if it is rotated
   };
   struct Anchor;
   struct TickLine;
@@ -48,7 +49,7 @@ class Texts {
   Block TitleOf(ChartText::Part part) const;
   Point PointOf(const ChartText::Place& place) const;
   Box Inside(Box box) const;
-  // For names on one side of the box: they leave it a good third.
+  // Maximum width of names at one side of the box, which leaves more than a third to the box.
   int MostBeside() const { return size_.width * 3 / 10; }
   int RoomBeside(Plot::Side side, int from) const;
   Box Settled(Box box);
@@ -62,11 +63,11 @@ class Texts {
   TickLine TickLineAt(Side side, double at) const;
   void TakeTurns(std::vector<Tick>& ticks) const;
   void PlaceAxis(std::vector<Tick> ticks, Side side);
-  // Give the place that the text has got.
+  // These two functions return the place of the text.
   Box PlaceBelow(const Tick& tick, TickLine& line, const TextLook& look);
   Box PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look);
   void PlaceStackTexts(const Axes& axes);
-  // Close to the box it is in the middle of what it names.
+  // `middle`: the centre of the labelled side, used instead of the anchor if the texts are close to the box.
   void PlaceTitle(ChartText::Part part, Anchor anchor, Spot middle);
   void PlaceLegend();
 
@@ -74,18 +75,18 @@ class Texts {
   const ChartColours& colours_;
   const Sheet& sheet_;
   const Size size_;
-  const bool isClose_;  // to the box, whatever its size
+  const bool isClose_;  // texts are placed close to the box, whatever its size
   Canvas& canvas_;
-  // They grow with the letters.
-  const int gap_;                                    // between texts, and to the box
+  // Distances grow with the font size.
+  const int gap_;                                    // between texts, and between texts and the box
   const int edge_ = isClose_ ? 4 * gap_ : 2 * gap_;  // to the edges of the chart
-  const int betweenNames_ = 3 * gap_;  // side by side, where they must not read as one
+  const int betweenNames_ = 3 * gap_;  // between adjacent names, so that they don't read as one
   const Plot* plot_ = nullptr;
   bool isSettled_ = false;
   std::set<ChartText::Part> leftOut_;
-  // All that stands along each axis. Titles stay out of the gaps between names of unequal length.
+  // Areas of the texts along each axis. Titles stay out of the gaps between names of different length.
   std::vector<Box> alongAxes_;
-  int besideFoot_ = 0;  // how far the texts of the left axis reach below the box
+  int besideFoot_ = 0;  // how far the texts of the left axis extend below the box
 };
 
 }  // namespace vlt::gui

@@ -10,7 +10,8 @@ namespace {
 constexpr int kSteps = 10;  // between the ends of an axis of values
 constexpr double kExact = 1e15;
 
-// Whole numbers from a million on, six digits below. All have these where the axis goes beyond what is exact.
+// Formats a number: whole from a million on, with six digits below. If the axis exceeds the exact range, all
+// numbers have six digits.
 std::string NumberText(double value, double farthest, char point = '.') {
   constexpr double kMillion = 1e6;
   const bool isWhole = std::abs(value) >= kMillion && farthest < kExact;
@@ -23,7 +24,7 @@ std::string NumberText(double value, double farthest, char point = '.') {
   return number;
 }
 
-// Only numbers that nobody could read otherwise have a power of ten.
+// Uses a power of ten only for numbers that would be unreadable otherwise.
 std::string RoundText(double value, int decimals, double farthest, char point) {
   constexpr int kMostDecimals = 9;
   if (farthest >= kExact || decimals > kMostDecimals) return NumberText(value, farthest, point);
@@ -35,14 +36,15 @@ std::string RoundText(double value, int decimals, double farthest, char point) {
   return number;
 }
 
-// The next of 1, 2, 5, 10, 20 ...
+// Returns the next of 1, 2, 5, 10, 20 ...
 double RoundUp(double step) {
   for (double unit = 1;; unit *= 10)
     for (const double round : {unit, 2 * unit, 5 * unit})
       if (round >= step) return round;
 }
 
-// Numbers stay round: every second, fifth or tenth. Names follow one another, so every third will do, too.
+// Omits texts that would touch. Numbers stay round: every second, fifth or tenth is kept. Names have no such
+// order, so every third is possible too.
 void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride) {
   for (Tick& tick : ticks)
     if (!tick.text.empty()) tick.room = axis.needs(tick);
@@ -67,7 +69,7 @@ void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride
     tick.hasGrid = tick.isEnd || stays(tick);
     if (!tick.hasGrid) tick.text.clear();
     if (tick.text.empty()) continue;
-    // Beside an end there is no other.
+    // An end replaces texts that would touch it.
     if (tick.isEnd) {
       while (!shown.empty() && touch(*shown.back(), tick)) {
         shown.back()->text.clear();
@@ -89,7 +91,8 @@ void LeaveOutTexts(std::vector<Tick>& ticks, const AxisRoom& axis, double stride
 
 }  // namespace
 
-// Up to eight have a text each, else every second one: but not 4, 8, 12.
+// Each tick has a text if there are up to eight steps, or if the step is 2, because every second one would be
+// 4, 8, 12. Otherwise every second tick has one.
 static std::vector<Tick> RoundTicks(const Scale& values, RoundStep step, const AxisRoom& axis,
                                     char point) {
   constexpr long kMostTexts = 8;
@@ -109,7 +112,7 @@ static std::vector<Tick> RoundTicks(const Scale& values, RoundStep step, const A
   std::vector<Tick> shown = ticks;
   LeaveOutTexts(shown, axis, stride);
   if (std::ranges::count(shown, std::string(), &Tick::text) < last - first) return shown;
-  // Zero alone doesn't tell how long the axis is: where there is room for one more, it is the farthest.
+  // Zero alone doesn't show the scale. If there is room for one more text, it is the farthest number.
   const double most = std::max(values.high, -values.low) / size * step.times;
   LeaveOutTexts(ticks, axis, std::floor(most / stride + 1e-9) * stride);
   return ticks;
@@ -125,7 +128,7 @@ std::vector<Tick> ValueTicks(const Axes& axes, const AxisRoom& axis, char point)
   std::vector<Tick> ticks;
   auto run = [&](double from, double to) {
     const double step = (to > from ? 1 : -1) * (values.high - values.low) / kSteps;
-    int count = from == 0 && to < 0 && values.high > 0;  // zero has its tick already
+    int count = from == 0 && to < 0 && values.high > 0;  // zero already has a tick
     for (double at = from + count * step; (to - at) / step > 1e-6; at = from + ++count * step)
       ticks.push_back({.at = values.At(at), .text = textOf(at), .number = double(count)});
     ticks.push_back({.at = values.At(to), .text = textOf(to), .isEnd = true});
@@ -137,14 +140,15 @@ std::vector<Tick> ValueTicks(const Axes& axes, const AxisRoom& axis, char point)
   return ticks;
 }
 
-// Where items stand too close for a tick each, those with round numbers have one, or those with a name.
+// If items are too close together for a tick each, only those with round numbers have one, or those with a
+// name.
 std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom& axis) {
   std::vector<Tick> ticks;
   const std::vector<std::string>& names = chart.pointTexts();
   const double first = std::ceil(axes.items.low + (chart.indexMode == 1));
   const double last = first + static_cast<double>(axes.count) - 1;
   if (last < first) return ticks;
-  // Columns that are counted from 0 begin there: their middles are half a step farther.
+  // Columns counted from 0 begin there, so their centres are half a step further.
   const auto placeOf = [&](double item) { return axes.items.At(item - first + axes.first); };
   const double most = std::max(axis.length / kNearestTicks, 1.0);
   const double step = RoundUp((last - first) / most);

@@ -1,5 +1,5 @@
-// Where an axis has its ticks, and which of them have a text. Where texts would touch, every second one stays, or every
-// third: the same along the whole axis, since a single gap looks like a mistake in the data.
+// Chooses the ticks of an axis, and those with a text. If texts would touch, only every second or third one
+// is displayed, uniformly along the whole axis, because a single gap looks like an error in the data.
 #pragma once
 
 #include <functional>
@@ -8,28 +8,29 @@
 
 namespace vlt::gui {
 
-constexpr int kNearestTicks = 4;  // points
+constexpr int kNearestTicks = 4;  // in points
 
 struct Tick {
-  double at;  // along the axis, from -1 to 1
+  double at;  // position on the axis, from -1 to 1
   std::string text;
-  double number = 0;     // counted from 0 or where the axis begins: those that remain are multiples
-  bool isEnd = false;    // always has its text
-  bool isName = false;   // its text may be shortened
-  bool hasGrid = false;  // a line across the box
-  int row = 0;           // of the texts below one another
-  double room = 0;       // along the axis, for its text
+  // Counted from 0 or from the start of the axis; texts are kept at multiples of a step.
+  double number = 0;
+  bool isEnd = false;    // always has a text
+  bool isName = false;   // the text may be shortened
+  bool hasGrid = false;  // has a line across the box
+  int row = 0;           // row of texts in which it is displayed
+  double room = 0;       // available length for its text
 };
 
-// An axis as it is seen, all in points.
+// Size of an axis on the screen, in points.
 struct AxisRoom {
   double length;
-  // What the text takes of it at least, with the gap to the next one.
+  // Returns the minimum length that a tick's text needs, including the gap to the next one.
   std::function<double(const Tick&)> needs;
 };
 
-// Round numbers from end to end. Where the program has set an end: ten steps away from zero on both sides, and one
-// tick at each end.
+// Returns ticks at round numbers from end to end. If the program has set an end: at ten steps away from zero
+// on both sides, and at each end.
 std::vector<Tick> ValueTicks(const Axes& axes, const AxisRoom& axis, char point);
 std::vector<Tick> ItemTicks(const Chart& chart, const Axes& axes, const AxisRoom& axis);
 

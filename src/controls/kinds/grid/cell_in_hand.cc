@@ -8,7 +8,7 @@ CellInHand::CellInHand(const Sheet& sheet, Spot at)
       record_(RecordAt(sheet, at.row)),
       below_(RecordAt(sheet, at.row + 1)) {}
 
-// Empty where there is no row.
+// Returns an empty record if the row doesn't exist.
 CellInHand::Record CellInHand::RecordAt(const Sheet& sheet, int row) {
   Record record;
   if (row < 0 || row >= sheet.rowCount()) return record;
@@ -21,14 +21,14 @@ bool CellInHand::Stands(const Sheet& sheet, const Record& record, int row) {
   const auto count = static_cast<size_t>(sheet.columnCount());
   if (row < 0 || row >= sheet.rowCount()) return record.empty();
   if (record.empty() || record.size() > count) return false;
-  for (size_t column = 0; column < count; ++column) {  // a LOAD may have brought more of them
+  for (size_t column = 0; column < count; ++column) {  // a LOAD may have added columns
     const std::string& value = sheet.ValueOf({static_cast<int>(column), row});
     if (column < record.size() ? value != record[column] : !value.empty()) return false;
   }
   return true;
 }
 
-// It is between the same two and has kept something.
+// Returns true if the row is between the same two neighbours, and at least one of its values is unchanged.
 bool CellInHand::HasChangedInPlace(const Sheet& sheet) const {
   if (!sheet.IsBody(at_) || !Stands(sheet, above_, at_.row - 1) ||
       !Stands(sheet, below_, at_.row + 1))
@@ -61,8 +61,8 @@ void CellInHand::Follow(const Sheet& sheet, const Moved& moved) {
   if (at_.row < 0 || !isDoubtful_) *this = CellInHand(sheet, at_);
 }
 
-// A program may well correct what stands beside the cell. When it writes into the cell itself it writes all of the row,
-// one cell after the other: then the record is the one of the beginning.
+// A program may correct values next to the cell. If it writes the cell itself, it usually writes the whole
+// row, one cell after the other, so the record is kept as it was at the beginning.
 void CellInHand::WillBeWritten(const Sheet& sheet, const Block& cells) {
   if (isDoubtful_ || !cells.Holds(at_)) return;
   if (cells.width() >= sheet.columnCount()) *this = CellInHand(sheet, at_);

@@ -1,6 +1,6 @@
-// A cell at which somebody is at work: he types there, or has pressed the mouse on it. It goes along with its record.
-// Where that goes when rows and columns are moved is known. A program that loads rows puts texts over others, and
-// perhaps in another order: the record is then looked for, by all that stands in its row.
+// Tracks the cell in which the user is working, by typing or with the mouse pressed, and follows its record
+// when rows move. If rows and columns are moved, the new place is known. If a program loads rows, perhaps in
+// another order, the record is found again by comparing all values in its row.
 #pragma once
 
 #include <string>
@@ -15,9 +15,10 @@ class CellInHand {
   CellInHand() = default;
   CellInHand(const Sheet& sheet, Spot at);
 
-  Spot at() const { return at_; }  // good behind Find
-  // False when its record has gone. A program that answers what somebody has typed changes that very record, and may
-  // do so before he has let the mouse go: `isClick` also knows one that has changed where it stands.
+  Spot at() const { return at_; }  // valid after Find
+  // Returns false if the record no longer exists. `isClick`: also accepts a changed record at the same place,
+  // because a program that reacts to the user's input may change that record before the mouse button is
+  // released.
   bool Find(const Sheet& sheet, bool isClick = false);
   void Follow(const Sheet& sheet, const Moved& moved);
   void WillBeWritten(const Sheet& sheet, const Block& cells);
@@ -30,7 +31,7 @@ class CellInHand {
 
   Spot at_;
   Record above_, record_, below_;
-  bool isDoubtful_ = false;  // another record may stand there now
+  bool isDoubtful_ = false;  // the cell may contain another record now
 };
 
 }  // namespace vlt::gui

@@ -1,4 +1,4 @@
-// The cells of grids: values, looks and types, whole rows, and which ones are selected, dragged or clicked.
+// Properties of grid cells: values, appearance and types, whole rows, and selected, dragged or clicked cells.
 #include <algorithm>
 
 #include "base/text.h"
@@ -36,7 +36,7 @@ namespace {
 
 constexpr size_t kLongestText = 8192;
 
-// --- Properties that are a part of a cell's look ---
+// --- Appearance ---
 
 template <std::optional<std::string> Look::*kText, size_t kLongest = kLongestText>
 void TextOf(PropertyCall& c) {
@@ -131,7 +131,7 @@ void CellFormat(PropertyCall& c) {
                         c.text.empty() ? std::nullopt : std::optional(c.text));
 }
 
-// Where a mask rules, no limit does.
+// If the cell has a mask, the limit has no effect.
 void Length(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
@@ -200,7 +200,7 @@ void Font(PropertyCall& c) {
     const std::string& font = own ? *own : grid.font;
     return c.Give(font.empty() ? "DEFAULT" : std::string_view(font));
   }
-  if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // as it is read
+  if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // the value that reading returns
   if (!c.text.empty() && !ParseFontText(c.text)) Fail(Error::Component);
   if (cell.column == 0 && cell.row == 0) {
     grid.font = c.text;
@@ -282,7 +282,7 @@ void LoadList(PropertyCall& c) {
   c.Give(list);
 }
 
-// The same as an IOLIST, with a variable for each column.
+// The same list as a compiled IOLIST, with a variable for each column.
 void LoadIoList(PropertyCall& c) {
   Grid& grid = GridOf(c);
   constexpr std::string_view kWord = "IOLIST ";
@@ -303,7 +303,7 @@ void LoadIoList(PropertyCall& c) {
   c.Give(list.code);
 }
 
-// As far as a heading could be the name of a variable.
+// Returns the headings, as far as they could be names of variables.
 void VariableNames(PropertyCall& c) {
   const Grid& grid = GridOf(c);
   std::string names;

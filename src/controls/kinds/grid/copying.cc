@@ -1,5 +1,5 @@
-// What the clipboard gets of a grid: the text of a cell, or a table as spreadsheets take it. Tabs part its columns and
-// line ends its rows; a text that holds one of these stands in quotation marks.
+// Copies cells to the clipboard: the text of a cell, or a table in the format of spreadsheets. Tabs separate
+// columns and line ends separate rows. A text that contains one of these is quoted.
 #include <algorithm>
 
 #include "base/text.h"
@@ -7,7 +7,8 @@
 
 namespace vlt::gui {
 
-// " 12.50-" would be a text there, and of a box people see whether it is checked.
+// Returns a cell's text for the clipboard. Spreadsheets would take " 12.50-" for a text, so spaces are
+// removed and the minus is moved to the front. A check box is copied as 1 or 0.
 std::string Grid::CopiedText(Spot at) const {
   if (sheet_.TypeOf(at).kind == CellType::kCheck) return IsChecked(at) ? "1" : "0";
   const std::string text = ShownText(at);
@@ -24,7 +25,7 @@ static std::string Quoted(std::string text) {
   return '"' + text + '"';
 }
 
-// With the rows and columns that have any such cell. Hidden ones are left out.
+// Copies all rows and columns that contain selected cells. Hidden ones are omitted.
 std::string Grid::CopiedText() const {
   const auto isCopied = [&](Spot at) {
     return selection_.IsEmpty() ? at == current_ : selection_.Holds(at) && sheet_.FirstOf(at) == at;

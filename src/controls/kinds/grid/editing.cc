@@ -1,4 +1,4 @@
-// Typing into a cell, choosing from its list, checking its box.
+// Editing cells: typing, choosing from a list, and toggling check boxes.
 #include <algorithm>
 
 #include "base/text.h"
@@ -12,11 +12,11 @@
 
 namespace vlt::gui {
 
-constexpr char kAsked = '\xFF';  // the code of a lookup
+constexpr char kAsked = '\xFF';  // event code of a lookup
 
-// --- The field ---
+// --- The editor ---
 
-constexpr int kOneLine = 100, kSeveralLines = 200;  // its height
+constexpr int kOneLine = 100, kSeveralLines = 200;  // heights of the editor
 
 CellEditor::CellEditor(Controls& owner, TextWindow& in, const ListRequest& request,
                        bool severalLines)
@@ -56,7 +56,7 @@ void CellEditor::BeginLine() {
 }
 
 std::optional<std::string> CellEditor::Finish() {
-  EditedText();  // takes over what stands in the view
+  EditedText();  // updates the text from the view
   if (offered_ == Text()) return std::nullopt;
   isChanged_ = true;
   Complete();
@@ -86,7 +86,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   if (sheet_.Get(&Look::makesCapitals, at, false)) request.options += 'U';
   const uint8_t align = sheet_.Get(&Look::align, at, uint8_t{kLeft});
   if (align & (kRight | kCentre)) request.options += align & kRight ? 'R' : 'C';
-  // A value that does not fit its mask is edited without it.
+  // A value that doesn't match the mask is edited without it.
   if (!mask.empty() && ThroughMask(*owner_.arithmetic, mask, value)) request.format = mask;
   if (request.format.empty()) request.limit = sheet_.Get(&Look::limit, at, 0);
   edited_ = CellInHand(sheet_, at);
@@ -106,8 +106,8 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   return true;
 }
 
-// Takes in the columns and rows beside its cell as far as the text needs them, and leaves the
-// button of a list or lookup in view. The frame around it is a part of the grid's picture.
+// Extends the editor over adjacent columns and rows as far as the text needs them, but leaves the button of a
+// list or lookup visible. The frame around it is drawn by the grid.
 void Grid::PlaceEditor() {
   if (!editor_) return;
   const bool isThere = FindEdited();
@@ -141,14 +141,14 @@ void Grid::PlaceEditor() {
       {box.x + 2, box.y + 2, std::max(box.width - 4 - button, 1), std::max(box.height - 4, 1)});
 }
 
-// Behind a LOAD the record may stand in another row, or be gone.
+// Finds the edited record, which a LOAD may have moved to another row or removed.
 bool Grid::FindEdited() {
   if (!edited_.Find(sheet_)) return false;
   current_ = target_ = edited_.at();
   return true;
 }
 
-// What was typed is meant for no other record.
+// Discards the input, because it isn't meant for another record.
 void Grid::LoseEdited() {
   EndEdit(false, 0);
   CloseChoices(false, 0);
@@ -170,9 +170,10 @@ void Grid::EndEdit(bool keeps, char code) {
   drawn_->CurrentChanged();
 }
 
-// --- Keys in the field ---
+// --- Keys in the editor ---
 
-// What the program gets for a key that ended something: F1 is F1, with Ctrl E1, with Shift D1.
+// Returns the code for the program of a key that ended the input: 0xF1 for F1, with Ctrl 0xE1, with Shift
+// 0xD1.
 char Grid::CodeOfKey(const ui::Event& event) {
   if (event.code == ui::kKeyEnter) return '\r';
   if (event.code == ui::kKeyTab) return '\t';
@@ -186,7 +187,7 @@ bool Grid::TakeInEditor(const ui::Event& event) {
   const Spot at = edited_.at();
   if (event.kind == ui::Event::kEdited) {
     editor_->Take(event);
-    if (view_.SeenBox(at).IsEmpty()) view_.Show(at);  // somebody has scrolled meanwhile
+    if (view_.SeenBox(at).IsEmpty()) view_.Show(at);  // the user has scrolled meanwhile
     view_.LayOut();
     PlaceEditor();
     return true;
@@ -208,7 +209,7 @@ bool Grid::TakeInEditor(const ui::Event& event) {
     case ui::kKeyDown: {
       const bool up = event.code == ui::kKeyUp;
       EndEdit(true, 0);
-      // From the last row to the first, and back.
+      // Wraps around between the last row and the first.
       const int rows = sheet_.rowCount(), row = up ? block.first.row - 1 : block.last.row + 1;
       const Spot next{block.first.column, rows ? (row + rows) % rows : 0};
       if (!sheet_.IsLocked(next)) MoveTo(next, By::kKeys);
@@ -221,7 +222,7 @@ bool Grid::TakeInEditor(const ui::Event& event) {
   }
 }
 
-// --- Boxes ---
+// --- Check boxes ---
 
 bool Grid::IsChecked(Spot at) const {
   const std::string& value = sheet_.ValueOf(at);
@@ -236,7 +237,7 @@ void Grid::Toggle(Spot at, char code) {
   drawn_->CurrentChanged();
 }
 
-// --- Lists ---
+// --- Drop-down lists ---
 
 void Grid::Choices::MoveTo(int item) {
   if (items.empty()) return;
@@ -278,8 +279,8 @@ bool Grid::OpenChoices() {
   return true;
 }
 
-// Below its cell, or above where there is more room in the window. Points from the grid's corner. The list's frame
-// comes beside it, and is to stand where that of the cell does.
+// Returns the place of the list: below its cell, or above if there is more room in the window. In points from
+// the grid's corner. The list's frame is outside this area, and aligned with that of the cell.
 Box Grid::ChoicesPlace(int count) const {
   constexpr int kFrame = 3;
   Box box = view_.SeenBox(edited_.at());
@@ -298,7 +299,7 @@ Box Grid::ChoicesPlace(int count) const {
   return {box.x, box.bottom(), box.width, std::max(std::min(height, below), item)};
 }
 
-// It goes along with its cell.
+// Moves the list with its cell.
 void Grid::PlaceChoices() {
   if (!choices_ || !FindEdited() || choices_->beside == edited_.at()) return;
   choices_->beside = edited_.at();
@@ -386,7 +387,7 @@ bool Grid::TakeText(std::string_view typed) {
   return true;
 }
 
-// The clipboard without an editor. What is cut or pasted is the current cell alone.
+// Handles the clipboard keys without an editor. Cut and paste affect only the current cell.
 bool Grid::TakeCopyKey(int code) {
   ui::System* system = owner_.terminal().forms()->system();
   if (!system) return false;
@@ -397,7 +398,8 @@ bool Grid::TakeCopyKey(int code) {
   return true;
 }
 
-// The rest of a word rings the bell. Whatever ends an entry has ended this one, and does nothing else.
+// Handles input after the program has moved the edited cell away. The rest of a word rings the bell. A key
+// that would end the input only resets this state.
 bool Grid::TakeBehindLost(const ui::Event& event) {
   if (!hasLostCell_) return false;
   const bool isTyped = event.kind == ui::Event::kText || event.kind == ui::Event::kEdited ||

@@ -1,4 +1,4 @@
-// The field in which the value of a cell is typed, and the list from which it is chosen.
+// The editor for the value of a cell, and the drop-down list from which a value is chosen.
 #pragma once
 
 #include "controls/kinds/field.h"
@@ -12,20 +12,20 @@ class CellEditor : public Field {
   CellEditor(Controls& owner, TextWindow& in, const ListRequest& request, bool severalLines);
 
   void Open(ui::ControlMaker& maker, Box place, std::string_view value);
-  // As if it had been typed over what is marked.
+  // Types the first characters, which replace the selected text.
   void TypeFirst(std::string_view typed);
-  void Mark(bool all);  // or the cursor stands at the end
-  void BeginLine();     // where there was only one until now
+  void Mark(bool all);  // selects the text; false: places the cursor at its end
+  void BeginLine();     // adds a second line
   void NoteOffered() { offered_ = Text(); }
-  // What becomes of the text when nobody types any more. Nothing while it means what was offered: perhaps not all of
-  // the value could be shown.
+  // Returns the new value. Returns nothing if the text still equals the offered one, because the editor may
+  // not be able to display all of the original value.
   std::optional<std::string> Finish();
 
  private:
-  std::optional<std::string> offered_;  // nothing where the cell was cleared first
+  std::optional<std::string> offered_;  // unset if the cell was cleared first
 };
 
-// The choices of a cell while they are in view.
+// The open drop-down list of a cell.
 struct Grid::Choices : ui::Rows {
   std::vector<std::string> items;
   int current = -1;

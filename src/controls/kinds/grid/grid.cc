@@ -15,7 +15,7 @@ namespace vlt::gui {
 constexpr int kLargestHeading = 1024;
 constexpr int kLargestCell = 32'767;
 
-// A new cell is as wide as five characters, and a quarter higher than one.
+// By default, a cell is as wide as five characters, and a quarter higher than one.
 static Size StandardSize(Size cell) {
   return {cell.width * 5, cell.height * 5 / 4};
 }
@@ -41,7 +41,7 @@ Grid::Grid(Controls& owner, const ControlKind& k, const ListRequest& request)
 
 Grid::~Grid() = default;
 
-// One that is never to be enabled stays as it is.
+// A grid that can never be enabled stays disabled.
 void Grid::Activate(const GridCells& cell) {
   if (IsHidden()) Fail(Error::NotAllowed);
   if (HasOption('d')) return;
@@ -95,7 +95,7 @@ std::string Grid::ColumnName(int column) const {
 
 // --- Columns and rows ---
 
-// The current cell stays in the grid, and nobody is told of that.
+// Keeps the current cell inside the grid, without an event.
 void Grid::KeepCurrent() {
   auto keep = [&](Spot& at) {
     at.column =
@@ -160,7 +160,7 @@ void Grid::SetSize(int columns, int rows) {
   KeepCurrent();
 }
 
-// With the option L cells are there to be read, until the program unlocks them.
+// With the option L, cells are read-only until the program unlocks them.
 void Grid::LockColumnsFrom(int first) {
   for (int column = first; column < sheet_.columnCount(); ++column)
     sheet_.Standard(column).isLocked = true;
@@ -362,7 +362,7 @@ Size Grid::JoinedSize(const GridCells& cell) const {
   return {block->first.column - at.column, block->first.row - at.row};
 }
 
-// --- Order ---
+// --- Sorting ---
 
 void Grid::Sort(int by, MovedBy who) {
   const int column = by < 0 ? -(by + 1) : by - 1;
@@ -380,7 +380,8 @@ void Grid::Sort(int by, MovedBy who) {
     wish.order.point = owner_.arithmetic->point;
   } else if (standard.dateOrder) {
     wish.order.date = *standard.dateOrder;
-    // A mask keeps day and year apart. What stands in for an empty date is none.
+    // Compares the displayed texts, in which the mask separates day and year. The placeholder of an empty
+    // date doesn't count.
     wish.textOf = [this](Spot at) { return EmptyTextAt(at) ? std::string() : ShownText(at); };
   }
   const std::vector<int> next = sheet_.Sort(column, wish);
@@ -392,7 +393,7 @@ void Grid::Sort(int by, MovedBy who) {
   Follow(moved, who);
 }
 
-// Rows that a program loads stay as they come, and it may well have them in that order.
+// Rows that a program loads aren't sorted, but they may be in order anyway.
 int Grid::SortMark() {
   const int column = std::abs(sortColumn) - 1;
   if (column < 0 || column >= sheet_.columnCount()) return 0;
@@ -400,7 +401,7 @@ int Grid::SortMark() {
   return *isSorted_ ? sortColumn : 0;
 }
 
-// --- For people ---
+// --- Display ---
 
 void Grid::NewView(ui::ControlMaker& maker, Box place) {
   drawn_ = maker.NewDrawn(place);
@@ -466,7 +467,7 @@ void AddGrids(Kinds& kinds) {
   kinds.push_back({kGrid, "GRID", 0x0400, MakeControl<Grid, GridRequest>});
 }
 
-// How a screen reader calls a cell, and what it says of it.
+// Name and text of a cell for screen readers.
 std::string Grid::Name(Point cell) const {
   const std::string name = ColumnName(cell.x + 1);
   if (cell.y < 0) return name;

@@ -1,13 +1,13 @@
-// GRID: a table that people type into. What stands in it is a Sheet, what is in view a Viewport; this is the
-// control around them: what programs do to it, what people do in it, and what the program hears of that.
+// GRID: an editable table. Sheet contains its data and Viewport the visible part. This control connects them
+// to programs and to the user's actions.
 //
-//     grid.cc          making one, and what statements and properties do to its cells
-//     values.cc        codes, masks and rows as texts: how programs read and write values
-//     moving.cc        the current cell, and what is reported when it is left
+//     grid.cc          creation, and changes to cells by statements and properties
+//     values.cc        codes, masks and rows as strings: how programs read and write values
+//     moving.cc        the current cell, and the events when it is left
 //     editing.cc       typing into a cell, choosing from its list
-//     copying.cc       what the clipboard gets of the cells that are selected
+//     copying.cc       copying selected cells to the clipboard
 //     mouse.cc         clicks, dragging, sizes of columns and rows
-//     painter.cc       the picture
+//     painter.cc       drawing
 #pragma once
 
 #include <deque>
@@ -24,16 +24,16 @@ namespace vlt::gui {
 class CellEditor;
 
 struct GridSettings {
-  int sequenceColumn = 0;  // shows the numbers of its rows; from 1, -1 the headings
-  int tracking = 0;        // 'AutoTrack: how the picture follows a scroll bar
-  int highlight = 1;       // 2 and 3: the current cell looks selected
+  int sequenceColumn = 0;  // column that displays row numbers, from 1; -1: the headings
+  int tracking = 0;        // 'AutoTrack: how cells follow a scroll bar
+  int highlight = 1;       // 2 and 3: the current cell is highlighted like a selected one
   int tabMode = 0, enterMode = 0;
-  int skipLocked = 1;  // 1 to the left and right, 2 up and down
-  int wheel = 1;       // 0: it does not scroll
+  int skipLocked = 1;  // flags: 1 for left and right, 2 for up and down
+  int wheel = 1;       // 0: the mouse wheel doesn't scroll
   int sortsOnClick = 0;
   int ruler = 0, rulerUnit = 0;
   bool hasLines = true;    // 'ExcelStyle
-  bool wholeRows = false;  // are selected, and framed around the current cell
+  bool wholeRows = false;  // selects whole rows, and frames the current row
   bool insertsAndDeletes = false;
   bool textRunsOn = true;
   bool columnsCanMove = false;
@@ -42,7 +42,7 @@ struct GridSettings {
   std::optional<Rgb> track, currentCell, fill;
 };
 
-struct GridEvent {  // of which the program has not heard yet
+struct GridEvent {  // an event that the program hasn't read yet
   int column = 0, row = 0;
   std::string text;
   char code = 0;
@@ -53,12 +53,12 @@ class Grid : public Control, private ui::Cells {
   Grid(Controls& owner, const ControlKind& kind, const ListRequest& request);
   ~Grid() override;
 
-  // --- For programs ---
+  // --- Functions for programs ---
 
   void Do(GridRequest& request) override;
-  bool GoTo(const GridCells& cell);      // false for one that does not exist
-  void Activate(const GridCells& cell);  // GRID GOTO: the keyboard comes here
-  void SetSize(int columns, int rows);   // negative: as it is
+  bool GoTo(const GridCells& cell);      // returns false if the cell doesn't exist
+  void Activate(const GridCells& cell);  // GRID GOTO: also gives the grid the keyboard focus
+  void SetSize(int columns, int rows);   // negative: unchanged
   void Insert(int column, int row);
   void Delete(int column, int row);
   void Clear(const GridCells& cells);
@@ -66,15 +66,16 @@ class Grid : public Control, private ui::Cells {
   void SelectNone();
   std::optional<Spot> FirstSelected();
   std::optional<Spot> NextSelected();
-  Spot SelectedAt(int index) const;  // {-1, -1} when there are fewer
+  Spot SelectedAt(int index) const;  // {-1, -1} if fewer cells are selected
   int SelectedCount() const { return selection_.Count(sheet_); }
   void SetSelectionMode(bool several, bool wholeRows);
   bool CanSelect() const { return selection_.mode() != Selection::kNone; }
 
-  std::string Read(Spot at) const;  // as programs have it
+  std::string Read(Spot at) const;  // in the format for programs
   void Write(const GridCells& cells, std::string_view value);
   void Write(const GridCells& cells, Number value);
-  // Of a cell with a mask for numbers. Text without a digit is 0, and other text that isn't a number Error::ValueKind.
+  // Returns the number in a cell with a numeric mask. Text without a digit is 0. Throws Error::ValueKind for
+  // other text that isn't a number.
   std::optional<Number> ReadNumber(Spot at) const;
   void Load(int column, int row, std::string_view text);
   void LoadRow(int row, std::string_view text);
@@ -83,13 +84,14 @@ class Grid : public Control, private ui::Cells {
   std::string Format() const;
   GridEvent NextEvent(bool takes);
 
-  int FindColumn(std::string_view name) const;  // from 1; Error::Component
-  std::string ColumnName(int column) const;     // empty for one without a heading
-  Block Resolve(const GridCells& cells) const;  // Error::Component for what does not exist
-  Spot One(const GridCells& cell) const;        // the same for a single cell
+  int FindColumn(std::string_view name) const;  // from 1; throws Error::Component
+  std::string ColumnName(int column) const;     // empty for a column without a heading
+  // Throws Error::Component for cells that don't exist.
+  Block Resolve(const GridCells& cells) const;
+  Spot One(const GridCells& cell) const;  // like Resolve, for a single cell
   bool IsColumns(const GridCells& cells) const { return cells.row == 0 && cells.column >= 0; }
 
-  // A property of cells, or of the columns that stand behind them.
+  // Sets a property of cells, or the default of whole columns.
   template <typename Value>
   void Set(const GridCells& cells, std::optional<Value> Look::*property,
            const std::optional<Value>& value) {
@@ -113,14 +115,14 @@ class Grid : public Control, private ui::Cells {
   }
 
   Size SizeOf(const GridCells& cell) const;
-  void SetSizeOf(const GridCells& cell, int width, int height);  // negative: as it is
+  void SetSizeOf(const GridCells& cell, int width, int height);  // negative: unchanged
   void LockFirst(int columns, int rows);
-  Point PlaceOf(const GridCells& cell);  // -1 for what is out of view
+  Point PlaceOf(const GridCells& cell);  // -1 for a cell that isn't visible
   void Join(const GridCells& cells);
   void Part(const GridCells& cell);
   Size JoinedSize(const GridCells& cell) const;
-  // From 1, negative: downwards; 0: clicks sort no more. Whoever sorts by a click keeps what he has chosen. Programs
-  // sort behind a LOAD, and the first row is then to be the current one.
+  // Sorts by a column from 1; negative: descending; 0: clicks no longer sort. The selection follows the rows
+  // only if the user sorts. Programs sort after a LOAD, and then the first row should be the current one.
   void Sort(int column, MovedBy who = MovedBy::kProgram);
 
   const Sheet& sheet() const { return sheet_; }
@@ -132,18 +134,18 @@ class Grid : public Control, private ui::Cells {
   Spot current() const { return current_; }
 
   GridSettings settings;
-  GridCells cell;  // the one that properties mean
+  GridCells cell;  // the cell to which properties refer
   GridCells dragged, droppedOn, menuCell;
   int selectIndex = 0;
-  int sortColumn = 0;                  // as Sort takes it
-  std::vector<std::string> loadNames;  // of the columns that LOAD fills, in its order
+  int sortColumn = 0;                  // as passed to Sort
+  std::vector<std::string> loadNames;  // names of the columns that LOAD fills, in that order
   char separator, recordSeparator = '\n';
   enum Exit { kNoExit, kExitOfCell, kExitOfRow, kExitOfGrid };
-  int signalsExit;  // an Exit: what is reported when the user leaves it
+  int signalsExit;  // an Exit: the event that is reported when the user leaves it
   bool reportsAll, enterFollowsTab = false;
   bool impliesDecimals = false;
 
-  // --- For people ---
+  // --- The user's actions ---
 
   bool Take(const ui::Event& event) override;
   void FocusGained(bool marks) override;
@@ -162,7 +164,7 @@ class Grid : public Control, private ui::Cells {
   ui::ControlView* view() override { return drawn_.get(); }
   bool Owns(ui::Id id) override;
 
-  // Where a person clicks on that cell or heading, or on its box or button.
+  // Returns the point at which to click on that cell or heading, or on its check box or button (`part`).
   Point PointOn(Spot at, bool part);
 
  protected:
@@ -172,14 +174,17 @@ class Grid : public Control, private ui::Cells {
 
  private:
   // values.cc
-  std::string Translated(Spot at, std::string_view value) const;  // into what the cell shows
+  // Returns the displayed value for the program's code.
+  std::string Translated(Spot at, std::string_view value) const;
   void Store(Spot at, std::string_view value);
-  const std::string* NumberMaskAt(Spot at) const;  // null where texts stand, or codes for them
+  // Null for text cells, and for cells with a code table.
+  const std::string* NumberMaskAt(Spot at) const;
   std::string CodeOf(Spot at, const std::string& value) const;
   void GrowTo(int rows);
-  int SortMark();  // what headings show: sortColumn while the rows stand in that order, else 0
+  // Sort indicator in the headings: sortColumn while the rows are in that order, else 0.
+  int SortMark();
   void LockColumnsFrom(int first);
-  std::vector<int> LoadColumns() const;  // from 0, -1: none of that name
+  std::vector<int> LoadColumns() const;  // from 0; -1: no column has that name
   bool ImpliesDecimals(Spot at) const;
 
   // moving.cc
@@ -187,25 +192,26 @@ class Grid : public Control, private ui::Cells {
   void MoveTo(Spot to, By by, int modifiers = 0);
   void CurrentChanged(Spot before);
   void Leave(char code);
-  void ReportLeftCell(Spot cell, char code);  // once for each action of the user
-  void ReportExit(Spot cell, char code);      // the same, of a row or the grid
+  void ReportLeftCell(Spot cell, char code);  // at most once for each action of the user
+  void ReportExit(Spot cell, char code);      // like ReportLeftCell, for a row or the grid
   void Report(int column, int row, std::string text, char code);
   void ReportCell(Spot at, char code) { Report(at.column + 1, at.row + 1, Read(at), code); }
   bool MoveByKey(const ui::Event& event);
   bool Stop(int key, bool back);
-  void KeepCurrent();  // after columns or rows have gone
-  // Cells have other places now. What somebody is doing there goes along, and what he has done that the program has
-  // not heard of yet, and the column by which rows are sorted. What is chosen does so when people have moved them:
-  // programs mean places.
+  void KeepCurrent();  // called after columns or rows were deleted
+  // Updates positions after cells have moved: the cell being edited, events that the program hasn't read, and
+  // the sort column. The selection and the current cell follow only if the user has moved the cells, because
+  // programs refer to positions.
   void Follow(const Moved& moved, MovedBy who = MovedBy::kProgram);
   void FollowInHand(const Moved& moved);
-  void WillBeWritten(const Block& cells);  // by the program
+  void WillBeWritten(const Block& cells);  // the program is about to write these cells
 
   // editing.cc
   enum class Begin { kMarked, kAtEnd, kEmpty };
   bool Edit(Begin how, std::string_view typed = {});
-  bool IsEntered() const { return editor_ || choices_; }  // something, into the cell in hand
-  bool FindEdited();                                      // false when its record has gone
+  bool IsEntered() const { return editor_ || choices_; }  // true if an editor or a list is open
+  // Returns false if the record no longer exists.
+  bool FindEdited();
   void LoseEdited();
   void EndEdit(bool keeps, char code);
   void PlaceEditor();
@@ -236,20 +242,20 @@ class Grid : public Control, private ui::Cells {
   void DropColumn(int from, int before);
   void Wheel(const ui::Event& event);
   void ScrollTo(const ui::Event& event);
-  struct Edge {  // between two columns or rows, to be dragged
+  struct Edge {  // between two columns or rows; can be dragged
     bool isColumns = false;
     int index = -1;
   };
   std::optional<Edge> EdgeAt(Point place) const;
   void DragEdge(Point place);
   void FitColumn(int column);
-  Box ButtonOf(Spot at) const;  // of a list or a lookup, in its cell
-  Box BoxOf(Spot at) const;     // that is checked
+  Box ButtonOf(Spot at) const;  // button of a list or lookup in the cell
+  Box BoxOf(Spot at) const;     // check box in the cell
   bool HasButton(Spot at) const;
 
   // copying.cc
   std::string CopiedText(Spot at) const;
-  std::string CopiedText() const;  // of all that is selected
+  std::string CopiedText() const;  // for all selected cells
 
   // painter.cc
   friend class GridPainter;
@@ -272,41 +278,43 @@ class Grid : public Control, private ui::Cells {
   Sheet sheet_;
   Viewport view_{sheet_};
   Selection selection_;
-  Sheet::SortWish sortedBy_;          // how sortColumn was sorted
-  std::optional<bool> isSorted_;      // still; none: rows have come since somebody looked
-  Size cell_;                         // of a character, for which the sizes are
-  Size headings_;                     // as they were before they were hidden
-  Spot current_, target_;             // keys with Shift move the target and leave the current cell
-  std::optional<Spot> lastSelected_;  // that a program was told
+  Sheet::SortWish sortedBy_;  // options with which sortColumn was sorted
+  // Whether the rows are still sorted; unset: rows were loaded since the last check.
+  std::optional<bool> isSorted_;
+  Size cell_;                         // size of a character to which all sizes refer
+  Size headings_;                     // sizes before the headings were hidden
+  Spot current_, target_;             // keys with Shift move target_ and leave current_
+  std::optional<Spot> lastSelected_;  // the last selected cell that a program has read
   std::deque<GridEvent> events_;
-  // The last actions of the user for which a cell, and leaving a row or the grid, was reported.
+  // Numbers of the user's actions for which leaving a cell, and leaving a row or the grid, was last reported.
   int cellReportedIn_ = -1, exitReportedIn_ = -1;
-  bool canBeDragged_ = false;  // its cells, to another control
-  bool isRetried_ = false;     // the program has sent the user back: he is not to leave unseen
-  int tabIn_ = -1;             // the action that was a Tab: it may lead out of the grid
+  bool canBeDragged_ = false;  // allows dragging its cells to another control
+  // The program has returned the focus: leaving the cell must be reported.
+  bool isRetried_ = false;
+  int tabIn_ = -1;  // the action in which Tab was pressed, which may leave the grid
 
   std::unique_ptr<ui::DrawnView> drawn_;
-  Box pane_;                                 // its place, with the frame
-  std::unique_ptr<ui::ControlMaker> maker_;  // for what stands on it
+  Box pane_;                                 // place of the pane, including the frame
+  std::unique_ptr<ui::ControlMaker> maker_;  // for views on the pane
   std::unique_ptr<ui::ScrollBarView> rightBar_, lowerBar_;
   std::unique_ptr<CellEditor> editor_;
   CellInHand edited_;
   Box editorFrame_;
   struct Choices;
   std::unique_ptr<Choices> choices_;
-  CellInHand clicked_;  // which a second click may change, or letting its button go
-  // Somebody was typing when the program took the cell away. He may not have seen that yet, and what he goes on typing
-  // is meant for no other one.
+  CellInHand clicked_;  // the clicked cell, for a double click or the release of the button
+  // The program has moved the edited cell away while the user was typing. The user may not have noticed yet,
+  // so further characters must not go to another cell.
   bool hasLostCell_ = false;
 
-  struct Held {  // by the left button
+  struct Held {  // the part held by the left mouse button
     enum What { kNothing, kCells, kButton, kEdge, kHeading, kSelected, kDragged } what = kNothing;
-    Spot at;                 // a heading, be it for its edge
-    bool isColumns = false;  // the edge
-    int from = 0;            // where it stands
+    Spot at;                 // a heading, or the column or row whose edge is dragged
+    bool isColumns = false;  // whether the edge belongs to a column
+    int from = 0;            // original position of the edge
     Point place;
-    Box box;    // around what was pressed
-    Spot drop;  // before which a moved column goes
+    Box box;    // area that was pressed
+    Spot drop;  // a moved column will be inserted before this one
   } held_;
   Spot pointed_{-2, -2};
 };

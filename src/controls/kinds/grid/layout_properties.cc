@@ -1,4 +1,5 @@
-// Grids as a whole: columns and rows, the current cell, and how keys, clicks and sorting work.
+// Properties of the whole grid: columns and rows, the current cell, and the effect of keys, clicks and
+// sorting.
 #include <algorithm>
 
 #include "base/text.h"
@@ -35,7 +36,7 @@ void Highlight(PropertyCall& c) {
   Setting<&GridSettings::highlight, 0, 3>(c);
 }
 
-// 1 columns and rows, 2 columns alone, 3 rows alone.
+// 1: columns and rows, 2: only columns, 3: only rows.
 void Resizable(PropertyCall& c) {
   GridSettings& settings = GridOf(c).settings;
   if (!c.writes) {
@@ -149,7 +150,7 @@ void LockRows(PropertyCall& c) {
 
 // --- Joined cells ---
 
-// What was joined before parts first; below 2 there is nothing to join.
+// Separates existing joined cells first. Fewer than 2 cells aren't joined.
 void JoinCells(PropertyCall& c, bool columns) {
   Grid& grid = GridOf(c);
   Size size = grid.JoinedSize(grid.cell);
@@ -162,14 +163,14 @@ void JoinCells(PropertyCall& c, bool columns) {
   grid.Join({grid.cell.column, grid.cell.row, std::max(size.width, 1), std::max(size.height, 1)});
 }
 
-// --- Order ---
+// --- Sorting ---
 
 void Sort(PropertyCall& c) {
   if (!c.writes) return GiveColumn(c, GridOf(c).sortColumn);
   GridOf(c).Sort(TakeColumn(c));
 }
 
-// Of the grid, or for one column, where -1 leaves it to the grid.
+// Setting of the grid, or of one column, where -1 means the grid's setting.
 void SortOnClick(PropertyCall& c) {
   Grid& grid = GridOf(c);
   const GridCells heading{grid.cell.column, -1};

@@ -6,7 +6,7 @@
 
 namespace vlt::gui {
 
-// Programs see them in this order.
+// Programs get the list in this order.
 constexpr CellType kCellTypes[23] = {
     {"Normal", CellType::kText, 0},
     {"SingleLine", CellType::kText, CellType::kOneLine},
@@ -77,7 +77,7 @@ std::string AlignText(std::optional<uint8_t> align) {
   return text;
 }
 
-// --- Lists in a text ---
+// --- Lists in a string ---
 
 std::optional<std::string_view> PartAt(std::string_view list, int index) {
   if (index < 0 || list.empty()) return std::nullopt;

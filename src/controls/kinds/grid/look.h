@@ -1,5 +1,5 @@
-// How a cell looks and what may be typed into it. Only what was set for the cell is there: all else comes
-// from its column.
+// Appearance and input options of a cell. A cell contains only the values that were set for it. All others
+// come from its column.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 
 namespace vlt::gui {
 
-// --- Where a text stands ---
+// --- Alignment ---
 
 enum AlignBits : uint8_t {
   kLeft = 1,
@@ -23,25 +23,26 @@ enum AlignBits : uint8_t {
   kMiddle = 32
 };
 
-uint8_t ParseAlign(std::string_view text);  // "TR"; with a side alone it stands in the middle
+// For example "TR"; without a vertical part, the text is centred vertically.
+uint8_t ParseAlign(std::string_view text);
 std::string AlignText(std::optional<uint8_t> align);
 
-// --- Types of cells ---
+// --- Cell types ---
 
 struct CellType {
   enum Kind : uint8_t { kText, kChoices, kCheck, kButton, kLookup };
   enum Flag : uint16_t {
     kOneLine = 1,
     kSeveralLines = 2,
-    kEllipsis = 4,    // what does not fit ends with dots
-    kGrowsDown = 8,   // its editor alone has several lines
-    kShowsText = 16,  // the cell's text and not its value
+    kEllipsis = 4,    // a text that doesn't fit ends with dots
+    kGrowsDown = 8,   // only its editor has several lines
+    kShowsText = 16,  // displays the cell's text instead of its value
     kRaised = 32,
     kRecessed = 64,
-    kMark = 128,         // not a cross
-    kHidesButton = 256,  // but in the current cell
-    kTyped = 512,        // anything may be typed, not only chosen
-    kQuery = 1024,       // nothing may
+    kMark = 128,         // a check mark instead of a cross
+    kHidesButton = 256,  // except in the current cell
+    kTyped = 512,        // accepts typed values, not only those of the list
+    kQuery = 1024,       // accepts no typed values
   };
   const char* name;
   Kind kind;
@@ -50,45 +51,46 @@ struct CellType {
   bool Has(Flag flag) const { return (flags & flag) != 0; }
 };
 extern const CellType kCellTypes[23];
-const CellType* FindCellType(std::string_view name);  // null for none
+const CellType* FindCellType(std::string_view name);  // returns null for an unknown name
 
 // --- Shared values ---
 
-// Codes that stand for the choices of a cell, in their order.
+// Codes that represent the choices of a cell, in the same order.
 struct CodeTable {
   std::string text;
-  int width = 0;  // of each; 0: the text's last character stands behind each
+  int width = 0;  // length of each code; 0: each code ends with the last character of `text`
 
   std::optional<std::string_view> At(int index) const;
   int Find(std::string_view code) const;  // -1: none
 };
 
-// The part with that index of a list whose last character stands behind each.
+// Returns the part with that index from a list in which each part ends with the list's last character.
 std::optional<std::string_view> PartAt(std::string_view list, int index);
 int FindPart(std::string_view list, std::string_view part);  // -1: none
 
 struct CellPicture {
   std::string name;
-  Picture picture;  // what is transparent has no colour
+  Picture picture;  // transparent areas have no colour
 };
 
-// --- The look ---
+// --- Appearance ---
 
 struct Look {
   std::optional<Rgb> textColour, backColour, topTick, bottomTick;
   std::optional<uint8_t> align;
   std::optional<uint8_t> topBorder, leftBorder, bottomBorder, rightBorder;  // 1 to 3 points
   std::optional<const CellType*> type;
-  std::optional<std::string> text;  // beside its value: the choices of a list, what a box is called
+  // In addition to its value: the choices of a list, or the caption of a check box.
+  std::optional<std::string> text;
   std::optional<std::string> font;
-  std::optional<std::string> mask;  // of a number when it has a "#"
+  std::optional<std::string> mask;  // numeric if it contains "#"
   std::optional<std::string> emptyText, tip, tag;
   std::optional<bool> isLocked, makesCapitals, impliesDecimals;
   std::optional<int> limit;
   std::optional<std::shared_ptr<const CodeTable>> codes;
   std::optional<std::shared_ptr<const CellPicture>> picture;
-  // Of a column alone
-  std::optional<bool> sortsOnClick;  // in its heading
+  // Only for columns:
+  std::optional<bool> sortsOnClick;  // when its heading is clicked
   std::optional<std::string> dateOrder;
 };
 

@@ -1,5 +1,5 @@
-// What the mouse does in a grid: it selects, opens lists, checks boxes, sorts by headings, and gives columns
-// and rows another size or place.
+// Mouse actions in a grid: selecting, opening lists, toggling check boxes, sorting by headings, and resizing
+// or moving columns and rows.
 #include <algorithm>
 
 #include "controls/kinds/grid/editor.h"
@@ -7,11 +7,11 @@
 
 namespace vlt::gui {
 
-constexpr int kGrip = 3;        // so far from an edge it is still held
-constexpr int kDragBegins = 5;  // so far the mouse has moved when something is dragged
-constexpr int kRowsToFit = 20;  // a double click looks at so many
+constexpr int kGrip = 3;        // maximum distance at which an edge can be dragged
+constexpr int kDragBegins = 5;  // minimum movement that begins dragging
+constexpr int kRowsToFit = 20;  // rows measured after a double click on an edge
 
-static int Named(int index) {  // as programs count
+static int Named(int index) {  // converts an index to the number in programs
   return index < 0 ? -1 : index + 1;
 }
 
@@ -33,7 +33,7 @@ Box Grid::ButtonOf(Spot at) const {
   return {box.right() - width, box.y, width, box.height - 1};
 }
 
-// In the middle when it has no text and the column is centred.
+// The check box is centred if it has no text and the column is centred.
 Box Grid::BoxOf(Spot at) const {
   const Box cell = view_.WholeBox(at);
   const int side = std::clamp(cell.height - 6, 0, std::max(12, cell_.height - 3));
@@ -44,7 +44,7 @@ Box Grid::BoxOf(Spot at) const {
           cell.y + (cell.height - 1 - side) / 2, side, side};
 }
 
-// --- Buttons ---
+// --- Mouse buttons ---
 
 void Grid::Press(const ui::Event& event) {
   const Point place{event.x, event.y};
@@ -74,7 +74,7 @@ void Grid::Press(const ui::Event& event) {
   }
   const Spot cell = sheet_.FirstOf(at), before = current_;
   EndEdit(true, 0);
-  // Another record has come below the mouse since the first click.
+  // Ignores a double click if another record has moved under the mouse since the first click.
   if (event.twice && !(clicked_.Find(sheet_, true) && clicked_.at() == cell && cell == current_))
     return;
   clicked_ = CellInHand(sheet_, cell);
@@ -119,7 +119,7 @@ void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent) {
 void Grid::Release(const ui::Event& event) {
   if (event.code != ui::kLeftButton) return;
   const Held held = std::exchange(held_, {});
-  const bool isThere = held.box.Holds({event.x, event.y});  // whatever rows have come there
+  const bool isThere = held.box.Holds({event.x, event.y});  // even if other rows are there now
   const auto hasRecord = [&] { return clicked_.Find(sheet_, true); };
   MarkStale();
   if (held.what == Held::kButton && isThere && hasRecord()) {
@@ -131,12 +131,12 @@ void Grid::Release(const ui::Event& event) {
     PressHeading(held.at);
   } else if (held.what == Held::kDragged) {
     drawn_->Drop({event.x, event.y});
-  } else if (held.what == Held::kSelected && hasRecord()) {  // it was a click after all
+  } else if (held.what == Held::kSelected && hasRecord()) {  // only a click, not dragging
     MoveTo(clicked_.at(), By::kMouse);
   }
 }
 
-// A click there sorts, the next one the other way round, and the program hears of each.
+// A click on a heading sorts, and the next one reverses the order. Each click is reported to the program.
 void Grid::PressHeading(Spot at) {
   if (at.column >= 0 && sheet_.Get(&Look::sortsOnClick, at, settings.sortsOnClick != 0)) {
     const bool sortsOnClick = settings.sortsOnClick;
@@ -146,7 +146,7 @@ void Grid::PressHeading(Spot at) {
   Report(Named(at.column), Named(at.row), "", 1);
 }
 
-// The cell there, with 0 for a column or row beyond the last.
+// Returns the cell at that point, with 0 for a column or row after the last one.
 GridCells Grid::NamedAt(Point place) const {
   const Spot at = sheet_.FirstOf(view_.At(place));
   return {at.column < sheet_.columnCount() ? Named(at.column) : 0,
@@ -167,7 +167,7 @@ void Grid::MenuWished(const ui::Event& click) {
   if (sheet_.IsBody(at)) MoveTo(sheet_.FirstOf(at), By::kRightButton);
 }
 
-// --- Moves ---
+// --- Mouse movements ---
 
 void Grid::Move(const ui::Event& event) {
   const Point place{event.x, event.y};
@@ -196,7 +196,7 @@ void Grid::Move(const ui::Event& event) {
   }
 }
 
-// Beyond the edge the picture scrolls, by more rows the further out the mouse is.
+// Outside the visible cells, the grid scrolls. The further away the mouse is, the faster.
 void Grid::DragSelection(Point place) {
   const Box body = view_.Body();
   auto step = [](int at, int from, int to, int size) {
@@ -240,7 +240,8 @@ void Grid::Wheel(const ui::Event& event) {
   MarkStale();
 }
 
-// 'AutoTrack tells which picture follows a thumb at once; with 4 and 5 that of the rows stays in the middle.
+// 'AutoTrack determines which cells follow a moved thumb immediately. With 4 and 5, the thumb for the rows
+// stays in the middle.
 void Grid::ScrollTo(const ui::Event& event) {
   const int tracking = settings.tracking;
   const bool isRows = rightBar_ && event.source == rightBar_->id();
@@ -261,9 +262,9 @@ void Grid::ScrollTo(const ui::Event& event) {
   MarkStale();
 }
 
-// --- Other sizes and places ---
+// --- Resizing and moving ---
 
-// The edge behind a column or row, in its heading; -1 is that of the headings themselves.
+// Returns the edge after a column or row, in its heading. Index -1 is the edge of the headings themselves.
 std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
   auto find = [&](const std::vector<Lane>& lanes, int at, int start, auto canSize) {
     int found = std::abs(at - start) < kGrip ? -1 : -2;
@@ -278,7 +279,7 @@ std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
   if (settings.columnsCanSize && place.y < view_.headingHeight) {
     int index = find(view_.columns(), place.x, view_.start(),
                      [&](int column) { return !const_cast<Sheet&>(sheet_).HasFixedWidth(column); });
-    // Right of the edge a hidden column is drawn open.
+    // Dragging from the right of the edge opens a hidden column.
     if (index >= 0 && index + 1 < sheet_.columnCount() && sheet_.WidthOf(index + 1) == 0 &&
         place.x > view_.WholeBox({index, -1}).right())
       ++index;
@@ -310,7 +311,7 @@ void Grid::DragEdge(Point place) {
   }
 }
 
-// As wide as its first rows need, and those in view.
+// Adjusts the width to the first rows and the visible ones.
 void Grid::FitColumn(int column) {
   int width = 3;
   Canvas& canvas = drawn_->pane().canvas();

@@ -9,7 +9,7 @@ bool CanEnter(const Sheet& sheet, Spot at, bool skipsLocked) {
   return isOpen && sheet.WidthOf(at.column) > 0 && sheet.HeightOf(at.row) > 0;
 }
 
-// In its row, from that column on.
+// Searches a row for a usable cell, from that column on.
 std::optional<Spot> Along(const Sheet& sheet, Spot at, int step, bool skipsLocked) {
   for (; at.column >= 0 && at.column < sheet.columnCount(); at.column += step)
     if (CanEnter(sheet, at, skipsLocked)) return at;

@@ -1,5 +1,4 @@
-// Where keys lead from one cell of a sheet to the next. Hidden columns and rows are passed over, and a joined
-// block counts as one cell.
+// Finds the next cell for a key. Hidden columns and rows are skipped, and a joined block counts as one cell.
 #pragma once
 
 #include <optional>
@@ -8,17 +7,17 @@
 
 namespace vlt::gui {
 
-// What 'TabMode and 'EnterMode say.
+// Values of 'TabMode and 'EnterMode.
 enum StopMode { kNoStops, kRowOnly, kRowByRow, kDownwards, kRowStarts };
 
-// The next cell in which somebody can do something; nothing where the key leads out of the grid.
-// `skipsLocked` leaves out locked cells that are no buttons.
+// Returns the next cell that the user can change, or nothing if the key leaves the grid. `skipsLocked`: skips
+// locked cells, except buttons.
 std::optional<Spot> NextStop(const Sheet& sheet, Spot from, StopMode mode, bool back,
                              bool skipsLocked);
 
-// One cell further for an arrow key, or `from` when there is none.
+// Returns the next cell for an arrow key, or `from` if there is none.
 Spot Beside(const Sheet& sheet, Spot from, int across, int down, bool skipsLocked);
-// The first or last cell of a row.
+// Returns the first or last cell of a row.
 Spot EndOfRow(const Sheet& sheet, Spot from, bool last, bool skipsLocked);
 
 }  // namespace vlt::gui

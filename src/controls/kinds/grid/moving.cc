@@ -1,5 +1,4 @@
-// The current cell: how keys, clicks and programs lead from one to the next, and what the program hears of the
-// one that was left.
+// The current cell: how keys, clicks and programs move it, and the events for the cell that was left.
 #include "controls/kinds/grid/editor.h"
 
 namespace vlt::gui {
@@ -45,7 +44,8 @@ void Grid::MoveTo(Spot to, By by, int modifiers) {
   lastSelected_.reset();
   target_ = to;
   LayOut();
-  // A second click is to meet the same cell, and a button is let go where it was pressed.
+  // Doesn't scroll after a click, so that a second click hits the same cell, and a button is released where
+  // it was pressed.
   if (by == By::kKeys || by == By::kDrag) view_.Show(to);
   const Spot before = current_;
   current_ = sheet_.FirstOf(selection_.Anchor().value_or(to));
@@ -69,7 +69,7 @@ bool Grid::GoTo(const GridCells& cell) {
       cell.row > sheet_.rowCount())
     return false;
   const Spot to{cell.column - 1, cell.row - 1};
-  if (IsEntered()) {  // by somebody who may not have seen that yet
+  if (IsEntered()) {  // the user may not have seen the change yet
     if (FindEdited() && edited_.at() == to) return true;
     EndEdit(true, 0);
     CloseChoices(false, 0);
@@ -119,7 +119,7 @@ bool Grid::MoveByKey(const ui::Event& event) {
   return true;
 }
 
-// Tab and Enter. False when they lead out of the grid.
+// Handles Tab and Enter. Returns false if they leave the grid.
 bool Grid::Stop(int pressed, bool back) {
   const int mode = pressed == ui::kKeyTab ? settings.tabMode : settings.enterMode;
   const bool isKnown = mode > kNoStops && mode <= kRowStarts;
@@ -129,7 +129,7 @@ bool Grid::Stop(int pressed, bool back) {
   return next.has_value();
 }
 
-// With an editor or a list it moves on inside, or stays: only the next one leaves.
+// If an editor or a list is open, Tab moves within the grid or stays. Only the next Tab leaves it.
 bool Grid::TakeTab(bool back) {
   if (!sheet_.IsBody(current_)) return false;
   const bool wasOpen = std::exchange(hasLostCell_, false) || editor_ || choices_;
@@ -139,7 +139,7 @@ bool Grid::TakeTab(bool back) {
   return Stop(ui::kKeyTab, back) || wasOpen;
 }
 
-// --- Coming and going ---
+// --- Gaining and losing the focus ---
 
 void Grid::FocusGained(bool) {
   MarkStale();
@@ -194,14 +194,14 @@ bool Grid::Take(const ui::Event& event) {
     case ui::Event::kRescaled:
       Place();
       return true;
-    case ui::Event::kEdited:  // a letter that had reached the editor before it was taken away
+    case ui::Event::kEdited:  // typed text that reached the editor before it was closed
       TakeBehindLost(event);
       return true;
     case ui::Event::kText:
     case ui::Event::kKey:
       return TakeInCell(event);
     default:
-      MarkStale();  // on another screen its picture has gone
+      MarkStale();  // after moving to another screen, the picture is lost
       return true;
   }
 }

@@ -13,7 +13,7 @@
 namespace vlt::gui {
 
 constexpr int kMargin = 4;     // between a cell's edge and its text
-constexpr int kSortMark = 14;  // the room of one in a heading
+constexpr int kSortMark = 14;  // width of the sort indicator in a heading
 
 // --- Texts ---
 
@@ -31,11 +31,11 @@ Font Grid::FontOf(Spot at) const {
   Forms& forms = *owner_.terminal().forms();
   if (!sheet_.IsBody(at) && text.empty()) return forms.captionFont();
   Font own = forms.FontOf(*window);
-  own.pitch = 0;  // the cells see to that
+  own.pitch = 0;  // characters are placed on cells anyway
   return own;
 }
 
-// What a cell without a value shows. Null if it has one.
+// Returns the text displayed by a cell without a value. Null if it has a value, or no such text.
 const std::string* Grid::EmptyTextAt(Spot at) const {
   const std::string* text = sheet_.IsBody(at) ? sheet_.Get(&Look::emptyText, at) : nullptr;
   if (!text || text->empty()) return nullptr;
@@ -108,7 +108,7 @@ void Grid::PlaceBars() {
        {view_.lockedColumns, view_.lastLeft(), view_.ColumnsPerPage(), view_.left});
 }
 
-// --- The picture ---
+// --- Drawing ---
 
 GridPainter::GridPainter(Grid& grid, ui::Pane& pane, const ui::Desktop& desktop)
     : grid_(grid),
@@ -171,7 +171,7 @@ ColourPair GridPainter::ColoursOf(Spot at) const {
 }
 
 void GridPainter::PaintBody() {
-  // Blocks stand on the lines between the cells below them.
+  // Joined blocks are drawn over the lines between their cells.
   struct Joined {
     Spot first;
     Box whole, seen;
@@ -255,7 +255,7 @@ void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours
            desktop_.faceText);
     inner.width -= button.width;
   }
-  // That of a lookup stands on its button alone.
+  // The picture of a lookup is only on its button.
   const int picture = type.kind == CellType::kLookup ? 0 : PaintPicture(at, inner);
   inner.x += picture;
   inner.width -= picture;
@@ -274,7 +274,7 @@ void GridPainter::PaintCheckBox(Spot at, Box& inner, int state) {
   inner.width = right - inner.x;
 }
 
-// At the left edge, smaller when the cell is low. The room it takes.
+// Draws the picture at the left edge, reduced for a low cell. Returns the width that it takes.
 int GridPainter::PaintPicture(Spot at, Box inner) {
   const auto* shared = sheet_.Get(&Look::picture, at);
   if (!shared || (*shared)->picture.IsEmpty()) return 0;
@@ -304,7 +304,7 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   };
   const uint8_t usual = isHeading ? kCentre | kMiddle : type.kind == CellType::kCheck ? kMiddle : 0;
   const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&Look::align, at, usual);
-  // Leaves room for what tells that there is more.
+  // Shortens a line so that there is room for the sign after it.
   const auto cut = [&](std::string_view line, std::string_view sign) {
     std::string shown(line);
     while (!shown.empty() && widthOf(shown + std::string(sign)) + 6 > inner.width) shown.pop_back();
@@ -317,14 +317,14 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
     text = cut(text, "...");
     lines = {text};
   }
-  // Another amount would be worse than none.
+  // A number that doesn't fit is replaced, because a truncated amount would be worse than none.
   if (!isButton && lines.size() == 1 && grid_.IsNumber(at, text) &&
       widthOf(text) > inner.width + 1) {
     text = "###";
     lines = {text};
   }
   const int lineHeight = letter ? grid_.cell_.height : canvas_.Measure("X", font).height;
-  constexpr char kMore[] = "\x85";  // three dots
+  constexpr char kMore[] = "\x85";  // ellipsis
   const int fitting = std::max(1, (inner.height + lineHeight / 4) / lineHeight);
   std::string last;
   if (static_cast<int>(lines.size()) > fitting) {
@@ -339,7 +339,7 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   for (std::string_view line : lines) {
     const int width = widthOf(line);
     const bool fits = !isHeading || width + kMargin <= inner.width;
-    // A text as wide as its column needs the room of the margins. A longer one begins where the others do.
+    // A text as wide as its column uses the margins. A longer one begins at the normal position.
     const int spare = inner.width + 1 - width;
     const int margin = spare < 0 ? kMargin : std::min(spare, kMargin);
     const int x = fits && align & kCentre  ? inner.x + (inner.width - width) / 2
@@ -357,7 +357,7 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
   }
 }
 
-// --- Texts that go on over empty cells ---
+// --- Texts that extend into empty cells ---
 
 bool GridPainter::MayRunOn(Spot at) const {
   const CellType& type = sheet_.TypeOf(at);
@@ -374,7 +374,7 @@ void GridPainter::PaintRunOn(const Lane& row) {
   const std::vector<Lane>& columns = view_.columns();
   for (size_t i = 0; i < columns.size(); ++i) {
     if (!isEmpty({columns[i].index, row.index})) continue;
-    // The text may begin out of view, but never among the locked columns.
+    // The text may begin outside the visible part, but never in the locked columns.
     const int locked = view_.lockedColumns, last = columns[i].index;
     int source = last - 1, left = columns[i].from;
     const int first = last >= locked ? locked : 0;
@@ -432,7 +432,8 @@ void GridPainter::PaintBorders(Spot at, Box box) {
   tick(&Look::bottomTick, box.bottom() - 2, -4);
 }
 
-// Around the current cell, or around its row where whole rows are selected; and the edge of what is locked.
+// Frames the current cell, or its row if whole rows are selected, and draws the edges of locked columns and
+// rows.
 void GridPainter::PaintFrame() {
   const Box body = view_.Body();
   for (const Lane& column : view_.columns())
@@ -466,11 +467,11 @@ void GridPainter::PaintFrame() {
 void GridPainter::PaintHeadings() {
   const Box body = view_.Body();
   const int width = view_.headingWidth ? view_.start() : 0, height = view_.headingHeight;
-  // Beyond the last one the headings go on without a text.
+  // After the last column or row, the headings continue without a text.
   if (height > 0) pane_.Draw(ui::Part::kHeading, {width, 0, body.right() - width + 1, height});
   if (width > 0) pane_.Draw(ui::Part::kHeading, {0, height, width, body.height + 1});
   const int sorted = grid_.SortMark();
-  // Joined ones are drawn once, where the first of them is in view.
+  // Joined headings are drawn once, where the first visible one is.
   auto paint = [&](Spot at, Point place) {
     const Box seen = view_.SeenBox(at), whole = view_.WholeBox(at);
     if (seen.x != place.x || seen.y != place.y) return;
@@ -489,7 +490,7 @@ void GridPainter::PaintHeadings() {
   if (width > 0 && height > 0) paint({-1, -1}, {0, 0});
   const int before = grid_.held_.drop.column;
   if (before < 0) return;
-  int x = body.x;  // where a dragged column is to go
+  int x = body.x;  // insertion mark for a dragged column
   for (const Lane& column : view_.columns())
     if (column.index < before) x = column.end();
   Fill({x - 2, 0, 4, body.bottom()}, desktop_.selection);
@@ -515,8 +516,8 @@ void GridPainter::PaintHeading(Spot at, Box box, Box seen, int state) {
   canvas_.Clip({});
 }
 
-// Ticks along the headings, with a number at every unit of them. They count from the first column and row; a
-// row with a heading of its own begins again.
+// Draws ticks along the headings, with a number at every unit. They count from the first column and row. A
+// row with a heading of its own restarts the count.
 void GridPainter::PaintRulers() {
   const int64_t step = grid_.settings.ruler;
   if (step <= 0) return;

@@ -1,4 +1,4 @@
-// Draws what is in view of a grid, all of it at each change.
+// Draws the visible part of a grid. All of it is redrawn at each change.
 #pragma once
 
 #include "controls/kinds/grid/grid.h"
@@ -14,9 +14,9 @@ class GridPainter {
  private:
   ColourPair ColoursOf(Spot at) const;
   bool IsUsable() const { return grid_.IsUsable(); }
-  ColourPair OfState(ColourPair own, Rgb around) const;  // pale while nobody can use the grid
+  ColourPair OfState(ColourPair own, Rgb around) const;  // paler while the grid is disabled
   bool IsCurrent(Spot at) const;
-  bool MayRunOn(Spot at) const;  // its text, into the next cells that are empty
+  bool MayRunOn(Spot at) const;  // the cell's text may extend into the following empty cells
 
   void Fill(Box box, Rgb colour);
   void Line(Point from, Point to, Rgb colour);
@@ -41,7 +41,7 @@ class GridPainter {
   Canvas& canvas_;
   const ui::Desktop& desktop_;
   const bool hasFocus_;
-  const Rgb fill_, line_;  // beyond the cells, and between them
+  const Rgb fill_, line_;  // background beyond the cells, and lines between them
 };
 
 }  // namespace vlt::gui

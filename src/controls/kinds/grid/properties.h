@@ -1,4 +1,4 @@
-// What the properties of grids have in common.
+// Shared functions for the properties of grids.
 #pragma once
 
 #include "controls/kinds/grid/grid.h"
@@ -10,9 +10,9 @@ inline Grid& GridOf(PropertyCall& c) {
   return static_cast<Grid&>(c.control);
 }
 
-// A column, as a number or by its name; "-" stands before one that is negative.
+// Returns a column to the program, as a number or name. Negative columns begin with "-".
 void GiveColumn(PropertyCall& c, int column);
-// Error::NoMember for an empty name, Error::Component for another one.
+// Throws Error::NoMember for an empty name, and Error::Component for an unknown one.
 int TakeColumn(PropertyCall& c);
 void ValueOfColumn(PropertyCall& c, int& column);
 

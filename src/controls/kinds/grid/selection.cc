@@ -115,7 +115,7 @@ std::optional<Spot> Selection::First(const Sheet& sheet, Spot current) const {
   return Next(sheet, {sheet.columnCount(), -1});
 }
 
-// Row by row, but never through what lies between the blocks.
+// Returns the next selected cell row by row, without the cells between the blocks.
 std::optional<Spot> Selection::Next(const Sheet& sheet, Spot behind) const {
   std::optional<Spot> next;
   for (const Block& block : blocks_) {
@@ -130,7 +130,7 @@ std::optional<Spot> Selection::Next(const Sheet& sheet, Spot behind) const {
   return next;
 }
 
-// Programs ask for one after the other of thousands.
+// Fast if no blocks share a row, because programs read thousands of cells one by one.
 Spot Selection::At(const Sheet& sheet, Spot current, int index) const {
   if (blocks_.empty()) return index > 1 ? Spot() : current;
   int before = std::max(index, 1) - 1;

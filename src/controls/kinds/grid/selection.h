@@ -1,5 +1,5 @@
-// Which cells of a grid are selected: blocks in the order in which they were begun, which may overlap. Where
-// whole rows are selected each block covers its rows.
+// The selected cells of a grid: blocks in the order in which they were begun. Blocks may overlap. If whole
+// rows are selected, each block covers its rows.
 #pragma once
 
 #include <optional>
@@ -17,36 +17,38 @@ class Selection {
   Mode mode() const { return mode_; }
 
   void Clear() { blocks_.clear(), anchor_.reset(); }
-  void Begin(Spot at);   // another block
-  void Extend(Spot to);  // the last one
-  // The same without what is hidden: people choose what they see.
+  void Begin(Spot at);   // adds a block
+  void Extend(Spot to);  // extends the last block
+  // Like Extend, without hidden cells, because users select only what they see.
   void ExtendSeen(const Sheet& sheet, Spot to);
   bool IsEmpty() const { return blocks_.empty(); }
   bool Holds(Spot at) const;
-  // Where the last block was begun: that cell is the current one.
+  // Returns the cell where the last block was begun: the current cell.
   std::optional<Spot> Anchor() const { return anchor_; }
   void Follow(const Moved& moved);
 
-  // One cell after the other, row by row, from the first one or behind another; of whole rows their
-  // first cells. Where nothing is selected the current one counts.
-  Spot At(const Sheet& sheet, Spot current, int index) const;  // from 1; {-1, -1} beyond the last
+  // Iterate over the selected cells, row by row, from the first one or after a given one. If whole rows are
+  // selected, only their first cells are returned. Without a selection, the current cell counts.
+  // From 1; {-1, -1} after the last one.
+  Spot At(const Sheet& sheet, Spot current, int index) const;
   std::optional<Spot> First(const Sheet& sheet, Spot current) const;
   std::optional<Spot> Next(const Sheet& sheet, Spot behind) const;
   int Count(const Sheet& sheet) const;
 
  private:
   Block Area(Spot from, Spot to) const;
-  // A block whose columns and rows are somewhere else now, or nowhere. Those that still stand together stay one.
+  // Adds a block whose columns and rows have moved or were deleted. Parts that are still adjacent stay in one
+  // block.
   using Place = std::function<std::optional<int>(int)>;
   void AddParts(const Block& block, const Place& column, const Place& row);
-  Block Inside(const Sheet& sheet, const Block& block) const;  // what the sheet has of it
-  // All of them from top to bottom. Nothing when two have the same row.
+  Block Inside(const Sheet& sheet, const Block& block) const;  // limits the block to the sheet
+  // Returns all blocks from top to bottom, or nothing if two of them share a row.
   std::optional<std::vector<Block>> InOrder(const Sheet& sheet) const;
 
   Mode mode_ = kCells;
   std::vector<Block> blocks_;
   std::optional<Spot> anchor_;
-  size_t last_ = 0;  // where the last one begins: it may have been taken apart
+  size_t last_ = 0;  // index where the last selection begins, which may consist of several blocks
 };
 
 }  // namespace vlt::gui

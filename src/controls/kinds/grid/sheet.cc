@@ -10,7 +10,7 @@ Block Block::Around(Block other) const {
           {std::max(last.column, other.last.column), std::max(last.row, other.last.row)}};
 }
 
-// --- How many ---
+// --- Column and row counts ---
 
 void Sheet::SetColumnCount(int count) {
   const auto wanted = static_cast<size_t>(count);
@@ -39,7 +39,7 @@ void Sheet::SetRowCount(int count) {
   });
 }
 
-// A block that reaches up to the new place takes it in.
+// A joined block around the new column, or ending directly before it, is extended.
 void Sheet::InsertColumn(int at) {
   columns_.insert(columns_.begin() + at, Column{.width = standard_.width});
   for (Row& row : rows_)
@@ -85,7 +85,7 @@ void Sheet::DeleteRow(int at) {
   });
 }
 
-// Where each went when these are the places from which they come.
+// Converts a list of old positions into the new position of each element.
 static std::vector<int> Next(const std::vector<size_t>& places) {
   std::vector<int> next(places.size());
   for (size_t i = 0; i < places.size(); ++i) next[places[i]] = static_cast<int>(i);
@@ -217,7 +217,7 @@ void Sheet::Part(Spot at) {
   std::erase_if(joined_, [&](const Block& block) { return block.Holds(at); });
 }
 
-// --- Order ---
+// --- Sorting ---
 
 SortKey Sheet::KeyOf(Spot at, const SortWish& wish) const {
   const std::string& own = ValueOf(at);
@@ -236,7 +236,7 @@ bool Sheet::IsSorted(int column, const SortWish& wish) const {
   return true;
 }
 
-// Blocks go along with their row, and those of several rows part.
+// Joined blocks move with their row. Blocks of several rows are separated.
 std::vector<int> Sheet::Sort(int column, const SortWish& wish) {
   std::vector<SortKey> keys;
   keys.reserve(rows_.size());

@@ -1,7 +1,7 @@
-// What stands in a grid: cells in columns and rows, their looks and their sizes. It knows no window and no
-// program.
+// The data of a grid: cells in columns and rows, their appearance and their sizes. It depends on neither
+// windows nor programs.
 //
-// Columns and rows count from 0. Column -1 has the headings of the rows, row -1 those of the columns.
+// Columns and rows count from 0. Column -1 contains the headings of the rows, row -1 those of the columns.
 #pragma once
 
 #include <functional>
@@ -15,12 +15,12 @@
 
 namespace vlt::gui {
 
-struct Spot {  // where a cell stands
+struct Spot {  // position of a cell
   int column = -1, row = -1;
   friend bool operator==(Spot, Spot) = default;
 };
 
-struct Block {  // cells, from the first to the last column and row
+struct Block {  // a rectangle of cells, from the first to the last column and row
   Spot first, last;
 
   int width() const { return last.column - first.column + 1; }
@@ -33,12 +33,12 @@ struct Block {  // cells, from the first to the last column and row
   friend bool operator==(Block, Block) = default;
 };
 
-// Where a cell is now; nothing: it has gone.
+// Returns the new position of a cell, or nothing if it was deleted.
 using Moved = std::function<std::optional<Spot>(Spot)>;
 
 struct Cell {
   std::string value;
-  std::unique_ptr<Look> look;  // what was set for this cell alone
+  std::unique_ptr<Look> look;  // only what was set for this cell
 };
 
 class Sheet {
@@ -46,20 +46,20 @@ class Sheet {
   static constexpr int kMostColumns = 32000, kMostRows = 5'000'000;
   static constexpr Block kAll{{0, 0}, {kMostColumns, kMostRows}};
 
-  // New columns and rows have the standard size.
+  // `size`: default size of new columns and rows.
   explicit Sheet(Size size) : standard_(size) {}
 
   int columnCount() const { return static_cast<int>(columns_.size()); }
   int rowCount() const { return static_cast<int>(rows_.size()); }
   bool Has(Spot at) const { return at.column < columnCount() && at.row < rowCount(); }
   bool IsBody(Spot at) const { return at.column >= 0 && at.row >= 0 && Has(at); }
-  void SetColumnCount(int count);  // what is cut off is gone
+  void SetColumnCount(int count);  // cells beyond the count are deleted
   void SetRowCount(int count);
   void InsertColumn(int at);
   void InsertRow(int at);
   void DeleteColumn(int at);
   void DeleteRow(int at);
-  // `to` as the others stand without it. Tells where each went.
+  // `to`: position after the column was removed from its old place. Returns the new position of each column.
   std::vector<int> MoveColumn(int from, int to);
 
   // --- Cells ---
@@ -67,11 +67,11 @@ class Sheet {
   const std::string& ValueOf(Spot at) const;
   void SetValue(Spot at, std::string value) { Make(at).value = std::move(value); }
   void Clear(Spot at);
-  const Cell* Find(Spot at) const;  // null for one that was never written
+  const Cell* Find(Spot at) const;  // null for a cell that was never written
   Look& OwnLook(Spot at);
   Look& Standard(int column) { return columns_[static_cast<size_t>(column)].standard; }
 
-  // What holds for a cell: its own, or its column's. Null when neither has it.
+  // Returns the value set for a cell, or else for its column. Null if neither is set.
   template <typename Value>
   const Value* Get(std::optional<Value> Look::*property, Spot at) const {
     if (const Cell* cell = Find(at); cell && cell->look && (*cell->look).*property)
@@ -88,7 +88,7 @@ class Sheet {
   const CellType& TypeOf(Spot at) const { return *Get(&Look::type, at, &kCellTypes[0]); }
   bool IsLocked(Spot at) const { return Get(&Look::isLocked, at, false); }
 
-  // --- Sizes in points; 0 hides ---
+  // --- Sizes in points; 0: hidden ---
 
   Size standardSize() const { return standard_; }
   void SetStandardSize(Size size) { standard_ = size; }
@@ -97,42 +97,43 @@ class Sheet {
   void SetWidth(int column, int width) { columns_[static_cast<size_t>(column)].width = width; }
   void SetHeight(int row, int height) { rows_[static_cast<size_t>(row)].height = height; }
   bool& HasFixedWidth(int column) { return columns_[static_cast<size_t>(column)].hasFixedWidth; }
-  void Scale(Size from, Size to);  // characters have another size
+  void Scale(Size from, Size to);  // adjusts all sizes to another character size
 
-  // --- Joined cells: a block that shows as its first one ---
+  // --- Joined cells: a block displayed as its first cell ---
 
   void Join(Block block);
   void Part(Spot at);
   const Block* JoinedAt(Spot at) const;
-  Spot FirstOf(Spot at) const;   // of its block, or the cell itself
-  Block BlockOf(Spot at) const;  // the same
+  Spot FirstOf(Spot at) const;   // first cell of its block, or the cell itself
+  Block BlockOf(Spot at) const;  // the joined block, or the cell itself as a block
 
-  // --- Order ---
+  // --- Sorting ---
 
   struct SortWish {
     bool downwards = false;
     bool emptyLast = false;  // in both directions
     SortOrder order;
-    std::function<std::string(Spot at)> textOf;  // by which they are compared; null: their values
+    std::function<std::string(Spot at)> textOf;  // returns the text to compare; null: the value
   };
-  std::vector<int> Sort(int column, const SortWish& wish);  // where each row went
+  std::vector<int> Sort(int column, const SortWish& wish);  // returns the new position of each row
   bool IsSorted(int column, const SortWish& wish) const;
 
  private:
   struct Column {
     int width = 0;
-    bool hasFixedWidth = false;  // people cannot change it
+    bool hasFixedWidth = false;  // the user can't resize it
     Cell heading;
     Look standard;
   };
-  struct Row {  // no longer than its last written cell
+  struct Row {  // only as long as its last written cell
     std::vector<Cell> cells;
     std::unique_ptr<Cell> heading;
     int height = 0;
   };
   Cell& Make(Spot at);
   SortKey KeyOf(Spot at, const SortWish& wish) const;
-  // Each of those that change becomes another one, or none when it is left with one cell.
+  // Applies a change to all joined blocks. Blocks for which it returns false, or that are left with one cell,
+  // are removed.
   template <typename Change>
   void ChangeJoined(Change change);
 
@@ -140,8 +141,8 @@ class Sheet {
   std::vector<Column> columns_;
   std::vector<Row> rows_;
   Cell corner_;
-  std::vector<Block> joined_;  // by their first rows
-  int tallest_ = 0;            // of them: no other one can reach so far down
+  std::vector<Block> joined_;  // sorted by their first row
+  int tallest_ = 0;            // height of the tallest block, to limit searches
 };
 
 }  // namespace vlt::gui

@@ -1,4 +1,4 @@
-// GRID.
+// The GRID statement.
 #include "controls/statements.h"
 
 #include "base/number_text.h"
@@ -7,7 +7,7 @@
 
 namespace vlt::gui {
 
-// --- What is asked ---
+// --- Executing requests ---
 
 namespace {
 
@@ -59,13 +59,13 @@ void Grid::Do(GridRequest& request) {
       reportsAll = true;
       return;
     default:
-      DoAsAnyControl(request);  // it may be gone
+      DoAsAnyControl(request);  // the grid may have been destroyed
       if (request.verb == Token::Enable && CanHaveFocus())
         owner_.focus().Give(this, MovedBy::kProgram);
   }
 }
 
-// --- How programs ask ---
+// --- Reading statements ---
 
 namespace {
 
@@ -80,7 +80,7 @@ void ReadCells(Cursor& c, GridCells& cells, bool withCounts = false) {
   cells.rows = c.Integer(0, INT32_MAX);
 }
 
-// Where the answer goes.
+// Variables for the result.
 struct Targets {
   std::optional<Place> column, row, value, code;
 };

@@ -1,5 +1,5 @@
-// How programs write and read what stands in the cells. Codes become choices on their way in and codes again on
-// their way out; numbers and texts with a mask are kept as people may go on typing them.
+// Reading and writing cell values. Codes are converted to choices when written, and back to codes when read.
+// Numbers and texts with a mask are stored as the user would edit them.
 #include "controls/kinds/grid/values.h"
 
 #include <algorithm>
@@ -115,12 +115,13 @@ std::optional<Number> Grid::ReadNumber(Spot at) const {
   const std::string& value = sheet_.ValueOf(at);
   Number x;
   const bool isNumber = ReadNumberField(*owner_.arithmetic, value, x);
-  // A program may have stored "free" there. The amount in "1.234,56" is not to be missing in a total.
+  // A program may have stored a text such as "free". An amount such as "1.234,56" must not be missing from a
+  // total, so it raises an error.
   if (!isNumber && value.find_first_of("0123456789") != value.npos) Fail(Error::ValueKind);
   return x;
 }
 
-// --- Rows as texts ---
+// --- Rows as strings ---
 
 std::vector<int> Grid::LoadColumns() const {
   std::vector<int> columns;
@@ -196,7 +197,7 @@ std::string Grid::RowText(int row) const {
   return text;
 }
 
-// --- Columns as a text: "[Article](DropBox:ART)20L [Qty]8R" ---
+// --- Columns as a string: "[Article](DropBox:ART)20L [Qty]8R" ---
 
 namespace {
 

@@ -1,4 +1,4 @@
-// Values with a mask, of a number or of a text.
+// Converts cell values with a mask, which may be numeric or for text.
 #pragma once
 
 #include <optional>
@@ -9,10 +9,11 @@
 
 namespace vlt::gui {
 
-// As it is kept, without the mask's own characters. Nothing when it doesn't fit.
+// Returns the value to store, without the mask's own characters. Returns nothing if the value doesn't match
+// the mask.
 std::optional<std::string> ThroughMask(const Arithmetic& a, std::string_view mask,
                                        std::string_view value);
-// What people see of one that is kept.
+// Returns the displayed text for a stored value.
 std::string ShownByMask(const Arithmetic& a, std::string_view mask, const std::string& value);
 
 }  // namespace vlt::gui

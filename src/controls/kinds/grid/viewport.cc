@@ -5,16 +5,16 @@
 namespace vlt::gui {
 namespace {
 
-// Both directions work alike: `sizeOf` gives the width of a column or the height of a row.
+// Both directions use the same functions. `sizeOf` returns the width of a column or the height of a row.
 
 template <typename SizeOf>
-int SumUp(int from, int to, int limit, SizeOf sizeOf) {  // as far as the sum passes the limit
+int SumUp(int from, int to, int limit, SizeOf sizeOf) {  // stops when the sum exceeds the limit
   int sum = 0;
   for (int i = from; i < to && sum <= limit; ++i) sum += sizeOf(i);
   return sum;
 }
 
-// The first one that still leaves `last` in the room behind it.
+// Returns the first index from which everything up to `last` fits into the room.
 template <typename SizeOf>
 int FirstBefore(int last, int room, SizeOf sizeOf) {
   int first = last;
@@ -46,7 +46,7 @@ struct Reach {
   int from = 0, size = 0;
 };
 
-// From the first to the last one, also what has been scrolled out in front.
+// Returns the range from the first to the last index, including parts that are scrolled out at the start.
 template <typename SizeOf>
 Reach Whole(const std::vector<Lane>& lanes, int first, int last, SizeOf sizeOf) {
   for (const Lane& lane : lanes) {
@@ -73,7 +73,8 @@ Reach Seen(const std::vector<Lane>& lanes, int first, int last) {
 
 }  // namespace
 
-// Each bar takes room from what the other one is for. The lower one is measured first, without the right one.
+// Each scroll bar takes room, which may make the other one necessary. The lower one is measured first,
+// without the right one.
 void Viewport::LayOut() {
   auto width = [&](int i) { return sheet_.WidthOf(i); };
   auto height = [&](int i) { return sheet_.HeightOf(i); };

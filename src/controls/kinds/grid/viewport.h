@@ -1,4 +1,4 @@
-// Which part of a sheet is in view, and where its cells stand there. Lengths are points from the upper left
+// The visible part of a sheet, and the positions of its cells. Lengths are in points from the upper left
 // corner of the grid.
 #pragma once
 
@@ -8,7 +8,7 @@
 
 namespace vlt::gui {
 
-struct Lane {  // a column or row in view
+struct Lane {  // a visible column or row
   int index, from, size;
   int end() const { return from + size; }
 };
@@ -17,39 +17,41 @@ class Viewport {
  public:
   explicit Viewport(const Sheet& sheet) : sheet_(sheet) {}
 
-  Size size;                                          // of the whole grid
-  int scrollBar = 16;                                 // how wide one is
-  int headingWidth = 0, headingHeight = 0;            // 0: there are none
-  int frame = 0;                                      // what the grid has on the left of its cells
-  int start() const { return frame + headingWidth; }  // of the first column
+  Size size;                                // size of the whole grid
+  int scrollBar = 16;                       // width of a scroll bar
+  int headingWidth = 0, headingHeight = 0;  // 0: no headings
+  // Width of the grid's frame on the left of the cells.
+  int frame = 0;
+  int start() const { return frame + headingWidth; }  // left edge of the first column
   bool IsRowHeading(int x) const { return headingWidth > 0 && x < start(); }
-  int lockedColumns = 0, lockedRows = 0;  // always in view, in front of the others
-  int left = 0, top = 0;                  // the first ones behind those
+  int lockedColumns = 0, lockedRows = 0;  // always visible, before the scrolling ones
+  int left = 0, top = 0;                  // the first visible column and row after the locked ones
 
-  void LayOut();  // after any change; all below comes from there
+  void LayOut();  // call it after any change; it updates everything below
   bool hasRightBar() const { return hasRightBar_; }
   bool hasLowerBar() const { return hasLowerBar_; }
   const std::vector<Lane>& columns() const { return columns_; }
   const std::vector<Lane>& rows() const { return rows_; }
-  Box Body() const;  // without headings and bars
+  Box Body() const;  // without headings and scroll bars
 
-  // The cell below a point: -1 for headings, as many as there are beyond the last.
+  // Returns the cell at a point. -1: heading; the column or row count: beyond the last one.
   Spot At(Point place) const;
-  // A cell with all of its block. The whole may begin out of view; what can be seen of it is empty then.
+  // Returns the area of a cell with its whole block. It may begin outside the visible part. SeenBox returns
+  // only the visible part, which may be empty.
   Box WholeBox(Spot at) const;
   Box SeenBox(Spot at) const;
 
-  void Show(Spot at);  // scrolls until it is in view
+  void Show(Spot at);  // scrolls to the cell
   void ScrollTo(int column, int row);
-  int lastLeft() const { return lastLeft_; }  // as far as one can scroll
+  int lastLeft() const { return lastLeft_; }  // the highest scroll positions
   int lastTop() const { return lastTop_; }
-  int RowsPerPage() const;  // of what scrolls
+  int RowsPerPage() const;  // number of scrolling rows that are visible
   int ColumnsPerPage() const;
-  // The row that a key for pages leads to.
+  // Returns the row to which Page Up or Page Down leads.
   int PageFrom(int row, bool up) const;
 
  private:
-  int RoomAcross() const;  // for the columns that scroll
+  int RoomAcross() const;  // available for the scrolling columns
   int RoomDown() const;
 
   const Sheet& sheet_;
