@@ -1,5 +1,5 @@
-// Functions that take texts as bytes: bit by bit, as hexadecimal digits, filled and stripped,
-// packed, with their order turned round.
+// Functions that treat strings as bytes: bitwise operations, hexadecimal digits, padding,
+// stripping, compression, byte order.
 #include <algorithm>
 #include <bit>
 #include <functional>
@@ -58,11 +58,12 @@ Value Map(Interpreter& in, Cursor& c) {
   return std::string_view(result, text.size());
 }
 
-// Filling and stripping
+// Padding and stripping
 // -------------------------------------------------------------------------------------------------
 
-// ESC and two letters; behind ESC m n stand a kind, a length and that many bytes, behind ESC m x a
-// kind, a length of four bytes and those.
+// Returns the length of the mnemonic at the start of the text: ESC and two letters. ESC m n is
+// followed by a type, a length and that many bytes; ESC m x by a type, a length of four bytes and
+// that many bytes.
 size_t MnemonicLength(std::string_view text) {
   size_t length = 3;
   if (text.size() >= 5 && text.substr(1, 2) == "mn")
@@ -128,9 +129,9 @@ Value Strip(Interpreter& in, Cursor& c) {
   return text;
 }
 
-enum class Alignment { Right, Left, Centre };  // of the text within the fill
+enum class Alignment { Right, Left, Centre };  // of the string within the padding
 
-// PAD names the side of the fill, JUSTIFY that of the text.
+// In PAD, the letter names the side of the padding; in JUSTIFY, that of the string.
 template <bool namesFill>
 Value Pad(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
@@ -198,7 +199,7 @@ Value Dim(Interpreter& in, Cursor& c) {
   return std::string_view(result, length);
 }
 
-// Packing: a byte that tells how much smaller the text has become, then what zlib makes of it.
+// Compression: a byte with the compression ratio, then the data as zlib writes it.
 // -------------------------------------------------------------------------------------------------
 
 Value Compress(Interpreter& in, Cursor& c) {
@@ -211,7 +212,7 @@ Value Compress(Interpreter& in, Cursor& c) {
   return std::string_view(result, packed.size() + 1);
 }
 
-// The ratio is only a hint, and the data may be damaged: what comes out decides.
+// The ratio is only a hint and the data may be damaged, so only the actual result counts.
 Value Uncompress(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
   if (text.empty()) return text;
@@ -221,7 +222,7 @@ Value Uncompress(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(*result);
 }
 
-// The order of bytes
+// Byte order
 // -------------------------------------------------------------------------------------------------
 
 Value Double(Interpreter& in, Cursor& c) {

@@ -1,4 +1,4 @@
-// Numbers and texts turned into each other, packed forms of both, check values.
+// Conversions between numbers and strings, packed forms of both, checksums, hashes and encryption.
 #include "base/bytes.h"
 #include "base/characters.h"
 #include "base/crc.h"
@@ -65,8 +65,9 @@ Value Dec(Interpreter& in, Cursor& c) {
   return FromBinary(in.arithmetic, c.Text());
 }
 
-// Base 100: a byte holds two digits as their value and 32, one higher from the field separator on,
-// which therefore never occurs. A negative number has 100 added to its first pair.
+// Base 100: each byte holds two digits, as their value plus 32. From the field separator on it is
+// one higher, so that the separator never occurs. In a negative number, 100 is added to the first
+// pair.
 // -------------------------------------------------------------------------------------------------
 
 struct PairCode {
@@ -109,7 +110,7 @@ Value Unbase100(Interpreter& in, Cursor& c) {
   return negative ? -value : value;
 }
 
-// Radix 40: three characters in two bytes.
+// Radix 40: packs three characters into two bytes.
 // -------------------------------------------------------------------------------------------------
 
 constexpr std::string_view kRadix40 = " 0123456789-$ABCDEFGHIJKLMNOPQRSTUVWXYZ.";
@@ -144,7 +145,7 @@ Value Radix40Text(Interpreter& in, Cursor& c) {
   return std::string_view(text, length);
 }
 
-// Check values
+// Checksums, hashes and encryption
 // -------------------------------------------------------------------------------------------------
 
 uint16_t StartValue(Interpreter& in, std::string_view bytes) {
@@ -162,7 +163,8 @@ Value Crc(Interpreter& in, Cursor& c) {
   return TwoBytes(in, Crc16Update(bytes, start));
 }
 
-// HASH(PASSWORD data,cipher,key[,SIZ=key length][,TBL=vector]), and EXTRACT to get the data back.
+// HASH(PASSWORD data,cipher,key[,SIZ=key length][,TBL=initialization vector]) encrypts; EXTRACT
+// decrypts.
 Value CipherText(Interpreter& in, Cursor& c, CipherWay way) {
   std::string_view data = c.Text();
   c.Expect(Token::Comma);

@@ -1,4 +1,4 @@
-// Dates and times: what programs read, write and set of the clock that they see.
+// Dates and times: functions and statements that read, format and set the clock that programs see.
 #include "base/calendar.h"
 #include "builtins/functions.h"
 #include "builtins/state.h"
@@ -26,15 +26,17 @@ int ParseDate(Interpreter& in, std::string_view text) {
   return ParseDateByMask(text, mask, SplitDayNumber(Today(*in.builtins)));
 }
 
-// Hours or a part of a day, as the seconds that it holds.
+// Converts hours or a fraction of a day to seconds.
 int ToSeconds(Interpreter& in, Number time, int secondsOfUnit) {
   int seconds = ToInt32(Multiply(in.arithmetic, time, secondsOfUnit));
   if (seconds < 0 || seconds > kSecondsOfDay) RaiseError(in, Error::Range);
   return seconds;
 }
 
-// The second that runs then, for a log says nothing of times to come. But a time kept with few decimals stands for all
-// that are rounded to it, so 8.33333 hours are 8:20:00. What TIM cuts off counts alike; yet no day ends too early.
+// Returns the second that is running at that time; rounding up would put a log entry into the
+// future. But a time with few decimals stands for all times that are rounded to it, so 8.33333
+// hours are 8:20:00. The same applies to what TIM cuts off. The result reaches the end of the day
+// only if the time itself does.
 int ToRunningSecond(Interpreter& in, Number time, int secondsOfUnit) {
   constexpr Number kCutOffByTim(36, 4);
   const int nearest = ToSeconds(in, time, secondsOfUnit);

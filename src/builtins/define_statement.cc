@@ -1,4 +1,4 @@
-// DEF: gives a function, a table or a system variable a new meaning. The next word decides.
+// DEF: redefines a function, a table or a system variable, depending on the next word.
 #include <algorithm>
 
 #include "base/text.h"
@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-// DEF UPPER(table): 256 bytes, or none for the table as it was.
+// DEF UPPER(table): 256 bytes, or an empty string to restore the original table.
 void DefineTable(Interpreter& in, Cursor& c, ByteTable& table, const ByteTable& original) {
   std::string_view bytes = c.Text();
   c.Expect(Token::CloseParen);
@@ -21,7 +21,8 @@ void DefineTable(Interpreter& in, Cursor& c, ByteTable& table, const ByteTable& 
   std::copy(bytes.begin(), bytes.end(), table.begin());
 }
 
-// DEF DTE(names): as FormatDateTime wants them, or none for those of the system's language.
+// DEF DTE(names): in the form that FormatDateTime takes, or an empty string for those of the
+// system's language.
 void DefineDateNames(Interpreter& in, Cursor& c) {
   Value names = c.Any();
   c.Expect(Token::CloseParen);
@@ -97,7 +98,7 @@ void DefStatement(Interpreter& in, Cursor& c) {
   }
 }
 
-// Reached when the lines of a function run on to their end.
+// Reached when a function's lines run to their end without RETURN.
 void EndDefStatement(Interpreter& in, Cursor&) {
   RaiseError(in, in.level->functionDepth > 0 ? Error::InFunction : Error::Usage);
 }

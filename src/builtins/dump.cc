@@ -40,12 +40,12 @@ namespace {
 
 enum class Form { kListing, kOneLine, kOneVariable };
 
-// A text as an expression that gives it again: "AB"+$07$+SEP.
+// Writes a string as an expression that evaluates to it: "AB"+$07$+SEP.
 class TextWriter {
  public:
   TextWriter(std::string& out, int separator) : out_(out), separator_(separator) {}
 
-  // False when the line has enough pieces and another one would begin.
+  // Returns false if the line has its maximum of pieces and this character would begin another one.
   bool Add(char c) {
     constexpr int kMostPieces = 21;
     bool isWord = static_cast<unsigned char>(c) == separator_ || c == 27;
@@ -72,7 +72,7 @@ class TextWriter {
 
  private:
   std::string& out_;
-  const int separator_;  // -1 for none
+  const int separator_;  // -1: none
   char open_ = 0;
   int pieces_ = 0;
 };
@@ -81,7 +81,7 @@ class Dumper {
  public:
   Dumper(Interpreter& i, Form f, int s) : levels(i), in(i), form(f), separator(s) {}
 
-  // The one that a statement names, or the running one.
+  // Returns the level that the statement names, or the running one.
   int ReadLevel(Cursor& c) const {
     if (c.AtEnd() || c.At(Token::Colon)) return levels.Last();
     int number = c.Integer();
@@ -108,7 +108,8 @@ class Dumper {
   }
 
   void LevelSummary() {
-    // Of a program that has just been called nothing runs yet: the CALL is what takes the time.
+    // If a program has just been called, none of its code has run yet: the time is spent in the
+    // CALL.
     const bool hasBegun = !in.step || in.step != in.level->callingStep;
     for (int number = levels.Last() - !hasBegun; number >= levels.first; --number) {
       std::string_view name = ProgramName(in, levels.At(number));
@@ -146,7 +147,7 @@ class Dumper {
 
   const CallLevels levels;
   std::string out;
-  std::string_view mask;  // of every number; empty for their plain form
+  std::string_view mask;  // for every number; empty: their plain form
 
  private:
   void LevelInfo(int number) {
@@ -236,7 +237,7 @@ class Dumper {
     });
   }
 
-  // The fields of a record are variables of their own; here stands what they are.
+  // The fields of a record are variables of their own, so only its layout is shown here.
   void Template(const Variable& variable) {
     std::string list = ListText(in, in.channels->RecordList(variable));
     out.append("DIM ").append(variable.name).append("$:").append(TrimLeft(list));
@@ -249,7 +250,7 @@ class Dumper {
     EndValue();
   }
 
-  // A long text goes on in further lines, each of which adds to the one before.
+  // A long string continues in further lines, each of which appends to the variable.
   void Show(const Variable& variable, std::string_view element, std::string_view text) {
     Name(variable, element, "=");
     if (text.empty()) out += "\"\"";

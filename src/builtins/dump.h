@@ -1,4 +1,4 @@
-// DUMP: the state of the running program as text that a person can read.
+// DUMP: prints the state of the running program as readable text.
 #pragma once
 
 #include <string>
@@ -8,17 +8,18 @@
 
 namespace vlt {
 
-// Two short forms for a debugger at the other end of a line. All call levels in one line, the parts
-// behind "|", the levels behind "#"; and one variable, "NAME=value" and a tab. The level is
-// numbered as DUMP does; any number that names none means the global variables.
+// Two short forms for a remote debugger. DumpCallLevels returns all call levels in one line, with
+// "|" after each item and "#" between levels. DumpNamedVariable returns one variable as
+// "NAME=value" and a tab. Levels are numbered as in DUMP; a number without a level stands for the
+// global variables.
 std::string DumpCallLevels(Interpreter& in);
 std::string DumpNamedVariable(Interpreter& in, int level, std::string_view name);
 
-// The word of the statement that has opened a block.
+// Returns the word of the statement that has opened the block.
 Token FrameWord(FrameKind kind);
 
-// What the statement shows, in lines; the cursor stands behind its channel clause. The channel's
-// separator is shown by its name.
+// Returns the lines that DUMP prints. Requires: the cursor is after the channel clause.
+// `separator`: the channel's field separator, which is shown as SEP.
 std::string DumpState(Interpreter& in, Cursor& c, int separator);
 
 }  // namespace vlt

@@ -1,4 +1,5 @@
-// The built-in functions and system variables. Each file holds one family and enters it here.
+// The built-in functions and system variables. Each file implements one group and registers it
+// here.
 #pragma once
 
 #include "core/interpreter.h"
@@ -20,17 +21,18 @@ void RegisterSystemInfo(HandlerTables& t);
 void RegisterSystemVariables(HandlerTables& t);
 void RegisterDefineStatement(HandlerTables& t);
 
-constexpr size_t kMostText = 8192;  // of a mask, a command, or an expression given as text
+constexpr size_t kMostText = 8192;  // longest mask, command, or expression given as a string
 
-// The name that programs see of a program: as it was called, or its path with parameter OP.
+// Returns a program's name as programs see it: the name by which it was called, or its path if
+// parameter OP is set.
 std::string_view ProgramName(Interpreter& in, const Level& level);
 
-// A byte as a text, and two of them, the high one first.
+// Return a string of one byte, or of two bytes with the high one first.
 std::string_view OneByte(Interpreter& in, int byte);
 std::string_view TwoBytes(Interpreter& in, uint16_t value);
-std::string FiveDigits(int number);  // its last ones
+std::string FiveDigits(int number);  // the last five digits
 
-// DEF MSG(key,text), the cursor on the key.
+// DEF MSG(key,text). Requires: the cursor is on the key.
 void DefineMessage(Interpreter& in, Cursor& c);
 
 }  // namespace vlt

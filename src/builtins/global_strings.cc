@@ -110,7 +110,7 @@ Value Global(Interpreter& in, Cursor& c) {
   }
   if (c.Accept(Token::List)) return in.scratch.Copy(List(in, c));
 
-  // The older spelling has the commands as names.
+  // The older syntax passes the commands as names.
   std::string_view name = TakeName(in, c);
   if (!c.Accept(Token::Comma)) {
     if (name == "!LIST") return in.scratch.Copy(globals.List());

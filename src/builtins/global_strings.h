@@ -1,7 +1,7 @@
-// GLOBAL: strings that all programs share under names of their own.
+// GLOBAL: named strings that all programs share.
 //
-// They are listed from the newest to the oldest; setting one makes it the newest. Names that begin
-// with "!" stay when others are cleared.
+// They are listed from the newest to the oldest; setting a string makes it the newest. Clearing
+// keeps those whose names begin with "!".
 #pragma once
 
 #include <list>
@@ -15,13 +15,14 @@ class GlobalStrings {
  public:
   const std::string* Find(std::string_view name) const;
   void Set(std::string_view name, std::string_view value);
-  void Remove(std::string_view name);  // Error::Name when there is none
+  void Remove(std::string_view name);  // Throws Error::Name if there is none.
 
-  // Both go from the newest down to the one with this name, or through all. Error::Name when there
-  // is none.
+  // ClearTo and ListTo work from the newest string down to the one with this name, inclusive, and
+  // throw Error::Name if there is none.
   void Clear();
   void ClearTo(std::string_view name);
-  std::string List() const;  // each name with a zero byte behind; Error::Length when it grows long
+  // Names, each followed by a zero byte; throws Error::Length if the list gets too long.
+  std::string List() const;
   std::string ListTo(std::string_view name) const;
   int64_t Size() const;  // in bytes
 
@@ -36,7 +37,8 @@ class GlobalStrings {
   std::string ListUpTo(Entries::const_iterator end) const;
 
   Entries entries_;
-  std::unordered_map<std::string_view, Entries::iterator> places_;  // by the names in the entries
+  // Keys point into the names of the entries.
+  std::unordered_map<std::string_view, Entries::iterator> places_;
 };
 
 }  // namespace vlt

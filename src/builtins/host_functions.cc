@@ -1,5 +1,5 @@
-// Functions that reach outside the interpreter: start-up texts, environment, drives, commands,
-// memory and libraries of machine code.
+// Functions that access the environment of the interpreter: start-up arguments, environment
+// variables, drives, commands, memory and native libraries.
 #include <algorithm>
 
 #include "builtins/functions.h"
@@ -17,7 +17,7 @@
 namespace vlt {
 namespace {
 
-// A start-up word as ARG(-4) shows it. A quote inside is not doubled.
+// Returns a start-up argument as ARG(-4) shows it. Quotes inside it aren't doubled.
 std::string QuotedWord(const std::string& word) {
   constexpr const char* kSigns = "!\"#$%&'()*+,/<>?@[\\]`{|}~";
   if (word.find_first_of(kSigns) != word.npos) return "'" + word + "'";
@@ -66,7 +66,7 @@ Value Env(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(value.value_or(""));
 }
 
-// Drives: 0 for "A"; without one the current drive.
+// Drives: 0 is "A"; without a number, the current drive.
 // -------------------------------------------------------------------------------------------------
 
 int Drive(Cursor& c) {
@@ -128,7 +128,8 @@ Value Mem(Interpreter& in, Cursor& c) {
 
 using CallArguments = std::array<int64_t, kMostCallArguments>;
 
-// Whether a variable alone stands there, so that a library may write into its text.
+// Returns true if the argument is a plain string variable, so that a library may write into its
+// value.
 bool IsPlainText(const Cursor& c) {
   if (!c.At(Token::StringName)) return false;
   const uint8_t* next = SkipToken(c.Code(), c.InLine().End());
@@ -168,7 +169,7 @@ void* FindEntry(Interpreter& in, int64_t library, std::string_view name) {
   return entry;
 }
 
-// A library that is loaded for one call only.
+// Loads a library for a single call.
 struct PassingLibrary {
   PassingLibrary(Interpreter& in, std::string_view name)
       : libraries(in.builtins->libraries), handle(LoadLibrary(in, name)) {}
@@ -206,7 +207,7 @@ Value Library(Interpreter& in, Cursor& c) {
   return CallEntry(entry, ReadArguments(in, c));
 }
 
-// Settings of others
+// Prefixes and file marks
 // -------------------------------------------------------------------------------------------------
 
 Value PrefixText(Interpreter& in, Cursor& c) {

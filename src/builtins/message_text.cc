@@ -1,4 +1,4 @@
-// MSG: the texts of errors, and texts that are kept under a key, with parameters put in.
+// MSG: texts of errors, and texts that are stored under a key, with parameters inserted.
 #include "base/characters.h"
 #include "base/text.h"
 #include "builtins/functions.h"
@@ -10,8 +10,8 @@ namespace {
 
 constexpr size_t kMostParameters = 36;
 
-// %0 to %9 and %A to %Z stand for the parameters, the first of them for the key itself; % and
-// anything else for that.
+// %0 to %9 and %A to %Z stand for the parameters; %0 is the key itself. % followed by any other
+// character stands for that character.
 template <class Add>
 void ForEachPiece(std::string_view text, const std::vector<std::string_view>& parameters, Add add) {
   while (!text.empty()) {
@@ -30,7 +30,7 @@ void ForEachPiece(std::string_view text, const std::vector<std::string_view>& pa
   add(text);
 }
 
-// Long parameters that are put in often make more than any text may hold: that is known beforehand.
+// Long parameters that occur often can exceed the limit of a string, so the size is computed first.
 std::string PutIn(std::string_view text, const std::vector<std::string_view>& parameters) {
   size_t size = 0;
   ForEachPiece(text, parameters, [&](std::string_view piece) { size += piece.size(); });
@@ -67,8 +67,8 @@ Value Msg(Interpreter& in, Cursor& c) {
 
 }  // namespace
 
-// DEF MSG(key,text); without a text the original one counts again. -1 stands for what was said of
-// the last error.
+// DEF MSG(key,text). Without a text, the original one is restored. The key -1 stands for the
+// library's text about the last error.
 void DefineMessage(Interpreter& in, Cursor& c) {
   Value key = c.Any();
   std::optional<std::string> text;

@@ -1,4 +1,4 @@
-// Functions on numbers: rounding, comparing, roots and angles, random numbers, a stopwatch.
+// Functions on numbers: rounding, comparison, roots, trigonometry, random numbers, a stopwatch.
 #include <cmath>
 
 #include "builtins/functions.h"
@@ -38,12 +38,12 @@ Value Mod(Interpreter& in, Cursor& c) {
   Number dividend = c.Number();
   c.Expect(Token::Comma);
   Number divisor = c.Number();
-  // Parameter D0 doesn't hide the error from a program that asks for it.
+  // Parameter D0 suppresses this error, except if the program has an ERR= for it.
   if (divisor.IsZero() && c.At(Token::OptErr)) RaiseError(in, Error::Arithmetic);
   return Remainder(in.arithmetic, dividend, divisor);
 }
 
-// Of equal values the first one counts.
+// Of equal values, the first one is returned.
 template <int better>
 Value Best(Interpreter& in, Cursor& c) {
   Number best = c.Number();
@@ -104,7 +104,7 @@ void RandomizeStatement(Interpreter& in, Cursor& c) {
 Value Timer(Interpreter& in, Cursor& c) {
   BuiltinsState& state = *in.builtins;
   int mode = c.Integer(0, 2);
-  // Whoever sets the clock, or summer time, changes no time that is being taken.
+  // Setting the clock, or summer time, doesn't affect a time that is being measured.
   const int elapsed = state.timerStart ? static_cast<int>((Ticks() - *state.timerStart) % kDayMs)
                                        : TimeOfDayMs(state);
   if (mode == 0) state.timerStart = Ticks();

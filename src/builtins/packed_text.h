@@ -1,4 +1,4 @@
-// Texts as zlib packs them.
+// Compresses strings with zlib.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,8 @@
 namespace vlt {
 
 std::string Deflate(std::string_view text);
-// Nothing when it is damaged; of a text beyond the limit only so much that one sees it.
+// Returns nothing if the data is damaged. If the result is longer than `limit`, it is cut off
+// somewhere after it.
 std::optional<std::string> Inflate(std::string_view packed, size_t limit);
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// Functions on program code, on the programs that called each other, and on the last error.
+// Functions on program code, call levels and the last error.
 #include "base/bytes.h"
 #include "base/characters.h"
 #include "base/text.h"
@@ -46,8 +46,8 @@ Value CallLevel(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(text.append(ProgramName(in, levels.At(number))));
 }
 
-// Bits of a level's access mask that let a program be read: any of them, and the one that also
-// shows lines which begin with a separator.
+// Bits of a level's access mask that allow reading a program: any of these, and the one that also
+// shows lines that begin with a separator.
 constexpr int kMayRead = 0x7000, kMayReadHidden = 0x4000;
 
 Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) {
@@ -62,8 +62,8 @@ Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) 
   return std::string_view(line->code);
 }
 
-// A line as COMPILE gives it, for LISTING, or a name: 0 and -2 stand for the program's, -1 for that
-// of the first program, -3 for the program's file.
+// Returns a compiled line, for LISTING, or a name: 0 and -2 stand for the program's name, -1 for
+// that of the first program, -3 for the path of the program's file.
 Value ProgramLine(Interpreter& in, Cursor& c) {
   int line = c.Integer();
   if (line < -3 || line > 65000) RaiseError(in, Error::LineNumber);
@@ -124,8 +124,8 @@ Value Err(Interpreter& in, Cursor& c) {
   }
 }
 
-// The programs in memory, the most recent one first: the count of its names (2 bytes), 1 for a
-// resident one (1), its users (2), its number and 2^28 (4), 7 zeros, the path of its file.
+// Lists a program in memory, the most recent one first: number of its names (2 bytes), 1 if it is
+// resident (1), number of its users (2), its id plus 2^28 (4), 7 zero bytes, the path of its file.
 Value ListEntry(Interpreter& in, Cursor& c) {
   int number = c.Integer(0, 30000);
   for (const LoadedProgramPtr& loaded : ProgramsOf(in).cache.Programs()) {
@@ -141,7 +141,7 @@ Value ListEntry(Interpreter& in, Cursor& c) {
   RaiseError(in, Error::Range);
 }
 
-// CALL_EVAL("PROGRAM",expression): the program runs first.
+// CALL_EVAL("PROGRAM",expression): runs the program, then evaluates the expression.
 Value CallEvaluate(Interpreter& in, Cursor& c) {
   std::string_view name = c.Text();
   if (name.size() > kMostText) RaiseError(in, Error::Length);
@@ -151,7 +151,7 @@ Value CallEvaluate(Interpreter& in, Cursor& c) {
   return c.Any();
 }
 
-// CHANGED("A,B$"): those of the variables that were assigned since it was asked last.
+// CHANGED("A,B$"): returns the variables that have been assigned since the last such call.
 // -------------------------------------------------------------------------------------------------
 
 struct ListedName {
@@ -189,7 +189,8 @@ Value Changed(Interpreter& in, Cursor& c) {
 // EVAL_NUM, EVAL_STR
 // -------------------------------------------------------------------------------------------------
 
-// The text has a line of its own, in which nobody else looks for the ERR= of its functions.
+// Finds the ERR= of a function in the evaluated text. The text is compiled as a line of its own,
+// where the usual search doesn't look.
 class TextBranch {
  public:
   TextBranch(Interpreter& in, const Line& line, const uint8_t*& clause)
@@ -226,8 +227,8 @@ void EvaluateText(Interpreter& in, Line& line, std::string_view text,
   RaiseError(in, *failed);
 }
 
-// The text is compiled as the value of an assignment. The default stands in for what fails while it
-// is worked out, not for a text that is no expression.
+// Compiles the text as the value of an assignment and evaluates it. The default replaces errors
+// during evaluation, but not those of a text that isn't an expression.
 template <Kind kind>
 Value Evaluate(Interpreter& in, Cursor& c) {
   std::string_view text = c.Text();
@@ -252,7 +253,7 @@ Value Evaluate(Interpreter& in, Cursor& c) {
   if (!IsAt(end.Code(), Token::EndOfLine)) RaiseError(in, Error::Syntax);
   auto evaluate = [&] {
     result = Cursor(in, line, value).Any();
-    // The text may stand in the line, which goes.
+    // The string may be stored in the line, which is about to be destroyed.
     if (result.IsText()) result.text = in.scratch.Copy(result.text);
   };
   if (!otherwise)

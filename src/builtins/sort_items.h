@@ -1,4 +1,4 @@
-// Sorting what is kept in one string.
+// Sorts the items of a list that is stored in one string.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +7,10 @@
 
 namespace vlt {
 
-// Items of a fixed size. Error::Range below 1, Error::Length when it doesn't divide the length.
+// Sorts items of a fixed size. Throws Error::Range if it is below 1, Error::Length if it doesn't
+// divide the length.
 std::string SortFixedItems(std::string_view items, int64_t size);
-// Items that each end with the delimiter. Error::TextNotFound when the last one has none.
+// Sorts items that each end with the delimiter. Throws Error::TextNotFound if the last one doesn't.
 std::string SortDelimitedItems(std::string_view items, char delimiter);
 
 }  // namespace vlt

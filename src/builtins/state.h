@@ -1,4 +1,4 @@
-// What the built-in functions keep between calls.
+// State that the built-in functions keep between calls.
 #pragma once
 
 #include <functional>
@@ -21,40 +21,40 @@ namespace vlt {
 constexpr size_t kMostUserId = 32;
 
 struct BuiltinsState {
-  // No two programs draw the same numbers unless they ask for it.
+  // The random seed differs in each process, unless a program sets its own.
   BuiltinsState() { random.Seed(std::random_device()()); }
 
-  // What UPPER, LOWER and TRANSFORM map bytes with; DEF sets them.
+  // Tables by which UPPER, LOWER and TRANSFORM map bytes; DEF sets them.
   ByteTable upper = kUpperCase;
   ByteTable lower = kLowerCase;
   ByteTable plain = kWithoutAccents;
 
   std::unique_ptr<Clock> clock = std::make_unique<Clock>();
   ProgramClock programClock;
-  std::optional<int64_t> timerStart;  // of TIMER, as Ticks tells it; without one, the day's begin
-  std::string dateMask;   // of DATEMASK; empty: MM/DD/YY
-  std::string dateNames;  // of DEF DTE; empty: the system's
+  std::optional<int64_t> timerStart;  // when TIMER was started, in Ticks(); empty: midnight counts
+  std::string dateMask;               // set by DATEMASK; empty: MM/DD/YY
+  std::string dateNames;              // set by DEF DTE; empty: those of the system's language
   Random random;
 
   GlobalStrings globals;
-  std::map<std::string, std::string, std::less<>> messageTexts;  // of DEF MSG, by key
-  std::string userId;  // USER_ID; empty: not asked for yet
+  std::map<std::string, std::string, std::less<>> messageTexts;  // set by DEF MSG, by key
+  std::string userId;  // USER_ID; empty: not determined yet
   bool userIdLocked = false;
-  std::vector<std::string> fileMarks;  // that SET_CHANNEL lists for FILE_MAGIC
+  std::vector<std::string> fileMarks;  // for FILE_MAGIC; listed by SET_CHANNEL
   Libraries libraries;
 
-  int64_t commands = 0;  // of other programs
-  // Of other rooms too, by their numbers for SYSTEM_INFO.
+  int64_t commands = 0;  // received from other programs
+  // Counters by their number in SYSTEM_INFO. Other modules add theirs.
   std::map<int, const int64_t*> counters = {{120, &commands}};
-  std::map<int, std::function<int64_t()>> measures;  // those that are worked out when asked for
+  std::map<int, std::function<int64_t()>> measures;  // values that are computed on request
 
-  int functionDepth = 0;          // user functions that are being worked out
-  uint64_t functionVersions = 0;  // see UserFunctions
-  // FN%...: for all programs, each with its DEF statement as a line of its own.
+  int functionDepth = 0;          // nesting of user functions
+  uint64_t functionVersions = 0;  // last version number given out, see UserFunctions
+  // FN%...: functions for all programs. Each is stored as its DEF statement, compiled as a line.
   struct GlobalFunction {
     std::string code;
-    std::string program;  // that holds the lines of its body; empty for a single expression
-    int firstLine = 0;    // of them
+    std::string program;  // contains the lines of its body; empty for a single expression
+    int firstLine = 0;    // of the body
   };
   using GlobalFunctionTable = std::map<std::string, GlobalFunction, LessIgnoringCase>;
   GlobalFunctionTable globalNumbers, globalTexts;
@@ -71,9 +71,9 @@ inline int Today(const BuiltinsState& state) {
   return state.programClock.Today(Now(state));
 }
 
-std::string DateNames(const Interpreter& in);  // the list that FormatDateTime wants
+std::string DateNames(const Interpreter& in);  // in the form that FormatDateTime takes
 
-// A fraction below 1 with eight decimal places.
+// Returns a fraction below 1 with eight decimal places.
 Number RandomFraction(Random& random);
 
 }  // namespace vlt

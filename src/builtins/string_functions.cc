@@ -1,5 +1,5 @@
-// Functions that measure, search, cut, replace, translate and sort texts, or pick one of several
-// values.
+// Functions that measure, search, cut, replace, translate and sort strings, or choose one of
+// several values.
 #include <algorithm>
 
 #include "base/text.h"
@@ -23,7 +23,7 @@ Value IsBlank(Interpreter&, Cursor& c) {
 // POS
 // -------------------------------------------------------------------------------------------------
 
-// Whether the sought text stands in the given relation to what begins at a position.
+// Tests whether the searched string has the given relation to the text at a position.
 class PositionTest {
  public:
   PositionTest(std::string_view sought, Token relation) : sought_(sought), relation_(relation) {
@@ -35,7 +35,7 @@ class PositionTest {
     if (relation_ == Token::Colon) return members_[static_cast<unsigned char>(from[0])];
     if (relation_ == Token::Power) return !members_[static_cast<unsigned char>(from[0])];
     int order = sought_.compare(0, from.size(), from.substr(0, sought_.size()));
-    // A rest that is too short counts as the greater text.
+    // At the end of the text, a rest that is too short counts as greater.
     if (order == 0 && from.size() < sought_.size()) order = -1;
     return Holds(relation_, order);
   }
@@ -48,7 +48,7 @@ class PositionTest {
   bool members_[256] = {};
 };
 
-// The positions from 1 on, or how many there are when `wanted` is 0.
+// Returns a position from 1 on, or the number of occurrences if `wanted` is 0.
 int64_t FindEqual(std::string_view text, std::string_view sought, int64_t wanted) {
   int64_t count = 0;
   for (size_t at = 0; (at = text.find(sought, at)) != text.npos; ++at)
@@ -79,7 +79,7 @@ Value Pos(Interpreter& in, Cursor& c) {
   return FindByTest(text, PositionTest(sought, relation), step, wanted);
 }
 
-// Parts
+// Substrings
 // -------------------------------------------------------------------------------------------------
 
 Value Mid(Interpreter& in, Cursor& c) {
@@ -139,7 +139,7 @@ Value Replace(Interpreter& in, Cursor& c) {
 // Tables
 // -------------------------------------------------------------------------------------------------
 
-// A TABLE line of the program.
+// Returns the text of a TABLE line of the program.
 std::string_view TableLine(Interpreter& in, Cursor& c) {
   const Line& line = c.InLine().program->LineAt(c.LineOnly().number);
   const uint8_t* statement = FirstStatement(line);
@@ -152,7 +152,7 @@ std::string_view Exchange(Interpreter& in, std::string_view text, std::string_vi
   if (from.size() != to.size()) RaiseError(in, Error::Length);
   ByteTable table;
   for (size_t i = 0; i < table.size(); ++i) table[i] = static_cast<char>(i);
-  // Of a byte that stands there twice the first place counts.
+  // If `from` contains a byte twice, its first position counts.
   for (size_t i = from.size(); i-- > 0;) table[static_cast<unsigned char>(from[i])] = to[i];
   return in.scratch.Copy(MapBytes(text, table));
 }
@@ -205,7 +205,7 @@ enum TransformStep {
   kDropAccents = 512,
 };
 
-constexpr char kSharpS = '\xDF';  // a letter, though it has no capital
+constexpr char kSharpS = '\xDF';  // a letter that has no capital
 
 std::string Transform(const Interpreter& in, std::string_view text, int steps, char pad) {
   const BuiltinsState& tables = *in.builtins;

@@ -1,4 +1,4 @@
-// SYSTEM_INFO: values of the running interpreter by number, facts about its build by name.
+// SYSTEM_INFO: values of the running interpreter by number, and facts about its build by name.
 #include "base/text.h"
 #include "builtins/dump.h"
 #include "builtins/functions.h"
@@ -11,12 +11,12 @@
 namespace vlt {
 namespace {
 
-// The last byte of the word that has opened a block; a selection goes by FILE.
+// Returns the last byte of the token that has opened a block; for a selection, that of FILE.
 int FrameNumber(FrameKind kind) {
   return static_cast<int>(kind == FrameKind::Selection ? Token::File : FrameWord(kind)) & 0xFF;
 }
 
-// The digits of the innermost loop's counter.
+// Returns the mantissa of the innermost loop's counter.
 int64_t LoopCounter(const Level& level) {
   if (level.loops.empty()) return 0;
   const CountingLoop& loop = level.loops.back();
@@ -28,7 +28,7 @@ int MemorySetting(const Interpreter& in) {
   return in.parameters[param::kForeignPrograms] ? (kilobytes - 10240) / 256 : kilobytes;
 }
 
-// What programs see of the running one's state: the sum of these.
+// Returns the state of the running program as a sum of these flags.
 int ProgramFlags(const Level& level) {
   enum { kProtected = 1, kFromPrompt = 8, kChanged = 0x1000, kPasswordNeeded = 0x4000 };
   const Program& program = *level.program;
@@ -49,8 +49,7 @@ LocalTime LocalNow(const Interpreter& in) {
   return ToLocalTime(in.builtins->clock->Seconds());
 }
 
-// Whoever counts or knows something of the list that is not here gives 0, as an unknown number
-// does.
+// Values that this system doesn't have are 0, like those of unknown numbers.
 int64_t InfoNumber(Interpreter& in, int number) {
   const Level& level = *in.level;
   switch (number) {
@@ -144,8 +143,8 @@ int64_t InfoNumber(Interpreter& in, int number) {
   }
 }
 
-// A name that begins with one of these words gets its value; the last that fits counts. Programs
-// choose what they do by the system's name, which therefore stays what they know.
+// Returns the value for a name that begins with one of these words; the last match counts. Existing
+// programs choose what they do by the system's name, so it stays the one that they know.
 std::string_view BuildFact(std::string_view name) {
   constexpr struct {
     std::string_view word, value;

@@ -1,4 +1,4 @@
-// The system variables: values of the interpreter that programs read by name.
+// System variables: values of the interpreter that programs read by name.
 #include "builtins/functions.h"
 #include "builtins/state.h"
 #include "core/parameter_names.h"
@@ -14,7 +14,8 @@ namespace {
 // Errors
 // -------------------------------------------------------------------------------------------------
 
-// "0", the program's file name in 16 bytes, then line, error and system error in five digits each.
+// Returns "0", the program's file name in 16 bytes, then line, error and system error, each in five
+// digits.
 Value ErrorStatus(Interpreter& in) {
   std::string name(FileNamePart(ProgramName(in, *in.level)));
   name.resize(16);
@@ -25,7 +26,7 @@ Value ErrorStatus(Interpreter& in) {
 // The terminal
 // -------------------------------------------------------------------------------------------------
 
-// Colours of the text and of what is behind it, and what a window does, in the order of the tokens.
+// Text colours, background colours, then functions of windows, in the order of their tokens.
 constexpr std::string_view kMnemonics[] = {"\33F0", "\33F1", "\33F2", "\33F3", "\33F4", "\33F5",
                                            "\33F6", "\33F7", "\33B0", "\33B1", "\33B2", "\33B3",
                                            "\33B4", "\33B5", "\33B6", "\33B7", "\33WR", "\33WC",

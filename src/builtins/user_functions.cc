@@ -28,30 +28,30 @@ struct Parameter {
 
 }  // namespace
 
-// One DEF line. It stays as it is; a name that is defined anew gets another one.
+// A definition by DEF. It never changes; if a name is defined again, it refers to a new one.
 struct UserFunction {
   Kind kind = Kind::Number;
   std::string name;
   std::vector<Parameter> parameters;
   Line* line = nullptr;
-  const uint8_t* bodyCode = nullptr;         // of a single expression
-  mutable const Expression* body = nullptr;  // the same, prepared when it is first called
-  Line* firstLine = nullptr;                 // of a body of lines
-  Line* next = nullptr;                      // where the program goes on behind the definition
+  const uint8_t* bodyCode = nullptr;         // of a function that is a single expression
+  mutable const Expression* body = nullptr;  // `bodyCode` compiled, on the first call
+  Line* firstLine = nullptr;                 // of a function with a body of lines
+  Line* next = nullptr;                      // where the program continues after the definition
 };
 
-// What one program has defined. Its edits make all definitions void.
+// The definitions of one program. An edit of the program invalidates all of them.
 struct UserFunctions {
   std::shared_ptr<Program> program;
   uint32_t edition = 0;
-  // Changes whenever a name means another function; never the same for two programs. Calls remember
-  // what they have found under it.
+  // Version of the definitions. It changes whenever a name refers to another function and is never
+  // the same for two programs. Calls use it to check what they have cached.
   uint64_t version = 0;
   bool isScanned = false;
   std::unordered_map<const uint8_t*, std::unique_ptr<UserFunction>> lines;
   std::map<std::string, const UserFunction*, LessIgnoringCase> numbers, texts;
   std::vector<std::shared_ptr<Line>> copies;  // of the definitions of global functions
-  std::shared_ptr<UserFunctions> before;      // may still run
+  std::shared_ptr<UserFunctions> before;      // earlier definitions, which may still be running
 
   auto& Of(Kind kind) { return kind == Kind::Text ? texts : numbers; }
 };
@@ -79,7 +79,7 @@ bool BeginsFunction(const uint8_t* statement) {
   return IsAt(statement, Token::Def) && IsName(statement + 1);
 }
 
-// The line behind END_DEF, or the next definition.
+// Returns the line after END_DEF, or the next definition.
 Line& BehindBody(Interpreter& in, Line& definition) {
   Program& program = *definition.program;
   for (Line* line = &program.After(definition);; line = &program.After(*line)) {
@@ -90,7 +90,8 @@ Line& BehindBody(Interpreter& in, Line& definition) {
   }
 }
 
-// From the name on. The copy of a global function's definition has no lines behind it.
+// Reads a definition from its name on. The copy of a global function's definition has no lines
+// after it.
 std::unique_ptr<UserFunction> ReadDefinition(Interpreter& in, Cursor c) {
   auto function = std::make_unique<UserFunction>();
   Line& line = c.InLine();
@@ -133,7 +134,8 @@ const UserFunction& Record(Interpreter& in, const Cursor& c) {
 
 // Global functions
 //
-// Their DEF statement is copied, and every program that calls one makes a line of the copy.
+// The DEF statement is copied, and every program that calls the function compiles the copy as a
+// line.
 
 bool IsGlobal(std::string_view name) {
   return !name.empty() && name.front() == '%';
@@ -168,15 +170,14 @@ void AdoptGlobal(Interpreter& in, Kind kind, const std::string& name) {
   Record(in, Cursor(in, line, line.FirstToken() + 1));
 }
 
-// Gives the line where the program goes on.
+// Returns the line where the program continues.
 Line& Define(Interpreter& in, const Cursor& c) {
   const UserFunction& function = Record(in, c);
   if (IsGlobal(function.name)) PublishGlobal(in, c, function);
   return *function.next;
 }
 
-// A call may stand in front of its definition: the first one that finds none looks through the
-// program.
+// A call may precede its definition: the first call that finds none scans the whole program.
 void ScanProgram(Interpreter& in) {
   for (const auto& line : in.level->program->Lines()) {
     const uint8_t* statement = FirstStatement(*line);
@@ -205,8 +206,8 @@ namespace {
 
 constexpr int kDeepestCalls = 100;
 
-// Undoes what a call has begun, also when an error leaves it. The error may have left the program
-// too, with its level; then there is nothing to undo.
+// Undoes what a call has begun, also when an error leaves it. If the error has also ended the
+// program and its level, there is nothing to undo.
 class CallGuard {
  public:
   CallGuard(Interpreter& i, std::string_view name)
@@ -260,7 +261,7 @@ class UserCall final : public Expression {
     const UserFunction& function = Find(in);
     Bind(in, function, 0);
     Value value = function.body ? function.body->Evaluate(in) : RunBody(in, function);
-    // The text may be a parameter's, which the next call changes.
+    // The string may belong to a parameter, which the next call changes.
     if (value.IsText()) value.text = in.scratch.Copy(value.text);
     EndErr(in);
     return value;
@@ -273,7 +274,8 @@ class UserCall final : public Expression {
     uint32_t name = 0;
   };
 
-  // The call's own ERR= counts for every error in it. Whoever catches one takes the entry away.
+  // The call's own ERR= applies to every error in it. Code that catches the error removes this
+  // entry.
   void BeginErr(Interpreter& in) const {
     if (hasErr) in.errors.functions.push_back(firstArgument);
   }
@@ -332,8 +334,8 @@ class UserCall final : public Expression {
     return *function;
   }
 
-  // All arguments are worked out before the first parameter changes, unless parameter !F asks for
-  // one after the other.
+  // Evaluates all arguments before the first parameter changes, unless parameter !F requests that
+  // they are bound one by one.
   void Bind(Interpreter& in, const UserFunction& function, size_t i) const {
     if (i == arguments.size()) return;
     const Argument& argument = arguments[i];
@@ -367,7 +369,7 @@ class UserCall final : public Expression {
     if (parameter.isLocal)
       SaveLocal(in, variable, false);
     else
-      in.errors.attempt.ranCode = true;  // the caller's variable changes
+      in.errors.attempt.ranCode = true;  // a variable of the caller changes
     return variable;
   }
 
@@ -387,8 +389,8 @@ class UserCall final : public Expression {
     GiveArray(in, variable, std::move(copy), source.flags & kIntegerVariable);
   }
 
-  // The lines of a body run until RETURN gives the value. Errors that they don't take themselves
-  // arise in the call: what SETERR has set is for the program outside.
+  // Runs the body until RETURN gives the value. Errors that its lines don't handle are raised in
+  // the call; SETERR of the surrounding program doesn't apply inside.
   Value RunBody(Interpreter& in, const UserFunction& function) const {
     if (!function.firstLine) return RunInOtherProgram(in, function);
     Level& level = *in.level;
@@ -401,7 +403,7 @@ class UserCall final : public Expression {
     const RunEnd end = RunNested(in, FirstStep(in, *function.firstLine));
     in.errors.attempt.ranCode = true;
     while (in.level.get() != &level)
-      LeaveLevel(in);  // the interpreter ends in a program that it called
+      LeaveLevel(in);  // the interpreter is ending in a program that the function called
     --level.functionDepth;
     level.errors = outside;
     while (level.frames.size() > frames) PopFrame(in);
@@ -414,8 +416,8 @@ class UserCall final : public Expression {
     return value.IsText() ? Value(std::string_view(in.functionText)) : value;
   }
 
-  // The lines of a global function's body stay in the program that has defined it, which then works
-  // with the variables of this one.
+  // The body of a global function stays in the program that has defined it, which runs with the
+  // variables of the calling program.
   Value RunInOtherProgram(Interpreter& in, const UserFunction& function) const {
     const BuiltinsState::GlobalFunction& global = in.builtins->GlobalFunctions(kind).at(name);
     ProgramEntry entry = ProgramsOf(in).cache.FindEntry(in, global.program);

@@ -1,11 +1,11 @@
-// Functions that a program defines with DEF FN, and their calls.
+// Functions that a program defines with DEF FN, and calls of them.
 #pragma once
 
 #include "core/interpreter.h"
 
 namespace vlt {
 
-// DEF FNname..., the cursor on the name: remembers the definition and goes on behind it.
+// DEF FNname..., with the cursor on the name: stores the definition and continues after it.
 void DefineFunction(Interpreter& in, Cursor& c);
 
 void RegisterUserFunctions(HandlerTables& t);

@@ -50,7 +50,7 @@ std::string NameOf(size_t argument, const VltValue& value) {
   return "A" + std::to_string(argument + 1) + (IsText(value) ? "$" : "");
 }
 
-// What a method has made of an argument that was passed by reference.
+// Copies a method's argument back if it was passed by reference.
 void PutBack(VltValue& value, const Variable& variable) {
   if (!IsText(value)) {
     PutNumber(value, variable.number);
@@ -144,7 +144,7 @@ std::string ArgumentList(const VltBlock& block) {
 Value RunApart(Interpreter& in, VltBlock& block, const std::vector<std::string>& lines,
                const std::string& wrong) {
   const auto count = static_cast<size_t>(block.count);
-  std::vector<Variable> variables;  // by reference: nobody else sees them
+  std::vector<Variable> variables;  // passed by reference; no other code sees them
   variables.reserve(count);
   Arguments arguments;
   std::string names;
@@ -192,7 +192,8 @@ int CarryOut(Interpreter& in, VltBlock& block) {
     return 1;
   }
   ++in.builtins->commands;
-  const Scratch::Mark mark = in.scratch.Top();  // nobody else clears it where no program runs
+  // Cleared here, since no other code does it while no program runs.
+  const Scratch::Mark mark = in.scratch.Top();
   std::string refused;
   const std::optional<Error> failed = Protected(in, [&] {
     try {
@@ -215,7 +216,7 @@ int CarryOutInside(Interpreter& in, VltBlock& block) {
   try {
     InnerRun inner(in);
     return CarryOut(in, block);
-  } catch (const Resume&) {  // it has ended the whole program
+  } catch (const Resume&) {  // the command has ended the whole program
     in.Request(kPendingStop);
     return 0;
   }

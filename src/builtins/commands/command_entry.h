@@ -1,4 +1,4 @@
-// Carries out the commands of other programs (varlenta.h) in one interpreter.
+// Executes the commands that other programs send to one interpreter (varlenta.h).
 #pragma once
 
 #include <exception>
@@ -10,17 +10,17 @@
 
 namespace vlt {
 
-// Why a command was refused, as its caller reads it.
+// Thrown when a command is refused, with the text that its caller reads.
 struct CommandFailure {
   std::string text;
 };
 
-// Whatever happens, an answer stands in the block.
+// Returns 1, or 0 if the command failed. In both cases the block holds the answer.
 int CarryOut(Interpreter& in, VltBlock& block);
-// The same for code that a running program has called.
+// The same while a program is running that has called the code which sends the command.
 int CarryOutInside(Interpreter& in, VltBlock& block);
 
-// For the two kinds of commands. They throw CommandFailure.
+// The two kinds of commands: to the interpreter and to an object. Both throw CommandFailure.
 void CommandInterpreter(Interpreter& in, VltBlock& block);
 void CommandObject(Interpreter& in, VltBlock& block);
 
@@ -28,15 +28,17 @@ void PutAnswer(VltBlock& block, const Value& value, bool isObject = false);
 bool IsText(const VltValue& value);
 Value ValueOf(const Interpreter& in, const VltValue& argument);
 
-// Runs lines in a program of its own, in which H is the block's object and A1, A2$ ... are its arguments.
-// Those passed by reference come back changed. The value is that of the program's RETURN. An error is a
-// failure with this text, in which its number takes the place of "%d".
+// Runs lines as a program of its own, in which H is the block's object and A1, A2$, ... are its
+// arguments. Arguments passed by reference receive the changed values. Returns the value of the
+// program's RETURN. Throws CommandFailure if an error ends the program; its text is `wrong`, with
+// the error number in place of "%d".
 Value RunApart(Interpreter& in, VltBlock& block, const std::vector<std::string>& lines,
                const std::string& wrong);
-// "(A1,A2$)" for the arguments of the block; empty without any.
+// Returns "(A1,A2$)" for the arguments of the block, or an empty string if there are none.
 std::string ArgumentList(const VltBlock& block);
 
-// Nothing is thrown into a program that may not know exceptions: what went wrong stands in the block.
+// Runs the action and stores any exception as an error text in the block: the caller may be written
+// in a language without exceptions.
 template <typename Action>
 int Guarded(VltBlock* block, Action action) {
   std::string text;

@@ -22,7 +22,7 @@ std::string FirstText(const Interpreter& in, const VltBlock& block) {
 void Execute(Interpreter& in, VltBlock& block) {
   const std::string line = FirstText(in, block);
   const Meanwhile commanding(in.debugging->isCommanded, true);
-  std::optional<Error> caught;  // what would be reported at a prompt
+  std::optional<Error> caught;  // error that would be reported at a prompt
   const Meanwhile catching(in.errors.caught, &caught);
   std::optional<Error> failed = TryCommand(in, line);
   if (!failed) failed = caught;
@@ -31,7 +31,7 @@ void Execute(Interpreter& in, VltBlock& block) {
   PutAnswer(block, std::string_view("<Execute successful>"));
 }
 
-// The text is what could stand behind PRINT, and no more than one value.
+// Requires: one value, in the form that could follow PRINT.
 void Evaluate(Interpreter& in, VltBlock& block) {
   CompileResult compiled = CompileSource(in, "? " + FirstText(in, block));
   const std::optional<Error> failed = Protected(in, [&] {
@@ -46,7 +46,8 @@ void Evaluate(Interpreter& in, VltBlock& block) {
   if (failed) throw CommandFailure{"<Invalid Expression>"};
 }
 
-// Its two characters; an apostrophe or ESC may stand before them, as in a program.
+// Returns the two characters of a parameter's name. An apostrophe or ESC may precede them, as in a
+// program.
 std::string ParameterCode(const Interpreter& in, const VltBlock& block) {
   std::string code = FirstText(in, block);
   if (code.size() > 2 && (code[0] == '\'' || code[0] == '\x1b')) code.erase(0, 1);

@@ -1,4 +1,4 @@
-// Commands to an object: its properties and methods, by the rules that hold for programs.
+// Commands to an object: its properties and methods, with the same rules as in programs.
 #include "base/text.h"
 #include "builtins/commands/command_entry.h"
 #include "builtins/objects/member_list.h"
@@ -10,8 +10,8 @@ namespace {
 
 struct Member {
   Kind kind;
-  std::string name;     // without the $ of a text
-  std::string written;  // as in a program
+  std::string name;     // without the $ of a string
+  std::string written;  // as in a program, with the $
   bool isProperty = false, isObject = false, isMethod = false;
 };
 
@@ -41,7 +41,8 @@ void Drop(Objects& objects, Object& object, VltBlock& block) {
   PutAnswer(block, std::string_view("<Object Dropped>"));
 }
 
-// A number becomes the text of a text property, and the other way round where it is one.
+// Converts a number for a string property, and a string for a numeric property if it contains a
+// number.
 void Set(Interpreter& in, VltBlock& block, const Member& member) {
   if (!member.isProperty) throw CommandFailure{"<Property name is invalid>"};
   if (block.count < 1) throw CommandFailure{"<Invalid number of parameters>"};

@@ -16,7 +16,7 @@ std::string MemberKey(Kind kind, std::string_view name) {
 
 static void AddSlots(const ClassDef& from, std::vector<const PropertyDef*>& slots,
                      std::unordered_map<std::string, int>& names) {
-  // The one declared last stands first, as in the list that programs see.
+  // The property declared last comes first, as in the list that programs see.
   for (auto property = from.properties.rbegin(); property != from.properties.rend(); ++property)
     if (names.emplace(MemberKey((*property)->kind, (*property)->name), slots.size()).second)
       slots.push_back(property->get());

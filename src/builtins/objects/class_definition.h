@@ -1,4 +1,4 @@
-// Classes: what DEF CLASS declares, and how members are found through the parents.
+// Classes: what DEF CLASS declares, and how members are looked up in a class and its parents.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@ namespace vlt {
 
 struct ClassDef;
 
-// What was found in a program counts until that is edited. The program may be gone, and another one stand at
-// its address.
+// Cached result of a search in a program, valid until the program is edited. The program may have
+// been freed since, and another one may have its address.
 template <class Found>
 class FoundIn {
  public:
@@ -37,21 +37,21 @@ class FoundIn {
   Found* found_ = nullptr;
 };
 
-// A place in the program that declares the class. It is found again after an edit.
+// Position in the program that declares the class. It is looked up again after an edit.
 struct CodeSpot {
   int line = 0;
-  uint32_t offset = 0;  // of the first token, 0 for none
+  uint32_t offset = 0;  // of the first token; 0: none
   mutable FoundIn<Line> found;
   explicit operator bool() const { return offset != 0; }
 };
 
-// Where the code of a method stands.
+// Location of a method's code.
 struct MethodCode {
-  std::string program;  // a file; empty for the class's own program
+  std::string program;  // a file; empty: the class's own program
   std::string label;    // empty: the line, or the start of the program
   int line = 0;
-  bool isOptional = false;         // On_Create and On_Delete, when the class names no others
-  mutable bool isMissing = false;  // and has no such label
+  bool isOptional = false;         // On_Create or On_Delete, if the class names no other label
+  mutable bool isMissing = false;  // true: it is optional, and the program has no such label
 
   mutable FoundIn<const Step> first;
 };
@@ -61,28 +61,28 @@ struct PropertyDef {
   Kind kind = Kind::Number;
   std::string name;
   bool isPrivate = false;
-  bool isObject = false;    // holds a handle: it is released with its owner
-  bool isHidden = false;    // GET ERR: not to be read from outside
-  bool isReadOnly = false;  // not to be set from outside
-  CodeSpot expression;      // in place of a value
+  bool isObject = false;    // holds a handle, which is released together with the owner
+  bool isHidden = false;    // GET ERR: can't be read from outside
+  bool isReadOnly = false;  // can't be set from outside
+  CodeSpot expression;      // computes the value
   std::unique_ptr<MethodCode> get, set;
 };
 
 struct MethodDef {
   const ClassDef* owner = nullptr;
-  Kind kind = Kind::Number;  // of its value
+  Kind kind = Kind::Number;  // of the returned value
   std::string name;
   uint64_t signature = 0;  // see CallPattern; kAnyArguments for "*"
-  uint64_t arrays = 0;     // a bit for each parameter, set for a whole array
+  uint64_t arrays = 0;     // one bit for each parameter, set if it is a whole array
   bool sharesVariables = false;
   bool isPrivate = false;
-  CodeSpot expression;  // parameters and expression of an inline method, from the parenthesis on
+  CodeSpot expression;  // inline method: parameters and expression, from the parenthesis on
   std::unique_ptr<MethodCode> code;
-  std::string event;  // that it answers
+  std::string event;  // the event that this method handles
 };
 
-// The kinds of the arguments of a call, the way MethodDef::signature has them: 0 without any, else
-// a 1 and a bit for each, set for a number.
+// Types of a call's arguments, encoded as in MethodDef::signature: 0 without arguments, else a 1
+// followed by one bit for each argument, set for a number.
 struct CallPattern {
   uint64_t signature = 0, arrays = 0;
   bool operator==(const CallPattern&) const = default;
@@ -99,34 +99,35 @@ struct ClassDef {
   ~ClassDef();
 
   std::string name;
-  uint32_t id = 0;  // never the same for two classes
+  uint32_t id = 0;  // never reused for another class
   std::vector<ClassDef*> parents;
-  LoadedProgramPtr program;  // that declares it, kept as it was then
-  std::string codeProgram;   // where its methods are looked for instead
+  LoadedProgramPtr program;  // declares the class; kept as it was then
+  std::string codeProgram;   // program to search for the methods instead; empty: `program`
   std::vector<std::unique_ptr<PropertyDef>> properties;
   std::vector<std::unique_ptr<MethodDef>> methods;
   std::unique_ptr<MethodCode> create, destroy;
 
   int precision = kNoPrecision;
-  int users = 0;  // objects, and classes that have it as a parent
+  int users = 0;  // number of objects and derived classes
   int32_t singleObject = 0;
   bool isComplete = false;
-  bool isOnDemand = false;  // goes with its last user
-  bool isUnique = false;    // one object for all
+  bool isOnDemand = false;  // destroyed with its last user
+  bool isUnique = false;    // all objects are the same one
   bool isSystem = false;
-  bool createsDerived = false, destroysDerived = false;  // ALWAYS: also for derived classes
+  // ALWAYS: also run for objects of derived classes.
+  bool createsDerived = false, destroysDerived = false;
   std::vector<std::unique_ptr<struct Object>> spareObjects;
 
   static constexpr int kNoPrecision = -2;
 
-  // The places of all properties in an object: its own, then the parents', a name's first one
-  // counts.
+  // Returns the properties in the order in which an object stores them: those of the class, then
+  // those of its parents. If a name occurs twice, the first property counts.
   const std::vector<const PropertyDef*>& Slots() const;
-  int FindSlot(Kind kind, std::string_view name) const;  // -1 for none
+  int FindSlot(Kind kind, std::string_view name) const;  // -1: none
 
   const MethodDef* FindMethod(Kind kind, std::string_view name, const CallPattern& pattern,
                               bool& nameExists) const;
-  const ClassDef* FindAncestor(std::string_view ancestor) const;  // or itself
+  const ClassDef* FindAncestor(std::string_view ancestor) const;  // also finds the class itself
 
  private:
   mutable std::vector<const PropertyDef*> slots_;
@@ -134,7 +135,7 @@ struct ClassDef {
   mutable bool hasSlots_ = false;
 };
 
-// Names of members and classes are one without regard to case.
+// Returns the lookup key of a member or class. Names are case-insensitive.
 std::string MemberKey(Kind kind, std::string_view name);
 
 }  // namespace vlt

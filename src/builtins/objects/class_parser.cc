@@ -1,4 +1,4 @@
-// DEF CLASS: reads the lines up to END_DEF.
+// DEF CLASS: parses the lines up to END_DEF.
 #include <algorithm>
 
 #include "base/text.h"
@@ -12,7 +12,7 @@
 namespace vlt {
 namespace {
 
-constexpr int kDeepestAncestry = 200;  // each generation is a step of every search
+constexpr int kDeepestAncestry = 200;  // each generation is one step of every member lookup
 
 int Generations(const ClassDef& type) {
   int deepest = 0;
@@ -27,7 +27,7 @@ std::string LabelOf(std::string_view text) {
   return label;
 }
 
-// The path of a program in either form.
+// Returns the path of a program, which may be a program file or text.
 std::string ProgramPath(Interpreter& in, std::string_view name) {
   std::string path = FindOnSearchPath(in, name);
   if (path.empty()) RaiseNoFile(in);
@@ -101,7 +101,7 @@ class ClassParser {
  private:
   Line& NextLine() const { return c_.InLine().program->After(c_.InLine()); }
 
-  // No code of a method goes beyond it.
+  // Returns true if the code of a method can't extend beyond this line.
   static bool IsDeclaration(const Line& line) {
     const Token token = TokenAt(line.FirstToken(), line.End());
     return line.Number() == kEndLine || token == Token::Method || token == Token::Property ||
@@ -112,7 +112,7 @@ class ClassParser {
     return {c_.InLine().Number(), static_cast<uint32_t>(c_.Code() - c_.InLine().Begin())};
   }
 
-  // ALWAYS, or where the code is and ALWAYS.
+  // Reads [location of the code] [ALWAYS].
   void ReadLifeMethod(std::unique_ptr<MethodCode>& code, bool& derived) {
     if (!c_.At(Token::WordAlways)) code = ReadCode();
     derived = c_.Accept(Token::WordAlways);
@@ -138,7 +138,7 @@ class ClassParser {
     return code;
   }
 
-  // The lines of code that stand in the class; the next declaration or METHOD END ends them.
+  // Skips a method's lines inside the class, up to the next declaration or METHOD END.
   void PassCode() {
     Line* line = &NextLine();
     for (;; line = &line->program->After(*line)) {
@@ -211,7 +211,7 @@ class ClassParser {
     }
   }
 
-  // GET or SET without any code: the value itself is read or set.
+  // GET or SET without code: returns null, and the value itself is read or set.
   std::unique_ptr<MethodCode> ReadAccessCode() {
     const bool isPlain = c_.At(Token::Set) || c_.At(Token::Write) || c_.At(Token::Comma) ||
                          (c_.AtEnd() && IsDeclaration(NextLine()));
@@ -303,7 +303,7 @@ ClassDef& Objects::DefineClass(Cursor& c) {
       hasBegun = true;
       parser.ReadBody();
     });
-  } catch (const Resume&) {  // a function behind LIKE was stopped; START may have ended all classes
+  } catch (const Resume&) {  // a function in LIKE was stopped; START may have removed all classes
     if (FindLoaded(name) == &type) DestroyClass(type);
     throw;
   }
@@ -312,7 +312,7 @@ ClassDef& Objects::DefineClass(Cursor& c) {
     const int number = static_cast<int>(*failed);
     const ErrorTexts& texts = in_.errors.texts;
     const std::string* own = texts.Own(number);
-    // What was said of a parent's definition tells more.
+    // An error text from a parent's definition is more precise.
     std::string text = texts.HasLibrary(number)
                            ? texts.Library()
                            : "[VLT]Class definition error " + std::to_string(number) +

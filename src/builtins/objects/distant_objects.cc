@@ -26,7 +26,7 @@ std::string TextOf(Interpreter& in, const Value& value) {
 
 }  // namespace
 
-// Whatever has gone wrong meanwhile counts more than an array that stays.
+// An error here is ignored: it may hide an earlier one, and only leaves an array on the client.
 DistantArguments::~DistantArguments() {
   if (sent_.empty()) return;
   try {
@@ -53,7 +53,7 @@ std::string DistantArguments::Read(Cursor& c) {
   return text;
 }
 
-// The bounds, then whatever is set, in texts of moderate length.
+// Sends the bounds, then all elements that are set, in strings of limited length.
 std::string DistantArguments::SendArray(const Variable& variable) {
   if (count_ == kMostArrays) RaiseError(in_, Error::Nesting);
   const bool isText = variable.kind == Kind::Text;

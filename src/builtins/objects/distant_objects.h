@@ -1,5 +1,6 @@
-// Objects and controls of the machine that shows this program's terminal. A chain of members goes there as one
-// text: "Parent'Find$(\"Ann\",_1[ALL])". A whole array is sent ahead of it and has a name of its own there.
+// Objects and controls on the client, the machine that shows this program's terminal. A chain of
+// members is sent as one string: "Parent'Find$(\"Ann\",_1[ALL])". An array argument is sent before
+// it, under a name of its own.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +14,7 @@ namespace vlt {
 class DistantObjects {
  public:
   virtual ~DistantObjects() = default;
-  virtual int Level() const = 0;  // what the client knows
+  virtual int Level() const = 0;  // protocol level of the client
   virtual bool Has(int64_t handle) const = 0;
   virtual std::string Read(int64_t handle, std::string_view path, Kind kind) = 0;
   virtual void Write(int64_t handle, std::string_view path, Kind kind, std::string_view value) = 0;
@@ -23,8 +24,8 @@ class DistantObjects {
   virtual void Execute(std::string_view statements) = 0;
 };
 
-// Reads the arguments at the cursor up to the parenthesis that closes them, and gives them as text. The arrays
-// among them are there until it goes.
+// Reads the arguments of a call up to the closing parenthesis and converts them to a string. Arrays
+// among them exist on the client until this object is destroyed.
 class DistantArguments {
  public:
   DistantArguments(Interpreter& in, DistantObjects& objects) : in_(in), objects_(objects) {}
@@ -38,7 +39,7 @@ class DistantArguments {
 
   Interpreter& in_;
   DistantObjects& objects_;
-  std::string sent_;  // the names of the arrays, as DIM takes them
+  std::string sent_;  // names of the arrays, in the form that DIM takes
   int count_ = 0;
 };
 

@@ -48,7 +48,7 @@ Object& NeedHandle(Objects& objects, Interpreter& in, int64_t handle) {
   return objects.Need(handle);
 }
 
-// The methods of a class that answer events, the most derived one of each name and pattern.
+// Collects the methods of a class, for each name and signature the most derived one.
 void CollectMethods(const ClassDef& type, std::vector<const MethodDef*>& methods) {
   for (auto at = type.methods.rbegin(); at != type.methods.rend(); ++at) {
     const MethodDef& method = **at;
@@ -91,7 +91,7 @@ OtherSource FindOther(Interpreter& in, int64_t handle) {
 // Binding
 // ------------------------------------------------------------------------------------------------
 
-// What is no object of a class tells of its events only while somebody wants them.
+// Sources that aren't objects of a class report an event only while something is bound to it.
 void Events::BindOther(Interpreter& in, MemberOwner& owner, int32_t source, int32_t target) {
   Other& other = others_[source];
   if (target == 0) {
@@ -124,7 +124,8 @@ void Events::SetOtherCode(Interpreter& in, MemberOwner& owner, int32_t source,
   if (!code) owner.Attend(in, source, name, false);
 }
 
-// Those of an object at the client lead to another one there, or come back as keys do.
+// Returns the client's objects if the source is one of them. Its events can only go to an object
+// there, or come back as control codes.
 static DistantObjects* DistantSource(Interpreter& in, int64_t source) {
   DistantObjects* const distant = ProgramsOf(in).distant.get();
   return distant && distant->Has(source) ? distant : nullptr;
@@ -194,9 +195,9 @@ bool Events::Perform(Interpreter& in, int32_t from, std::string_view event, Argu
                 std::move(arguments));
 }
 
-// A value may be of any type. As a text the method hears of each.
+// An event's value may have any type; a method with a string parameter receives numbers as strings.
 static void GiveTexts(const MethodDef& method, Arguments& arguments) {
-  uint64_t kinds = method.signature;  // the last one first
+  uint64_t kinds = method.signature;  // the last parameter first
   for (auto at = arguments.rbegin(); at != arguments.rend() && kinds > 1; ++at, kinds >>= 1)
     if (!(kinds & 1) && at->kind == Kind::Number) *at = Argument(NumberToText({}, {}, at->number));
 }
@@ -219,14 +220,15 @@ bool Events::HasMethod(int32_t otherSource, std::string_view event) {
 
 bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Arguments arguments) {
   if (!found) return false;
-  if (in.pending & kPendingStop) return true;  // what is to end may not begin anew
+  // A program that is being stopped must not start again.
+  if (in.pending & kPendingStop) return true;
   Objects& objects = ProgramsOf(in).objects;
   const EventBinding binding = *found;
   if (binding.code) in.host->PreInput(binding.code);
   Object* target = objects.ByIndex(binding.target);
   if (!target) return true;
 
-  const struct Answering {  // put back also when an error passes
+  const struct Answering {  // restores the state also if an exception passes
     Interpreter& in;
     int32_t& source;
     const int32_t before;
@@ -244,7 +246,7 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
                                          binding.method->name, std::move(arguments), lend);
     if (outcome.IsError() && !outcome.isExit) ProgramsOf(in).LogUnheardError(outcome.code);
   } catch (const Resume&) {
-    EndWaitingRun(in);  // who raised the event may be no statement
+    EndWaitingRun(in);  // the event may have been raised outside of a statement
   }
   last.PutBack();
   return true;

@@ -16,23 +16,23 @@
 namespace vlt {
 namespace {
 
-// One name behind a handle.
+// One member in the chain after a handle.
 struct Member {
   Kind kind = Kind::Number;
   std::string name;
-  const uint8_t* arguments = nullptr;     // behind the parenthesis of a call
-  std::vector<ExpressionPtr> subscripts;  // of an element
-  ExpressionPtr start, length;            // of a part of a text
+  const uint8_t* arguments = nullptr;     // after the parenthesis of a call
+  std::vector<ExpressionPtr> subscripts;  // of an array element
+  ExpressionPtr start, length;            // of a substring
 
-  // Where the property or the method was found last.
+  // Cache: where the property or the method was found last.
   mutable uint32_t classId = 0;
   mutable int slot = -1;
   mutable const MethodDef* method = nullptr;
   mutable CallPattern pattern;
-  mutable size_t place = 0;  // of other members
+  mutable size_t place = 0;  // for members of other owners
 };
 
-// The whole chain: the handle and what follows it.
+// The whole chain: the handle and all members after it.
 class MemberPath final : public Expression {
  public:
   MemberPath(Interpreter& in, Line& line, const uint8_t* code)
@@ -84,9 +84,9 @@ constexpr uint8_t ByteOf(Token token) {
 // Parsing
 // ------------------------------------------------------------------------------------------------
 
-// Whether the last member of the chain is a text.
+// Returns the type of the chain's last member.
 Kind MemberPath::KindOf(const Line& line, const uint8_t* code) {
-  const uint8_t* const begin = code - 1;  // the 250
+  const uint8_t* const begin = code - 1;  // token 250
   const uint8_t* const end = SkipOperand(begin, line.End());
   Kind kind = Kind::Number;
   for (const uint8_t* at = SkipToken(begin, line.End()); at < end;) {
@@ -155,7 +155,7 @@ void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
   for (;;) {
     Member& member = members_.emplace_back();
     Token token = TokenAt(at, end);
-    if (token == Token::Member) {  // * : the list of all
+    if (token == Token::Member) {  // *: the list of all members
       member.kind = Kind::Text;
       member.name = "*";
       end_ = at + 2;
@@ -200,7 +200,8 @@ int64_t MemberPath::Follow(Interpreter& in, int64_t handle, const Member& member
 }
 
 Value MemberPath::Read(Interpreter& in, int64_t handle, const Member& member) const {
-  // An error inside looks for an ERR= among the arguments first. Whoever catches it takes the entry away.
+  // An error inside looks for an ERR= among the arguments first. Code that catches the error
+  // removes this entry.
   if (member.arguments) in.errors.functions.push_back(member.arguments);
   const Value value = ReadMember(in, handle, member);
   if (member.arguments) in.errors.functions.pop_back();
@@ -217,7 +218,7 @@ Value MemberPath::ReadMember(Interpreter& in, int64_t handle, const Member& memb
   return ReadElsewhere(in, handle, member);
 }
 
-// Of what is no object of a program: documents, controls, components.
+// Reads a member of something that isn't an object of a class: a document, a control, a component.
 Value MemberPath::ReadElsewhere(Interpreter& in, int64_t handle, const Member& member) const {
   Cursor c(in, line_, member.arguments);
   if (member.arguments && c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // has no class
@@ -243,7 +244,7 @@ std::string MemberPath::PathThere(Interpreter& in, DistantArguments& arguments) 
     if (!member.subscripts.empty()) RaiseError(in, Error::Syntax);
     if (!member.arguments) continue;
     Cursor c(in, line_, member.arguments);
-    if (c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // classes are here
+    if (c.At(Token::WordFrom)) RaiseError(in, Error::Object);  // classes exist only here
     path += "(" + arguments.Read(c) + ")";
   }
   return path;
@@ -270,13 +271,13 @@ PropertyValue* MemberPath::FindValue(Objects& objects, Object& object, const Mem
   return value;
 }
 
-// A method or GET code without a value gives 0 or nothing.
+// Returns the value of a method or of GET code; 0 or an empty string if it returned none.
 Value ResultOf(const Outcome& outcome, Kind kind) {
   if (outcome.code == Outcome::kWithValue) return outcome.value;
   return kind == Kind::Text ? Value(std::string_view()) : Value(0);
 }
 
-// What is left of a text behind an element: (start[,length]).
+// Applies the substring after a member: (start[,length]).
 Value PartOf(Interpreter& in, const Value& whole, const Member& member) {
   if (!member.start) return whole;
   const int64_t size = static_cast<int64_t>(whole.AsText().size());
@@ -287,7 +288,7 @@ Value PartOf(Interpreter& in, const Value& whole, const Member& member) {
   return whole.text.substr(from - 1, count);
 }
 
-// Texts are copied: the object may go before the statement ends.
+// Strings are copied, because the object may be destroyed before the statement ends.
 Value ValueOfCell(Interpreter& in, Variable& cell, const std::vector<ExpressionPtr>& subscripts) {
   if (!subscripts.empty()) {
     int64_t at[3];
@@ -307,7 +308,7 @@ Value ValueOfCell(Interpreter& in, Variable& cell, const std::vector<ExpressionP
   return in.scratch.Copy(cell.text);
 }
 
-// A member that the object doesn't have, or not for this caller.
+// For a member that the object doesn't have, or that this caller may not use.
 [[noreturn]] void RaiseNoMember(Interpreter& in, const Object& object, const Member& member,
                                 Error error = Error::NoMember) {
   RaiseErrorAdvising(in, error, AdviceOnMembers(ProgramsOf(in).objects, object, member.name));
@@ -432,8 +433,8 @@ void WriteProperty(Interpreter& in, Object& object, const Member& member, Proper
     AssignNumber(in, {&cell}, text.AsNumber());
 }
 
-// The value in X'A$=X'A$+…, of which only what is new has to move. Null for any other, and where program code may
-// change the property meanwhile.
+// Returns the value in X'A$=X'A$+..., where only the added part needs to be copied. Returns null
+// for any other value, and if program code may change the property meanwhile.
 const Joined* MemberPath::Growth(Interpreter& in, const Cursor& value) const {
   if (growth_) return *growth_;
   growth_ = nullptr;
@@ -452,7 +453,7 @@ const Joined* MemberPath::Growth(Interpreter& in, const Cursor& value) const {
   return *growth_;
 }
 
-// Nothing but a text that everybody may read and change.
+// Returns true for a string that any code may read and change directly, without GET or SET code.
 bool IsPlainText(const PropertyValue& value) {
   const PropertyDef* property = value.definition;
   return !property || !(property->isPrivate || property->isHidden || property->isReadOnly ||
@@ -512,7 +513,7 @@ void MemberStatement(Interpreter& in, Cursor& c) {
     path.Write(in, c);
   else
     path.Evaluate(in);
-  c.Accept(Token::Comma);  // a further assignment
+  c.Accept(Token::Comma);  // another assignment follows
 }
 
 void RegisterMembers(HandlerTables& t) {

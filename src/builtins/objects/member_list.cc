@@ -25,11 +25,11 @@ std::string ParameterKinds(const MethodDef& method, ArgumentsShown shown) {
 
 class MemberList {
  public:
-  // With a name, only its members.
+  // `name`: lists only members with this name; empty: all.
   MemberList(bool isOwn, ArgumentsShown arguments, std::string_view name = {})
       : isOwn_(isOwn), arguments_(arguments), name_(name) {}
 
-  // The most derived one of each name wins.
+  // Adds the members of a class and its parents. For each name, the most derived one counts.
   void Add(const ClassDef& type) {
     for (auto at = type.properties.rbegin(); at != type.properties.rend(); ++at)
       if (!(*at)->isPrivate && IsWanted((*at)->name) &&
@@ -47,7 +47,7 @@ class MemberList {
     for (const ClassDef* parent : type.parents) Add(*parent);
   }
 
-  // Commas between parameters count as "~" in the order.
+  // Returns the sorted items. A comma between parameters is sorted as "~".
   std::vector<std::string> Items() {
     for (std::string& item : items_) std::replace(item.begin(), item.end(), ',', '~');
     std::sort(items_.begin(), items_.end());

@@ -1,4 +1,4 @@
-// What an object tells of its members: handle'* and handle'_TYPE$.
+// Lists of an object's members, for handle'* and handle'_TYPE$.
 #pragma once
 
 #include <string>
@@ -7,14 +7,16 @@
 
 namespace vlt {
 
-// "Area,Grow(),Name$," in the order of their bytes. Private ones only to the object itself, and of
-// those only methods.
+// Returns "Area,Grow(),Name$," in byte order. Private methods are listed only for the object
+// itself, private properties never.
 std::string ListMemberNames(const Objects& objects, const Object& object);
-// The same with the kinds of parameters, once for each form: "Area,Grow(),Grow(N,S{ALL}),".
+// The same with the types of the parameters, and one item for each signature:
+// "Area,Grow(),Grow(N,S{ALL}),".
 std::string ListMemberTypes(const Objects& objects, const Object& object);
 
-// "Order has ADD(string,number), TOTAL", for people who have used a member that isn't there: all that the caller may use,
-// or only the forms of that name if there are any.
+// Returns a hint for users who have used a member that doesn't exist: "Order has
+// ADD(string,number), TOTAL". It lists all members that the caller may use, or only those with this
+// name if there are any.
 std::string AdviceOnMembers(const Objects& objects, const Object& object, std::string_view name);
 
 }  // namespace vlt

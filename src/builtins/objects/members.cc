@@ -1,4 +1,4 @@
-// Properties and methods of objects: what names mean inside a method, and the code that runs.
+// Properties and methods of objects: resolves names inside a method, and runs the code.
 #include <algorithm>
 
 #include "base/text.h"
@@ -39,7 +39,8 @@ PropertyValue* Objects::FindValue(Object& object, Kind kind, std::string_view na
   return slot < 0 ? nullptr : ValueAt(object, slot);
 }
 
-// _OBJ, _CLASS and _REFCNT tell of the object whose method runs. The level keeps them.
+// _OBJ, _CLASS and _REFCNT describe the object whose method runs. They are variables of its call
+// level.
 Variable* Objects::FindPseudo(Object& object, Kind kind, std::string_view name) {
   if (!name.starts_with('_')) return nullptr;
   static constexpr struct {
@@ -61,7 +62,7 @@ Variable* Objects::FindPseudo(Object& object, Kind kind, std::string_view name) 
   return nullptr;
 }
 
-// Keeps _REFCNT right for the methods that run.
+// Updates _REFCNT for the methods of the object that are running.
 void Objects::ShowReferences(const Object& object) {
   if (!object.running) return;
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
@@ -82,7 +83,7 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
     else if (std::none_of(call.properties.begin(), call.properties.end(),
                           [&](const auto& cell) { return cell.name == index; }))
       call.properties.push_back({index, slot});
-    // A property with an expression takes its first value from it.
+    // A property with an expression is initialized from it.
     if (value.definition->expression && !value.isComputed) {
       value.isComputed = true;
       Value first = Evaluate(*object, *value.definition->owner, value.definition->expression, name);
@@ -101,7 +102,7 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
       return foreign(&value->cell);
   if (Variable* pseudo = FindPseudo(*object, kind, name)) return foreign(pseudo);
 
-  // The object whose method lent its variables to this one.
+  // Look in the objects whose methods have lent their variables to this one.
   for (Level* level = in_.level.get(); level->caller && CallDataOf(*level).own;) {
     level = level->caller.get();
     Object* outer = ByIndex(CallDataOf(*level).object);
@@ -112,7 +113,8 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
   return nullptr;
 }
 
-// The cells of a level that was used for the same class before: all but its properties are right.
+// Updates the cached cells of a level that was last used for the same class: only those of
+// properties differ.
 void Objects::FillCells(Object& object, CallData& call) {
   if (!object.added.empty()) {
     in_.level->ForgetCells();
@@ -167,7 +169,8 @@ struct FoundCode {
   const Step* first;
 };
 
-// In the program that the method names, else where its class looks for methods, else its own.
+// Looks in the program that the method names, else in the one where its class has its methods, else
+// in the class's own.
 FoundCode FindCode(Interpreter& in, const ClassDef& type, const MethodCode& code) {
   std::string_view file = code.program;
   if (file.empty() && !code.line) file = type.codeProgram;
@@ -222,7 +225,7 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
 
 namespace {
 
-// (A,B$)= and what follows: each parameter is a fresh variable.
+// Assigns the arguments to the parameters of an inline method, "(A,B$)=".
 void SetParameters(Interpreter& in, Cursor& c, const Arguments& arguments) {
   size_t next = 0;
   c.Expect(Token::OpenParen);

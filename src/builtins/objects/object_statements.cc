@@ -65,7 +65,7 @@ void RenameClass(Interpreter& in, Cursor& c) {
   ObjectsOf(in).NameClass(type, newName);
 }
 
-// Code that stands in its class comes back here when it runs to its end.
+// METHOD END: returns from a method whose code is inside its class.
 void EndMethod(Interpreter& in, Cursor& c) {
   c.Take();
   if (!ObjectsOf(in).CurrentIndex() || !in.objects->LeaveProgram(nullptr))
@@ -123,7 +123,7 @@ void DropObject(Interpreter& in, Cursor& c) {
   objects.ChangeReferences(object, -1);
 }
 
-// DEF OBJECT X,"name" makes what the name means: the system's own object, or what another room has.
+// DEF OBJECT X,"name" creates the system's own object, or one that another module provides.
 void DefObject(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordObject);
   const Place place = c.Target();

@@ -1,4 +1,4 @@
-// The statements and functions that make, release and define objects and classes.
+// Statements and functions that create, release and define objects and classes.
 #pragma once
 
 #include "core/interpreter.h"

@@ -24,7 +24,7 @@ Objects::~Objects() = default;
 namespace {
 
 constexpr std::string_view kSystemClass = "*system";
-constexpr int kDeepestLoading = 100;  // classes that need each other's files
+constexpr int kDeepestLoading = 100;  // nesting of classes that need each other's files
 
 bool SameClassName(std::string_view a, std::string_view b) {
   auto isSeparator = [](char c) { return c == '/' || c == '\\'; };
@@ -34,7 +34,7 @@ bool SameClassName(std::string_view a, std::string_view b) {
          });
 }
 
-// The first line of a class file that is no remark, when it defines this class; else null.
+// Returns the first line of a class file that isn't a remark if it defines this class, else null.
 Line* FindDefinition(Program& program, std::string_view name) {
   Line* line = &program.LineAt(0);
   while (IsRemark(line->FirstToken())) line = &program.After(*line);
@@ -62,7 +62,7 @@ ClassDef& Objects::FindClass(std::string_view name) {
   std::string own(name);
   events.ClassMissing(in_, own);
   if (ClassDef* loaded = FindLoaded(own)) return *loaded;
-  // The system's own class needs no declaration: it only has events.
+  // The class "*system" needs no declaration: it only has events.
   if (EqualIgnoringCase(own, kSystemClass) && FindOnSearchPath(in_, own + ".vtc").empty()) {
     ClassDef& type = AddClass(own);
     type.isComplete = true;
@@ -100,7 +100,7 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
     ++loading_;
     if (Line* line = FindDefinition(*entry.loaded->program, name))
       failed = Protected(in_, [&] {
-        constexpr int kDefClass = 3;  // bytes
+        constexpr int kDefClass = 3;  // in bytes
         Cursor c(in_, *line, line->FirstToken() + kDefClass);
         type = &DefineClass(c);
       });
@@ -163,7 +163,7 @@ Object& Objects::Need(int64_t handle) {
   return *object;
 }
 
-// Life
+// Lifetime
 // ------------------------------------------------------------------------------------------------
 
 Object& Objects::Place(ClassDef& type) {
@@ -225,12 +225,12 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
   return Handle(index);
 }
 
-// The code itself stays: it may be looked for while somebody is about to run it.
+// A missing method stays in the class, since other code may be looking it up in order to run it.
 static bool IsThere(const std::unique_ptr<MethodCode>& code) {
   return code && !code->isMissing;
 }
 
-// Whether any method has to run when an object of the class is made or destroyed.
+// Returns true if any method has to run when an object of the class is created or destroyed.
 bool Objects::HasLifeMethod(const ClassDef& type, LifeMethod code, bool ClassDef::*derived,
                             bool isParent) const {
   if (IsThere(type.*code) && (!isParent || type.*derived)) return true;
@@ -244,13 +244,14 @@ void Objects::RunLifeMethod(Object& object, ClassDef& type, const MethodCode& co
   Outcome outcome = Call(object, type, code, {}, std::move(arguments), Lend::Nothing);
   if (!outcome.hasRun && code.isOptional) {
     code.isMissing = true;
-    in_.errors.texts.ForgetOwn();  // nobody misses the label
+    in_.errors.texts.ForgetOwn();  // a missing default method is no error
   } else if (outcome.IsError()) {
     RaiseError(in_, outcome.code);
   }
 }
 
-// The oldest ancestors come first; each gets the arguments anew. `behind` is moved to their end.
+// Runs the constructors, those of the oldest ancestors first. The arguments are evaluated again for
+// each. Moves `behind` to their end.
 void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments,
                         const uint8_t*& behind, bool isParent) {
   for (ClassDef* parent : type.parents) RunCreate(object, *parent, arguments, behind, true);
@@ -261,7 +262,7 @@ void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments,
   RunLifeMethod(object, type, *type.create, std::move(list));
 }
 
-// Errors in what an object does at its end count for nothing.
+// Errors in a destructor are only logged.
 void Objects::RunDestroy(Object& object, ClassDef& type, bool isParent) {
   if (IsThere(type.destroy) && (!isParent || type.destroysDerived))
     if (const auto failed = Protected(in_, [&] { RunLifeMethod(object, type, *type.destroy, {}); }))
@@ -319,7 +320,8 @@ int Objects::ChangeReferences(Object& object, int by) {
   return left;
 }
 
-// Of a handle in a property. The last one leaves its object waiting.
+// Changes the count of an object whose handle is in a property. If this was the last reference, the
+// object waits in waiting_.
 void Objects::AddReference(int64_t handle, int by) {
   Object* object = Find(handle);
   if (!object || object->references < 1) return;
@@ -345,7 +347,8 @@ void Objects::ChangeHandles(Variable& cell, int by) {
   for (vlt::Number handle : cell.array->numbers) release(handle);
 }
 
-// What its object properties hold: those that go with it wait, the first one on top.
+// Releases the objects in its object properties. Those that have lost their last reference wait in
+// waiting_, the first one on top.
 void Objects::ReleaseHeld(Object& object) {
   const auto before = static_cast<ptrdiff_t>(waiting_.size());
   object.ForEachProperty([&](PropertyValue& value) {
@@ -362,7 +365,8 @@ void Objects::Destroy(Object& object) {
   }
   constexpr size_t kForItsMethod = 65536;
   if (in_.nesting > 0 && !HasStackToNest(kForItsMethod)) {
-    // Its method, and those that it leads to, run when half of the calls have returned.
+    // No stack is left for its destructor and those that follow from it, so they run when half of
+    // the calls have returned.
     deepest_ = in_.nesting / 2;
     return DestroyLater(object);
   }
@@ -387,7 +391,7 @@ void Objects::DestroyWaiting(size_t downTo) {
   }
 }
 
-// Between two statements: neither the program nor its errors notice.
+// Runs between two statements: neither the program nor its error state notices.
 void Objects::DestroyWaiting() {
   if (in_.nesting > deepest_) return in_.Request(kPendingObjects);
   const LastError last = in_.errors;
@@ -408,7 +412,7 @@ void Objects::DestroyOne(Object& object) {
     LastStatements last(in_);
     try {
       RunDestroy(object, *object.type, false);
-    } catch (const Resume&) {  // QUIT and the like: the object goes all the same
+    } catch (const Resume&) {  // QUIT or similar: the object is destroyed all the same
       isLeft = true;
     }
     last.PutBack();
@@ -426,7 +430,7 @@ void Objects::DestroyOne(Object& object) {
   if (isLeft) LeaveRun(in_);
 }
 
-// An object is kept with its class, its properties made and empty, for the next one.
+// Keeps a destroyed object with its class for reuse, with all its properties created and empty.
 void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
   constexpr size_t kMostSpare = 16;
   if (type.spareObjects.size() >= kMostSpare) return;
@@ -441,8 +445,8 @@ void Objects::KeepObject(std::unique_ptr<Object> object, ClassDef& type) {
   type.spareObjects.push_back(std::move(object));
 }
 
-// Programs' own objects go first, each with what it holds; then whatever is left, at last without
-// letting any of it run.
+// Destroys the objects created by programs first, each with the objects that it holds; then all
+// others, in the last pass without running their methods.
 void Objects::DestroyAll() {
   isEnding_ = true;
   for (int pass = 1; pass <= 4; ++pass) {
@@ -454,7 +458,7 @@ void Objects::DestroyAll() {
       if (pass == 1 && object->creator) continue;
       firstReleased_ = i + 1;
       Destroy(*object);
-      // One that was passed over may be next.
+      // An object that was skipped may have lost references and be next.
       i = std::min(i, firstReleased_ - 1);
     }
   }

@@ -1,8 +1,9 @@
 // Objects and their handles.
 //
-// A program holds an object by a number: 100000 and its place in the table, negated with parameter
-// "!R". It counts its references itself; the object goes with the last one. While a method runs the
-// object stays, whatever the method lets go, and is destroyed when the last of its methods ends.
+// Programs refer to an object by a number: 100000 plus its index in the table, negated if parameter
+// "!R" is set. They count the references themselves; the object is destroyed with the last one.
+// While one of its methods runs, the object stays, whatever that method releases. It is destroyed
+// when the last of its methods ends.
 #pragma once
 
 #include <climits>
@@ -21,50 +22,50 @@
 
 namespace vlt {
 
-inline constexpr int32_t kFirstHandle = 100000;  // an object's place is added
-inline constexpr int32_t kMostObjects = 100000;  // behind them begin the handles of documents
+inline constexpr int32_t kFirstHandle = 100000;  // plus the object's index
+inline constexpr int32_t kMostObjects = 100000;  // handles of documents begin after these
 
 struct PropertyValue {
   PropertyValue(const PropertyDef* d, Kind kind, std::string_view name)
       : definition(d), cell(kind, name) {
     cell.flags |= kProperty;
   }
-  const PropertyDef* definition;  // null when a method has added it to this object alone
-  uint32_t order = 0;             // a later one was first used later; 0 for one not used yet
-  bool isComputed = false;        // has the value of its expression
+  const PropertyDef* definition;  // null: a method has added it to this object alone
+  uint32_t order = 0;             // in which properties were first used; 0: not used yet
+  bool isComputed = false;        // the value of its expression has been stored
   Variable cell;
 };
 
 struct ObjectState {
   int32_t index = 0;
-  uint32_t ordinal = 0;  // among all that were made: its handle may have been another one's before
-  int32_t creator = 0;   // whose method made it; 0 for a program
+  uint32_t ordinal = 0;  // serial number; handles are reused, this isn't
+  int32_t creator = 0;   // object whose method created it; 0: a program did
   int references = 1;
-  int running = 0;        // methods
-  bool isDoomed = false;  // goes when the last of them ends
+  int running = 0;        // number of its running methods
+  bool isDoomed = false;  // is destroyed when the last of them ends
   bool isBeingDestroyed = false;
-  bool isEventTarget = false;  // of some other object's
+  bool isEventTarget = false;  // some event binding leads to it
   int8_t precision = ClassDef::kNoPrecision;
-  int channels = 0;  // that it has opened
+  int channels = 0;  // number of open channels that it has opened
   uint32_t valuesMade = 0;
 };
 
 struct Object : ObjectState {
   ClassDef* type = nullptr;
-  std::vector<PropertyValue> values;  // by slot of the class; none before the first is used
+  std::vector<PropertyValue> values;  // by slot of the class; empty until the first is used
   std::vector<std::unique_ptr<PropertyValue>> added;  // by ADD_PROPERTY
-  // Those that CLEAR has taken away: loops of running methods may still count in them.
+  // Properties removed by CLEAR: loops of running methods may still use them as counters.
   std::forward_list<std::unique_ptr<PropertyValue>> cleared;
   std::vector<EventBinding> events;
 
-  // Calls visit for each property that was used.
+  // Calls visit for each property that has been used.
   template <class Visit>
   void ForEachProperty(Visit visit) {
     for (PropertyValue& value : values)
       if (value.order) visit(value);
     for (auto& value : added) visit(*value);
   }
-  std::vector<PropertyValue*> Properties();  // the same, the last one made first
+  std::vector<PropertyValue*> Properties();  // the same properties, the newest first
   void Reset() { static_cast<ObjectState&>(*this) = {}; }
 };
 
@@ -76,16 +77,17 @@ class Objects {
   // Classes
 
   ClassDef* FindLoaded(std::string_view name);
-  // Loads the class from its file when it isn't there yet. Error::NoClass
+  // Loads the class from its file if necessary. Throws Error::NoClass.
   ClassDef& FindClass(std::string_view name);
   ClassDef& LoadClass(std::string_view name, std::string_view file, bool onDemand);
-  // DEF CLASS, the cursor behind the words. Leaves it behind END_DEF.
+  // DEF CLASS. Requires: the cursor is after these words. Leaves it after END_DEF.
   ClassDef& DefineClass(Cursor& c);
   void NameClass(ClassDef& type, std::string name);
-  // Error::ClassInUse while it has objects, or is being defined. `name`: as the program gave it.
+  // Throws Error::ClassInUse if the class has objects or is still being defined. `name`: as the
+  // program wrote it.
   void DropClass(ClassDef& type, const std::string& name);
   bool HasClassOf(const LoadedProgram& program) const;
-  void ReleaseClass(ClassDef& type);  // by an object or a derived class
+  void ReleaseClass(ClassDef& type);  // called when an object or a derived class is destroyed
   const std::vector<std::unique_ptr<ClassDef>>& Classes() const { return classes_; }
 
   // Objects
@@ -95,41 +97,42 @@ class Objects {
     if (handle < 0 && in_.parameters[param::kNegativeHandles]) handle = -handle;
     return handle > kFirstHandle && handle <= kFirstHandle + kMostObjects;
   }
-  Object* Find(int64_t handle) const {  // null when there is none
+  Object* Find(int64_t handle) const {  // null: none
     return IsObjectHandle(handle) ? ByIndex(static_cast<int32_t>(std::abs(handle)) - kFirstHandle)
                                   : nullptr;
   }
-  Object& Need(int64_t handle);  // Error::Object
+  Object& Need(int64_t handle);  // Throws Error::Object.
   Object* ByIndex(int32_t index) const {
     return static_cast<size_t>(index) < table_.size() ? table_[index].get() : nullptr;
   }
-  int32_t CurrentIndex() const {  // whose method runs; 0 for none
+  int32_t CurrentIndex() const {  // object whose method runs; 0: none
     const CallData* call = in_.level->call.get();
     return call ? call->object : 0;
   }
   int32_t LastHandle() const;  // the highest one in use
   size_t Size() const { return table_.size(); }
 
-  int32_t Make(ClassDef& type, Cursor& arguments);  // leaves the cursor behind them
+  int32_t Make(ClassDef& type, Cursor& arguments);  // leaves the cursor after the arguments
   int32_t Copy(Object& source);
-  int ChangeReferences(Object& object, int by);  // Error::ClassInUse for the last one in a method
+  // Throws Error::ClassInUse if its own method drops the last one.
+  int ChangeReferences(Object& object, int by);
   void Destroy(Object& object);
-  // An object has lost its last reference where no program code may run.
+  // For an object that has lost its last reference where no program code may run.
   void DestroyLater(Object& object);
   void DestroyWaiting();
   void DestroyAll();
 
   // Members
 
-  // What a name means inside a method; null when it is no property.
+  // Finds the property that a name means inside a method. Returns null if there is none.
   Variable* FindProperty(Kind kind, std::string_view name, uint32_t index);
   PropertyValue* ValueAt(Object& object, int slot);
   PropertyValue* FindValue(Object& object, Kind kind, std::string_view name);
   void FillCells(Object& object, CallData& call);
-  // Runs code of an object. The outcome tells of errors: nothing is raised.
+  // Runs code of an object. Its errors are reported in the outcome, not raised.
   Outcome Call(Object& object, const ClassDef& type, const MethodCode& code,
                std::string_view method, Arguments arguments, Lend lend, bool wantsValue = false);
-  // A property's expression, or an inline method with its arguments.
+  // Returns the value of a property's expression, or of an inline method with its arguments.
   Value Evaluate(Object& object, const ClassDef& type, const CodeSpot& code,
                  std::string_view method, const Arguments* arguments = nullptr);
   void ClearProperties(Object& object);
@@ -162,24 +165,25 @@ class Objects {
   Interpreter& in_;
   std::vector<std::unique_ptr<ClassDef>> classes_;  // the newest last
   std::unordered_map<std::string, ClassDef*> classesByName_;
-  std::string lastName_;  // programs mostly make one kind of object after the other
+  std::string lastName_;  // cache: most programs create many objects of one class in a row
   ClassDef* lastFound_ = nullptr;
   uint32_t lastClassId_ = 0;
   int loading_ = 0;
   std::vector<std::unique_ptr<Object>> table_;  // by index; 0 is empty
   size_t firstFree_ = 1;
   uint32_t lastOrdinal_ = 0;
-  // Objects that are to go, the next one last. An index may belong to another object by then, which stays.
+  // Indexes of the objects that will be destroyed, the next one last. If an index belongs to
+  // another object by then, that one stays.
   std::vector<int32_t> waiting_;
   static constexpr int kAnyDepth = INT_MAX;
-  int deepest_ = kAnyDepth;   // how far statements may be nested when they go
+  int deepest_ = kAnyDepth;   // the deepest nesting at which waiting objects may be destroyed
   size_t firstReleased_ = 0;  // for DestroyAll: the lowest index that has lost a reference since
   bool isEnding_ = false;
-  bool isSilent_ = false;  // nothing runs any more when objects go
+  bool isSilent_ = false;  // objects are destroyed without running their methods
 };
 
-// Keeps an object while code of it runs, or a member of it is worked out. One that has lost its last
-// reference meanwhile goes before the program goes on.
+// Keeps an object alive while its code runs or one of its members is evaluated. If it loses its
+// last reference meanwhile, it is destroyed before the program continues.
 class ObjectInUse {
  public:
   ObjectInUse(Objects& objects, Object& object) : objects_(objects), object_(object) {

@@ -22,7 +22,8 @@ namespace vlt {
 // The library
 // ------------------------------------------------------------------------------------------------
 
-// Its functions, as src/vltxml/api.cc has them. All but the last give a status, 0 when all went well.
+// Functions of the library, defined in src/vltxml/api.cc. All but the last return a status, 0 for
+// success.
 class XmlLibrary {
  public:
   XmlLibrary(Interpreter& in) {
@@ -72,7 +73,7 @@ class XmlLibrary {
   Libraries libraries_;
 };
 
-// What an object can do
+// Methods of a document
 // ------------------------------------------------------------------------------------------------
 
 namespace {
@@ -91,7 +92,7 @@ struct Call {
   const std::array<Value, 5>& arguments;
 
   std::string_view Text(int i) const { return arguments[i].text; }
-  // Error::Range for one that is not whole.
+  // Throws Error::Range if the number isn't whole.
   int32_t Number(int i) const {
     return static_cast<int32_t>(std::clamp<int64_t>(ToInt64(arguments[i].number), -1, INT32_MAX));
   }
@@ -108,7 +109,8 @@ std::string MessageOf(const XmlLibrary& library) {
   return text;
 }
 
-// What programs get for a status of the library: 1, or 0 and less with a text for MSG(-1).
+// Converts a status of the library to the value for programs: 1 for success, else 0 or less, with a
+// text for MSG(-1).
 Value ResultOf(const Call& call, int32_t status) {
   switch (status) {
     case 0:
@@ -135,7 +137,8 @@ Value ResultOf(const Call& call, int32_t status) {
   }
 }
 
-// An element may hold a whole file: a text that does not fit is asked for again.
+// Reads a string of unknown length: an element may contain a whole file, so if the buffer is too
+// small, it is enlarged.
 template <typename Read>
 Value ReadText(const Call& call, Read read) {
   constexpr uint32_t kFirst = 1024, kLast = 1u << 31;
@@ -172,7 +175,7 @@ Value ReadElement(Call& call) {
   const int32_t part = call.Number(0);
   if (part != 1 && part != 2) RaiseError(call.in, Error::Range);
   return ReadText(call, [&](char** buffer, uint32_t size) {
-    char* other = call.in.scratch.Allocate(size);  // the library gives both, or none
+    char* other = call.in.scratch.Allocate(size);  // the library returns both or none
     if (part == 1) return call.library.element(call.handle, &other, size, buffer, size);
     return call.library.element(call.handle, buffer, size, &other, size);
   });
@@ -206,7 +209,7 @@ Value Close(Call& call) {
   return ResultOf(call, call.library.close(call.handle));
 }
 
-// Opening and making documents
+// Opening and creating documents
 // ------------------------------------------------------------------------------------------------
 
 // SOURCE=STRING;OVERWRITE=Y;DOC_ROOT=orders
@@ -230,13 +233,13 @@ void TakeOptions(XmlDocument& document, std::string_view options) {
   }
 }
 
-// http://host/file and the like; a single letter is a drive.
+// Returns true for a URL such as http://host/file. A single letter before the colon is a drive.
 bool IsAddress(std::string_view name) {
   const size_t colon = name.find(':');
   return colon != name.npos && colon > 1 && name.find_first_of("/\\. ") > colon;
 }
 
-// The file that a name stands for; the name itself when there is none.
+// Returns the path of the file with this name, or an empty string if there is none.
 std::string ExistingFile(Interpreter& in, std::string_view name) {
   for (FileName places(in, name); places.Next();)
     if (FindFile(places.Path())) return places.Path();
@@ -244,14 +247,14 @@ std::string ExistingFile(Interpreter& in, std::string_view name) {
 }
 
 Value OpenSource(Call& call, std::string_view source) {
-  call.in.channels->Flush();  // this may take long
+  call.in.channels->Flush();  // opening may take long
   const auto open = call.document.isFile ? call.library.openFile : call.library.openText;
   const int32_t status = open(call.handle, source.data(), source.size(), 0);
   call.document.isOpen = status == 0;
   return ResultOf(call, status);
 }
 
-// What both have to look at first. A text says what is wrong.
+// Checks that opening and creating have in common. Returns an error text, or null.
 const char* Prepare(Call& call) {
   constexpr size_t kLongestOptions = 1024;
   if (call.document.isOpen) return "An XML document is already open";
@@ -270,10 +273,10 @@ Value Open(Call& call) {
   return OpenSource(call, path.empty() ? source : path);
 }
 
-// The name alone ends the element; attributes such as xmlns='...' stand behind it.
+// Only the name closes the root element; attributes such as xmlns='...' follow it in `root`.
 std::string NewDocument(const std::string& root) {
   std::string start;
-  for (char c : root) {  // the encoding lacks some of our characters, such as that of the euro
+  for (char c : root) {  // ISO 8859-1 lacks some of our characters, such as the euro sign
     const char32_t character = ToUnicode(c);
     start += character < 256 ? std::string(1, c) : "&#" + std::to_string(uint32_t{character}) + ";";
   }
@@ -310,7 +313,7 @@ Value Create(Call& call) {
   const std::string existing = ExistingFile(call.in, call.Text(0));
   if (!existing.empty() && !call.document.mayReplace)
     return Failed(call, "The XML document already exists, unable overwrite the XML document");
-  // A root that is none must not cost the old file.
+  // Check the new document first: an invalid root must not destroy the old file.
   const int32_t status = call.library.openText(call.handle, text.data(), text.size(), 0);
   if (status) return ResultOf(call, status);
   call.library.close(call.handle);
@@ -328,7 +331,7 @@ Value Create(Call& call) {
 
 struct Command {
   std::string_view name;
-  std::string_view arguments;  // T for a text, N for a number
+  std::string_view arguments;  // T: string, N: number
   Value (*run)(Call& call);
   bool givesText = false;
   bool needsDocument = true;
@@ -368,11 +371,11 @@ std::string AllCommands() {
   return list;
 }
 
-// The operands up to the closing parenthesis.
+// Reads the arguments up to the closing parenthesis.
 void ReadOperands(Cursor& c, const Command& command, std::array<Value, 5>& arguments) {
   size_t count = 0;
   while (!c.At(Token::CloseParen) && !c.At(Token::OptErr)) {
-    // Made in its place: a copy would wait until what has just been written can be read.
+    // Constructed in place: copying a value that has just been written would stall the processor.
     if (count < arguments.size())
       new (&arguments[count]) Value(c.Any());
     else
@@ -394,8 +397,9 @@ const char* WhyNot(const Call& call, const Command& command) {
   return nullptr;
 }
 
-// A server may answer late or never. Windows, timers and Ctrl-C live on, and methods of events may drop the document:
-// so this comes before it is touched.
+// Downloads a document. A server may answer late or never, so this runs in the background: windows,
+// timers and Ctrl+C keep working. Event methods may drop the document meanwhile, so this must
+// happen before it is used.
 void FetchAhead(Interpreter& in, const XmlLibrary& library, XmlDocument document,
                 std::array<Value, 5>& arguments) {
   if (!arguments[0].IsText() || !arguments[1].IsText() || document.isOpen) return;
@@ -459,7 +463,7 @@ bool XmlDocuments::Read(Interpreter& in, const MemberRequest& request, Value& va
   if (command.name == "OPEN" && document != documents_.end())
     FetchAhead(in, *library_, document->second, arguments);
 
-  // A function among the operands, or an event, may have dropped it.
+  // A function among the arguments, or an event, may have dropped the document.
   document = documents_.find(request.handle);
   if (document == documents_.end()) RaiseError(in, Error::NoObject);
   in.errors.texts.NoteLibrary("");

@@ -1,5 +1,5 @@
-// XML documents: DEF OBJECT X,"*XML" and what such an object can do. The work is done by the library
-// vltxml, which is loaded for the first of them.
+// XML documents: DEF OBJECT X,"*XML" and the methods of such an object. The library vltxml does the
+// work; it is loaded with the first document.
 #pragma once
 
 #include <map>
@@ -14,10 +14,10 @@ class XmlLibrary;
 
 struct XmlDocument {
   bool isOpen = false;
-  bool isFile = true;  // else its source is the text itself
+  bool isFile = true;  // false: the source is the XML text itself
   bool mayReplace = false;
-  bool isSax = false;  // a way of reading that nothing here supports
-  std::string root;    // of a new document, with its attributes
+  bool isSax = false;  // a SAX reader was requested, which isn't supported
+  std::string root;    // root element of a new document, with its attributes
 };
 
 class XmlDocuments final : public MemberOwner {

@@ -41,7 +41,8 @@ bool MayPassByReference(const Interpreter& in, const Variable& variable) {
   return !(variable.flags & kReadOnly) && !(variable.accessMask & ~in.level->accessMask);
 }
 
-// What ENTER takes moves, and the same can't move twice: the second time it is a copy.
+// ENTER moves a value to the parameter, which is possible only once: the second time, a copy is
+// passed.
 bool IsPassedBefore(const Arguments& list, const Variable& variable, bool isArray) {
   return std::ranges::any_of(list, [&](const Argument& earlier) {
     return earlier.source == &variable && earlier.isArray == isArray;
@@ -61,13 +62,13 @@ void ReadArray(Interpreter& in, Cursor& c, Arguments& list) {
   list.push_back(std::move(argument));
 }
 
-// The variable there, by a name that is looked up once.
+// Returns the variable at the cursor. Its name is looked up only once.
 Variable& VariableAt(Interpreter& in, const Cursor& c) {
   const Expression& name = *ExpressionAt(in, c.InLine(), c.Code(), ParseMode::Target).root;
   return *static_cast<const PlaceExpression&>(name).Locate(in).variable;
 }
 
-// A variable alone is passed by reference.
+// A plain variable is passed by reference.
 bool ReadVariable(Interpreter& in, Cursor& c, const uint8_t* behind, Arguments& list) {
   Variable& variable = VariableAt(in, c);
   if (!MayPassByReference(in, variable)) return false;
@@ -76,7 +77,7 @@ bool ReadVariable(Interpreter& in, Cursor& c, const uint8_t* behind, Arguments& 
   argument.kind = variable.kind;
   argument.number = variable.number;
   if (!isSecond) argument.source = &variable;
-  // The fields of a record are the caller's: in the program called nobody finds them.
+  // The fields of a record belong to the caller: the called program couldn't find them.
   if (variable.flags & kTemplated)
     argument.text = in.channels->JoinRecord(variable);
   else if (isSecond)
@@ -113,7 +114,8 @@ Arguments ReadArguments(Cursor& c) {
 
 namespace {
 
-// Whoever else can see the variable finds its value there while a program has it as an argument.
+// Returns true if other code can see the variable. Its value must stay there while a program has it
+// as an argument.
 bool IsShared(const Variable& variable) {
   return (variable.flags & kProperty) || IsGlobal(variable);
 }
@@ -122,7 +124,8 @@ bool MayMove(Interpreter& in, const Variable& variable) {
   return !IsShared(variable) && !IsInRecord(variable, CallDataOf(*in.level).arguments);
 }
 
-// What outlives the call gets the value as by an assignment, and keeps its own kind and length.
+// A parameter that outlives the call receives the value as in an assignment, and keeps its own type
+// and length.
 void Assign(Interpreter& in, const Argument& argument, Variable& receiver) {
   if (argument.kind == Kind::Number && !argument.isArray) {
     receiver.flags |= kAssigned;
@@ -143,12 +146,12 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
     return;
   }
   if (source->flags & kTemplated) {
-    // What the program calls like a field of it may have been looked up before.
+    // Names that look like fields of this record may have been looked up before.
     if (in.level->variables->hasPlainNames) in.level->ForgetCells();
     in.channels->TakeLayout(receiver, source->record->layout);
     return in.channels->SplitRecord(receiver, argument.text);
   }
-  BeforeChange(in, *source);  // what the program returns is stored without a look at it
+  BeforeChange(in, *source);  // the returned value is stored without further checks
   receiver.flags = (receiver.flags & ~kFixedLength) | (source->flags & kFixedLength);
   if (MayMove(in, *source))
     receiver.text = std::exchange(source->text, {});
@@ -166,7 +169,7 @@ void BindArray(Interpreter& in, Argument& argument, Variable& receiver) {
 }
 
 void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
-  if (argument.source == &receiver) {  // in shared variables under its own name
+  if (argument.source == &receiver) {  // shared variables, and the parameter has the same name
     argument.source = nullptr;
     return;
   }
@@ -193,7 +196,7 @@ void Bind(Interpreter& in, Argument& argument, Variable& receiver) {
   receiver.flags &= ~kAssigned;
 }
 
-// Brackets cut the way back: what arrives is a copy.
+// A parameter in parentheses receives a copy, so nothing is returned.
 void CutReference(Interpreter& in, Argument& argument) {
   if (argument.isArray) RaiseError(in, Error::Arguments);
   if (argument.source && argument.kind == Kind::Text) argument.text = argument.Get().text;
@@ -239,7 +242,7 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
   ++call.received;
 }
 
-// The caller's variables, with all that is looked up ahead of them.
+// Lends the caller's variables to a level, with the variable sets that are searched before them.
 void TakeOver(Level& caller, Level& level) {
   CallData &from = CallDataOf(caller), &to = CallDataOf(level);
   to.own = std::exchange(level.variables, caller.variables);
@@ -250,7 +253,7 @@ void TakeOver(Level& caller, Level& level) {
   to.method = from.method;
 }
 
-// Without a list the caller's variables are taken over, as PERFORM does.
+// ENTER without a list shares the caller's variables, as PERFORM does.
 void ShareVariables(Interpreter& in) {
   Level& level = *in.level;
   CallData& call = CallDataOf(level);
@@ -277,13 +280,13 @@ void ReturnArguments(Interpreter& in, Level& level) {
     Variable *const receiver = argument.receiver, *const source = argument.source;
     if (!receiver) continue;
     if (source && !argument.isCopied) {
-      if (argument.isArray)  // CLEAR EXCEPT keeps its own
+      if (argument.isArray)  // a copy: after CLEAR EXCEPT, the receiver keeps its array
         source->array = CopyOf(receiver->array.get());
       else if (argument.kind == Kind::Text && !(source->flags & kTemplated))
         source->text =
             receiver->flags & kTemplated ? in.channels->JoinRecord(*receiver) : receiver->text;
     }
-    argument.receiver = argument.source = nullptr;  // after an error it is still bound
+    argument.receiver = argument.source = nullptr;  // it is still bound after an error
   }
 }
 
@@ -315,7 +318,7 @@ ProgramEntry FindEntry(Interpreter& in, std::string_view name) {
 
 namespace {
 
-// One whose names were last resolved for the same class is the best.
+// Prefers a level whose names were last resolved for the same class.
 std::unique_ptr<Level> TakeLevel(LoadedProgram& loaded, uint32_t classId) {
   std::vector<std::unique_ptr<Level>>& spare = loaded.spareLevels;
   if (spare.empty()) return std::make_unique<Level>(loaded.program);
@@ -331,7 +334,7 @@ std::unique_ptr<Level> TakeLevel(LoadedProgram& loaded, uint32_t classId) {
   return level;
 }
 
-// Levels are kept with their program, so that the next call finds its variables made.
+// Keeps a level with its program, so that the next call finds its variables created.
 void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
   constexpr size_t kMostSpare = 8;
   CallData& call = *level->call;
@@ -347,7 +350,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
     level->standing.Forget();
     level->data = {};
     level->functionDepth = 0;
-    level->callingStep = level->returnStep = nullptr;  // the next call may be typed
+    level->callingStep = level->returnStep = nullptr;  // the next call may come from the prompt
     call.Reset();
     if (call.arguments.capacity()) ProgramsOf(in).spareArguments = std::move(call.arguments);
     loaded->spareLevels.push_back(std::move(level));
@@ -380,7 +383,7 @@ void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Le
   level->accessMask = in.level->accessMask | level->program->accessMask;
   if (lend == Lend::Variables) {
     TakeOver(*in.level, *level);
-    level->ForgetCells();  // a call before this one had variables of its own
+    level->ForgetCells();  // an earlier call had variables of its own
   }
   if (object) call.object = object->index;
   level->caller = std::move(in.level);
@@ -415,7 +418,7 @@ std::optional<Error> LeaveLevel(Interpreter& in) {
   RefreshCells(in);
   std::shared_ptr<Program>& lastLeft = ProgramsOf(in).lastLeft;
   if (lastLeft != level->program) lastLeft = level->program;
-  if (!level->texts.empty()) {  // one of them may be running
+  if (!level->texts.empty()) {  // one of them may still be running
     std::move(level->texts.begin(), level->texts.end(), std::back_inserter(in.leftTexts));
     level->texts.clear();
     if (in.nestedRuns == 0) in.Request(kPendingTexts);
@@ -440,8 +443,8 @@ void LeaveFailedLevel(Interpreter& in) {
 
 namespace {
 
-// The statement that waits for the run ends with it. Nobody waits for what the interpreter calls when no program runs,
-// such as the start-up program and delete methods at the end.
+// Ends the statement that waits for the run. There is none if the interpreter itself runs code
+// while no program does, such as the start-up program, or destructors at the end.
 void LeaveCaller(Interpreter& in) {
   if (in.step) LeaveRun(in);
 }
@@ -456,7 +459,7 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
   level->callingStep = in.step;
   const RunEnd end = RunNested(in, first);
   in.errors.attempt.ranCode = true;
-  // The program may have been ended as a whole, and with it the statement that we are in.
+  // The whole program may have been ended, and with it the statement that we are in.
   if (!IsOnStack(in, level)) {
     LeaveCaller(in);
     return {};

@@ -1,7 +1,8 @@
-// Programs that call each other: what a call passes, the level that it runs on, and the way back.
+// Programs that call each other: the arguments, the call level that a program runs on, and the
+// return.
 //
-// CALL, PERFORM, methods, triggers and events all enter a program here. A plain call only changes
-// the level and where the statement loop goes on; RunProgram runs a program inside a statement.
+// CALL, PERFORM, methods, triggers and events all enter a program here. A plain call changes only
+// the level and where the statement loop continues; RunProgram runs a program inside a statement.
 #pragma once
 
 #include <optional>
@@ -21,43 +22,47 @@ struct Argument {
   Kind kind = Kind::Number;
   bool isArray = false;
   vlt::Number number;
-  std::string text;              // of a value, or of a record: see hasJoined
-  std::shared_ptr<Array> array;  // of one that is passed a second time
-  Variable* source = nullptr;    // the caller's, when it is passed by reference
-  Variable* receiver = nullptr;  // what ENTER has bound to it
-  bool isCopied = false;         // the receiver outlives the call, and has only the value
-  bool isToSplit = false;        // `text` goes back once the fields of `source` are the caller's
+  std::string text;              // value of a string or record; see hasJoined
+  std::shared_ptr<Array> array;  // copy of an array that is passed a second time
+  Variable* source = nullptr;    // the caller's variable, if passed by reference
+  Variable* receiver = nullptr;  // variable to which ENTER has bound it
+  bool isCopied = false;   // the receiver outlives the call, so it has only a copy of the value
+  bool isToSplit = false;  // `text` is split into the fields of `source` after the level has ended
 
   Argument() = default;
   explicit Argument(vlt::Number n) : number(n) {}
   explicit Argument(std::string_view t) : kind(Kind::Text), text(t) {}
-  Value Get() const;  // of one that is no array
+  Value Get() const;  // Requires: not an array.
 };
 using Arguments = std::vector<Argument>;
 
-// Reads a list up to the closing parenthesis, ERR= or the end of the statement.
+// Reads arguments up to the closing parenthesis, ERR= or the end of the statement.
 Arguments ReadArguments(Cursor& c);
 
-ProgramEntry FindEntry(Interpreter& in, std::string_view name);  // Error::NoFile, Error::NoLine
+// Throws Error::NoFile, Error::NoLine.
+ProgramEntry FindEntry(Interpreter& in, std::string_view name);
 
 enum class Lend { Nothing, Variables };  // PERFORM lends the caller's variables
 
-// Where it begins. Whatever can go wrong with a program goes wrong here, before its level is there.
+// Returns the step where the program begins. Errors of a program that can't start are raised here,
+// before its level exists.
 const Step* FirstStep(Interpreter& in, const ProgramEntry& entry);
-// Puts the program on top, for a method with its object.
+// Makes the program the running one, on a new call level. `object`: the object whose method runs.
 void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Lend lend,
                Object* object = nullptr);
-// Both. The caller goes on at in.level->returnStep.
+// FirstStep and PushLevel. The calling program continues at in.level->returnStep.
 const Step* EnterProgram(Interpreter& in, const ProgramEntry& entry, Arguments arguments,
                          Lend lend);
-// Takes it away again: arguments by reference return to the caller, who has his level back. Never throws. If a record
-// doesn't fit, the caller keeps the one that it had, and the result is the error.
+// Ends the running level: arguments passed by reference are returned to the caller, whose level
+// runs again. Never throws. If a returned record doesn't fit the caller's variable, that keeps its
+// old value, and the result is the error.
 std::optional<Error> LeaveLevel(Interpreter& in);
-// The same for a program that an error ends. A transaction that it has begun is taken back: nobody else knows of it, and
-// all that follows would become a part of it. So are the records free that it has extracted on channels of its own, whose
-// numbers may be gone with its variables.
+// Ends the level of a program that an error has ended. Also rolls back a transaction that the
+// program has begun: no other code knows of it, and all later changes would become part of it.
+// Unlocks the records that the program has extracted on channels that it has opened itself, since
+// their numbers may be lost with its variables.
 void LeaveFailedLevel(Interpreter& in);
-// The same at the end of a scope, whatever way that is left.
+// Calls LeaveLevel at the end of a scope, also when an exception ends it.
 class LevelGuard {
  public:
   explicit LevelGuard(Interpreter& in) : in_(in), level_(in.level.get()) {}
@@ -69,64 +74,68 @@ class LevelGuard {
   Interpreter& in_;
   Level* const level_;
 };
-// Lets the arguments go that ENTER has bound; the caller gets his texts and arrays back.
+// Unbinds the arguments that ENTER has bound, and returns strings and arrays to the caller.
 void ReturnArguments(Interpreter& in, Level& level);
 
-// For a statement that calls a program: the caller goes on behind it, or at the prompt when the call was typed there.
+// For a statement that calls a program. The caller continues after the statement, or at the prompt
+// if the statement was typed there.
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend);
 
-// How a program that ran inside a statement has ended.
+// How a program that ran inside a statement ended.
 struct Outcome {
   static constexpr int kEnded = -1, kWithValue = -2;
-  int code = kEnded;    // or the error that nothing took, or that it left with
-  bool hasRun = true;   // false: the error arose before it began
-  bool isExit = false;  // EXIT has given the number: a negative one is an error for CALL alone
-  Value value;          // of RETURN; a text is in in.scratch
+  int code = kEnded;    // or the number of an error that no code handled, or that EXIT gave
+  bool hasRun = true;   // false: the error was raised before the program began
+  bool isExit = false;  // EXIT has given the number; a negative one is an error only for CALL
+  Value value;          // of RETURN; a string is in in.scratch
   bool IsError() const { return code >= 0; }
 };
 
-// Runs the program that was just entered until it returns, and leaves it. With `value` it may
-// return one.
+// Runs the program that was just entered until it returns, then leaves its level. With
+// `mayReturnValue`, RETURN may have a value.
 Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue);
 
-// The whole of it for callers that only know a name: an error of any kind is the outcome.
+// Finds a program by its name and runs it. The outcome also reports the error if it isn't found.
 Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments = {},
                    Lend lend = Lend::Nothing, bool mayReturnValue = false);
 
-// The program that runs before all others.
+// Runs the start-up program, before all others.
 Outcome RunStartUp(Interpreter& in, std::string_view name);
 
-// How a level came to be, and how its run has ended.
+// How a level was entered, and how its run has ended.
 struct CallState {
-  bool isNested = false;  // its end is the end of a run inside a statement
+  bool isNested = false;  // its end also ends a run inside a statement
   bool mayReturnValue = false;
   int outcome = Outcome::kEnded;  // of that run
-  bool isExit = false;            // EXIT has said so
+  bool isExit = false;            // `outcome` comes from EXIT
   bool isErrorProgram = false;
-  bool refusedByErrorProgram = false;  // it passed the error on: it is not called for it again
-  bool hasForeignCells = false;        // some names lead out of the level's own variables
-  bool usesCallersNames = false;       // for the fields of an argument
-  bool setsForAll = false;             // what it sets for numbers holds for its caller too
-  bool wasInTransaction = false;       // one was open when the call began
-  bool hasJoined = false;              // records in the arguments are as they go back
-  uint64_t lastChannel = 0;            // that was opened before it
-  size_t received = 0;                 // arguments, by ENTER so far
-  int32_t object = 0;                  // whose method runs
-  std::string_view method;             // its name
+  bool refusedByErrorProgram = false;  // it has used EXIT, so it isn't called again for this error
+  // Some cached names refer to variables outside the level's own tables.
+  bool hasForeignCells = false;
+  // Finds fields of a record argument by the caller's name of the record.
+  bool usesCallersNames = false;
+  bool setsForAll = false;        // its number settings also apply to its caller
+  bool wasInTransaction = false;  // a transaction was open when the call began
+  bool hasJoined = false;    // record arguments are already in the form in which they are returned
+  uint64_t lastChannel = 0;  // serial of the last channel opened before the call
+  size_t received = 0;       // number of arguments that ENTER has taken so far
+  int32_t object = 0;        // object whose method runs
+  std::string_view method;   // its name
 };
 
-// What the calls keep with a level.
+// Data of a call, kept with its level.
 struct CallData : CallState {
   Arguments arguments;
   LoadedProgramPtr loaded;
-  size_t fileHash = 0;  // without it: of the program's file when it was read or saved last
-  std::vector<VariableSetPtr> sets;        // the one loaded last comes first in a search
-  std::shared_ptr<VariableTables> own;     // set aside while the level shares the caller's
+  // If `loaded` is null: hash of the program's file when it was last read or saved.
+  size_t fileHash = 0;
+  std::vector<VariableSetPtr> sets;        // the set loaded last is searched first
+  std::shared_ptr<VariableTables> own;     // the level's own variables while it shares the caller's
   std::unique_ptr<VariableTables> pseudo;  // _OBJ and the like
   ProgramArithmetic callerArithmetic;
 
-  // Names of the program whose cells lead to a property. Those of the other names hold for every
-  // object of the class.
+  // Names of the program whose cached cells refer to a property. The cells of all other names are
+  // valid for every object of the class.
   struct PropertyCell {
     uint32_t name;
     int slot;
@@ -134,7 +143,7 @@ struct CallData : CallState {
   std::vector<PropertyCell> properties;
   uint32_t classId = 0;
 
-  // Makes it ready for the next call; what was found out about names stays.
+  // Prepares it for the next call. What is known about names stays.
   void Reset() {
     static_cast<CallState&>(*this) = {};
     arguments.clear();
@@ -143,7 +152,7 @@ struct CallData : CallState {
   }
 };
 CallData& CallDataOf(Level& level);
-// The program of a level, as something to hold on to.
+// Returns a shared pointer that keeps the level's program loaded.
 const LoadedProgramPtr& LoadedProgramOf(Level& level);
 
 void RegisterCalls(HandlerTables& t);

@@ -10,7 +10,8 @@
 namespace vlt {
 namespace {
 
-// By its path, by its name, or, when the tie names no folder, by the last part of the path.
+// Returns true if the name is the program's path or its name or, if it contains no folder, the last
+// part of the path.
 bool IsMeant(std::string_view name, const Program& program) {
   if (name == program.path || name == program.name) return true;
   return FolderPart(name).empty() && name == FileNamePart(program.path);
@@ -68,8 +69,8 @@ void EntryMaps::Attach(Interpreter& in, Program& program) {
     Line* const line = entry->LineIn(program);
     if (!line || line->Number() == kEndLine) continue;
     const Step* first = FirstStep(in, *line);
-    // Nothing else uses the place of the line number's first byte. The step itself stays where it is:
-    // somebody may be on it.
+    // Slot 0, for the line number's first byte, is otherwise unused. The original step moves there
+    // without changing its address, because code may be executing it.
     std::vector<std::unique_ptr<Step>>& steps = line->prepared->steps;
     if (steps[0]) continue;
     std::unique_ptr<Step>& place = steps[first->code - line->Begin()];
@@ -82,7 +83,7 @@ void EntryMaps::Attach(Interpreter& in, Program& program) {
   }
 }
 
-// Gives the step that follows: the text's first one, or what stands behind it.
+// Runs the mapped code. Returns the next step: the first one of the text, or `behind`.
 const Step* EntryMaps::Run(Interpreter& in, const Entry& entry, const Step* behind) {
   if (!entry.isProgram) return StartText(in, entry.text, behind);
   Outcome outcome = RunProgram(in, entry.text, {}, Lend::Variables, true);
@@ -92,7 +93,7 @@ const Step* EntryMaps::Run(Interpreter& in, const Entry& entry, const Step* behi
   return StartText(in, outcome.value.text, behind);
 }
 
-// The line may be tied by its number and by its label. The number counts first.
+// A line may be mapped by its number and by its label. The entry with the number takes precedence.
 const EntryMaps::Entry* EntryMaps::EntryAt(const Line& line) const {
   const Entry* found = nullptr;
   for (const auto& entry : entries_)

@@ -1,8 +1,8 @@
-// Texts that run whenever a program reaches a place: EXECUTE text ON "PROGRAM;PLACE", and the same
-// with a program in place of the text, PERFORM program ON.
+// Code that runs whenever a program reaches a certain place: EXECUTE string ON "PROGRAM;PLACE", or
+// PERFORM program ON for a program in place of the string.
 //
-// A line with such a text begins with a step of its own, put in front of its first statement when
-// its program is entered.
+// When a program is entered, an extra step is inserted before the first statement of each such
+// line.
 #pragma once
 
 #include <memory>
@@ -17,29 +17,30 @@ namespace vlt {
 
 class EntryMaps {
  public:
-  // The statement's end, behind ON. An empty text removes what is tied to the place.
+  // Reads the rest of the statement after ON. An empty text removes the code from this place.
   void Map(Interpreter& in, Cursor& c, std::string_view text, bool isProgram);
   bool IsEmpty() const { return entries_.empty(); }
   void Clear() {
     for (auto& entry : entries_) entry->text.clear();
   }
 
-  // Puts the steps into a program that is about to run.
+  // Inserts the extra steps into a program that is about to run.
   void Attach(Interpreter& in, Program& program);
-  // What runs at the start of a program, whatever its entry: `first`, or a text in front of it.
+  // Returns the step that runs first when a program starts, at whatever entry: `first`, or a step
+  // that runs the mapped code.
   const Step* Start(Interpreter& in, Program& program, const Step* first);
 
  private:
   struct Entry {
     std::string program;
-    int line = 0;       // 0 for the program as a whole
-    std::string label;  // in its place
+    int line = 0;       // 0: `label`, or the program as a whole
+    std::string label;  // instead of a line number
     std::string text;
     bool isProgram = false;
-    bool keepsPlace = false;  // what stands there runs as well
-    Step start;               // for the program as a whole
+    bool keepsPlace = false;  // BEGIN, END: the original code of that place runs as well
+    Step start;               // used if the entry is for the program as a whole
 
-    Line* LineIn(const Program& program) const;  // null if the program doesn't have it
+    Line* LineIn(const Program& program) const;  // null: not in this program
   };
 
   static const Step* RunAtLine(Interpreter& in, const Step& step);
@@ -47,9 +48,9 @@ class EntryMaps {
   static const Step* Run(Interpreter& in, const Entry& entry, const Step* behind);
 
   Entry& FindOrMake(std::string_view target);
-  const Entry* EntryAt(const Line& line) const;  // with a text, or null
+  const Entry* EntryAt(const Line& line) const;  // null: no entry with code
 
-  std::vector<std::unique_ptr<Entry>> entries_;  // `start` names its own by the index
+  std::vector<std::unique_ptr<Entry>> entries_;  // `start.name` is the entry's own index
 };
 
 }  // namespace vlt

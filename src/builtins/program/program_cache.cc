@@ -89,7 +89,8 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
 
   size_t semicolon = name.find(';');
   const std::string_view program = TrimRight(name.substr(0, semicolon));
-  if (program.size() < name.size()) FileName(in, name);  // which may be that of a file as a whole
+  // Checks the name, which may be that of a whole file.
+  if (program.size() < name.size()) FileName(in, name);
   ProgramEntry entry{Find(in, program), 0};
   std::string label;
   if (semicolon != name.npos)
@@ -106,7 +107,7 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
   return entry;
 }
 
-// A memory file and the like: always read anew.
+// Loads from a memory file and the like, which is never cached.
 LoadedProgramPtr ProgramCache::LoadSpecial(Interpreter& in, const std::string& name) {
   auto loaded = std::make_shared<LoadedProgram>();
   loaded->path = name;

@@ -1,8 +1,9 @@
-// Programs in memory, found by the path of their file.
+// Cache of programs in memory, found by the path of their file.
 //
-// A program that runs, or is resident, is never read again; of the others the "PC" most recent
-// ones. That is the rule programs can see. Further ones are kept as well, but only as long as their
-// file is provably the same, which makes a repeated call fast and changes nothing else.
+// A program that is running or resident is never reloaded, and of the others neither are the "PC"
+// most recent ones. Programs in text files are reloaded when they have changed. These are the rules
+// that programs can observe. More programs are kept as well, but only as long as their file is
+// provably unchanged: repeated calls are fast, and programs notice no difference.
 #pragma once
 
 #include <list>
@@ -17,17 +18,19 @@
 
 namespace vlt {
 
-// What a file was when it was read.
+// Identity and version of a file at the time when it was read.
 class FileState {
  public:
   FileState() = default;
   explicit FileState(const FileInfo& info);
-  // Provably: two changes within one tick of the system's clock would look like one.
+  // Returns true only if the file is provably unchanged. Two changes within one tick of the
+  // system's clock would have the same time stamp, so a file that was too young when it was read
+  // never matches.
   bool IsStill(const FileInfo& now) const { return version_ == now.version && file_ == now.id; }
 
  private:
   FileId file_;
-  uint64_t version_ = 0;  // 0 when it was too young to tell a further change
+  uint64_t version_ = 0;  // 0: too young when it was read to detect another change
 };
 
 struct LoadedProgram {
@@ -35,45 +38,50 @@ struct LoadedProgram {
   std::shared_ptr<Program> program;
   int id = 0;
   bool isListed = false;  // in the cache
-  bool isText = false;    // read anew whenever it has changed, also while it runs
+  bool isText = false;    // reloaded whenever it has changed, also while it runs
   bool isResident = false;
-  bool isStale = false;         // no longer found by its path
-  bool isOnlyRetained = false;  // good only while the file is as it was
+  bool isStale = false;         // can't be found by its path any more
+  bool isOnlyRetained = false;  // valid only while its file is unchanged
 
   FileState file;
-  size_t fileHash = 0;                              // of its bytes, whose time any copy changes
-  std::vector<std::unique_ptr<Level>> spareLevels;  // with their variables in place, all empty
+  size_t fileHash = 0;  // hash of the content; copying the file changes only its time
+  // For reuse, with their variables created but empty.
+  std::vector<std::unique_ptr<Level>> spareLevels;
 };
-using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;  // whoever holds one uses the program
+// Everything that holds one uses the program.
+using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;
 
 // "NAME" or "NAME;LABEL".
 struct ProgramEntry {
   LoadedProgramPtr loaded;
-  int line = 0;  // of the label; 0 for the start
+  int line = 0;  // of the label; 0: the start
 };
 
 class ProgramCache {
  public:
-  // Error::NoFile, Error::NoLine
+  // Throws Error::NoFile, Error::NoLine.
   ProgramEntry FindEntry(Interpreter& in, std::string_view name);
-  // The program of a file as the rules above give it. Error::NoFile when no place has it.
+  // Returns a program by the rules above. Throws Error::NoFile if it isn't found in any folder.
   LoadedProgramPtr Find(Interpreter& in, std::string_view name);
-  // Its text for whoever does not run it: nothing is kept. Null when no place has it.
+  // Returns a program's text for code that doesn't run it; the cache doesn't keep it. Returns null
+  // if it isn't found in any folder.
   std::shared_ptr<Program> Look(Interpreter& in, std::string_view name);
 
-  // A user lets go. Of the programs that nobody uses now only the "PC" most recent ones stay.
+  // Releases a reference to a program. Of the programs without users, only the "PC" most recent
+  // ones stay.
   void Release(const Interpreter& in, LoadedProgramPtr&& program);
-  // Before a RUN or SAVE at the prompt: only residents are still found, unused programs go.
+  // Before RUN or SAVE at the prompt: forgets all paths except those of resident programs, and
+  // frees unused programs.
   void Refresh();
   void Clear();
 
-  // ADD and DROP. Error::FileType for what is no program file, or not resident.
+  // ADD and DROP. Throw Error::FileType if the file isn't a program file, or isn't resident.
   void MakeResident(Interpreter& in, std::string_view name);
   void DropResident(Interpreter& in, std::string_view name);
 
   // The most recent one first.
   const std::list<LoadedProgramPtr>& Programs() const { return programs_; }
-  int Loads() const { return lastId_; }  // from files, so far
+  int Loads() const { return lastId_; }  // number of programs loaded from files so far
 
  private:
   void Trim(const Interpreter& in);
@@ -81,8 +89,9 @@ class ProgramCache {
   LoadedProgramPtr Load(Interpreter& in, const std::string& path, const FileInfo& info);
   LoadedProgramPtr LoadSpecial(Interpreter& in, const std::string& name);
 
-  // What a name led to, right as long as Interpreter::outside stands still. The program may be gone all the
-  // same: one whose file is too young to tell a change is read anew under another name of it.
+  // Result of an earlier lookup by name, valid as long as Interpreter::outside doesn't change. The
+  // program may have been freed all the same: if its file was too young to detect a change, it is
+  // reloaded when another of its names is used.
   struct KnownEntry {
     std::weak_ptr<LoadedProgram> loaded;
     int line;
@@ -92,7 +101,7 @@ class ProgramCache {
   TextMap<KnownEntry> known_;
   uint64_t knownAt_ = 0;
   int lastId_ = 0;
-  int kept_ = 0;  // "PC" when programs were last let go
+  int kept_ = 0;  // value of "PC" when programs were last freed
 };
 
 }  // namespace vlt

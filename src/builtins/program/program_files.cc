@@ -74,7 +74,7 @@ void OwnProgram(Interpreter& in) {
   if (!call.loaded) return;
   LoadedProgramPtr loaded = std::move(call.loaded);
   call.fileHash = loaded->fileHash;
-  const long inUse = 1 + loaded->isListed;  // here and by the cache
+  const long inUse = 1 + loaded->isListed;  // references held here and by the cache
   if (loaded->isResident || loaded.use_count() > inUse) {
     loaded->program = CopyProgram(*loaded->program);
     loaded->spareLevels.clear();
@@ -91,7 +91,7 @@ const std::string kIndexedTag = NativeMark("ind"), kLinkTag = NativeMark("lnk");
 
 namespace {
 
-// A typed RUN, LOAD or SAVE brings in what has changed outside.
+// At the prompt, RUN, LOAD and SAVE notice changes of files.
 void RefreshAtPrompt(Interpreter& in) {
   if (!in.IsRunningProgram()) ProgramsOf(in).cache.Refresh();
 }
@@ -100,7 +100,8 @@ void ShowName(Interpreter& in) {
   in.host->ShowLine(in.level->program->name);
 }
 
-// What is wrong with several lines alike stands in front of the first colon, and behind it how one of them was meant.
+// Groups lines with the same fault. The text before the first colon names the fault; after it, it
+// says how one line was probably meant.
 class Reasons {
  public:
   void Add(const std::string& advice, int line) {
@@ -112,7 +113,7 @@ class Reasons {
     known->lines.push_back(line);
   }
 
-  // The most frequent first.
+  // Shows the most frequent fault first.
   void Show(Interpreter& in) {
     constexpr size_t kMostReasons = 10, kMostLines = 3;
     std::ranges::stable_sort(reasons_, std::greater(),
@@ -134,9 +135,10 @@ class Reasons {
   std::vector<Reason> reasons_;
 };
 
-// They are errors only when the program gets there, which may be after an hour.
+// Warns of lines that don't compile: they raise an error only when the program reaches them, which
+// may be after an hour.
 void TellOfUnreadLines(Interpreter& in) {
-  constexpr int kMostExplained = 200;  // which takes its time
+  constexpr int kMostExplained = 200;  // explaining takes time
   const Program& program = *in.level->program;
   if (program.isProtected) return;
   Reasons reasons;
@@ -157,7 +159,7 @@ void LoadStatement(Interpreter& in, Cursor& c) {
   LoadForRun(c);
   const Step* end = FirstStep(in, in.level->program->LineAt(kEndLine));
   if (in.IsInsideProgram())
-    in.jump = end;  // the program that ran is gone
+    in.jump = end;  // the program that was running has been replaced
   else
     in.level->standing.Forget();
   if (in.IsInsideProgram()) return;
@@ -179,7 +181,7 @@ void MergeStatement(Interpreter& in, Cursor& c) {
     merged.path = path;
     ReadSourceFile(in, path, content, merged);
   }
-  // Lines without numbers stand behind those that are there.
+  // Lines without numbers are appended to the existing ones.
   const auto& lines = in.level->program->Lines();
   const int behind =
       merged.isUnnumbered && lines.size() > 1 ? lines[lines.size() - 2]->Number() : 0;
@@ -239,7 +241,7 @@ std::string FindOnSearchPath(Interpreter& in, std::string_view name) {
 }
 
 bool HasSystemProgram(Interpreter& in, std::string_view name) {
-  for (FileName file(in, name); file.Next();)  // the first one is what a CALL would take
+  for (FileName file(in, name); file.Next();)  // the first one is what CALL would take
     if (FindProgramFile(file.Path())) return file.Path() != FullPath(file.Prepared());
   return false;
 }
@@ -291,16 +293,18 @@ SaveStamp StampNow() {
 
 enum class SaveForm { Program, Text, Records };
 
-// A program is saved in the form of the file that is there.
+// A program is saved in the format of the existing file.
 SaveForm FormOf(const std::string& path) {
   const std::string tag = ReadFileTag(path);
   if (tag == kProgramTag) return SaveForm::Program;
   if (tag == kIndexedTag) return SaveForm::Records;
-  if (tag.starts_with(NativeMagic())) Fail(Error::NotAllowed);  // data that it would destroy
+  // A data file, which SAVE would destroy.
+  if (tag.starts_with(NativeMagic())) Fail(Error::NotAllowed);
   return SaveForm::Text;
 }
 
-// The lines become the records of an indexed file. They may not fit: a copy of it takes them first.
+// Stores the lines as the records of an indexed file. They may not fit, so they are written to a
+// copy first.
 std::string WithRecords(Interpreter& in, const std::string& path, std::string_view lines) {
   const std::string copy = path + ".saving";
   WriteWholeFile(copy, ReadWholeFile(path));
@@ -320,8 +324,9 @@ void ReportMissing(Interpreter& in, const Program& program) {
                       FormatLineNumber(missing.line) + " " + missing.target);
 }
 
-// What somebody has written into the file beside the prompt would be gone. Who sits there hears of it once; for
-// programs and scripts SAVE is what it always was.
+// Returns true if SAVE would overwrite changes that the file has received from elsewhere, such as
+// an editor. Warns a user at the prompt once; for programs and scripts, SAVE always replaces the
+// file.
 bool WouldSurprise(Interpreter& in, const std::string& path) {
   if (in.IsInsideProgram() || !in.debugging->HasPerson()) return false;
   CallData& call = CallDataOf(*in.level);
@@ -343,7 +348,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   if (isNamed) {
     name = c.Text();
     isNew = c.Accept(Token::Comma);
-    if (isNew) c.Integer();  // a size, once: files grow by themselves
+    if (isNew) c.Integer();  // formerly a size; files grow automatically
     c.ErrClause();
   }
   if (name.empty()) RaiseError(in, Error::FileName);
@@ -355,7 +360,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
   if (asText && form == SaveForm::Program) form = SaveForm::Text;
   if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::Protected);
-  // All of it is made before the old file is touched.
+  // The whole content is created before the old file is touched.
   std::string content = form == SaveForm::Program ? MakeProgramFile(program, StampNow())
                                                   : WriteProgramText(in, program);
   if (form == SaveForm::Records) content = WithRecords(in, path, content);
@@ -397,7 +402,7 @@ void DropStatement(Interpreter& in, Cursor& c) {
   ProgramsOf(in).cache.DropResident(in, name);
 }
 
-// A wrong password costs time: the answer waits until the clock's second has changed.
+// Slows down guessing: a wrong password is refused only after a delay.
 [[noreturn]] void RefusePassword(Interpreter& in) {
   constexpr int kSecond = 100;
   in.host->Wait(kSecond);

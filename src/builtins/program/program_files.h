@@ -1,4 +1,4 @@
-// The statements that load, save and keep programs.
+// Statements that load, save and merge programs.
 #pragma once
 
 #include <string>
@@ -10,28 +10,31 @@
 
 namespace vlt {
 
-// Puts a loaded program in the place of the running one. Its variables stay; what was open in the
-// old program is forgotten.
+// Replaces the running program. The level keeps its variables, but loops and GOSUBs of the old
+// program end.
 void ReplaceProgram(Interpreter& in, LoadedProgramPtr loaded);
-// Before an edit: whoever else runs the same program keeps it as it is.
+// Call this before an edit. If other code runs the same program, it keeps the unchanged one.
 void OwnProgram(Interpreter& in);
 
-void LoadForRun(Cursor& c);  // RUN, before the name
+void LoadForRun(Cursor& c);  // RUN, with the cursor on the name
 
-// The first place that has a file of this name; empty when none has.
+// Returns the path in the first folder that has a file of this name, or an empty string.
 std::string FindOnSearchPath(Interpreter& in, std::string_view name);
-// Whether there is a program that the system itself calls, such as "*start.up". It stands in the library or where
-// PREFIX says: one in the current folder may be anybody's, and is none.
+// Returns true if there is a program that the system itself may call, such as "*start.up". It must
+// be in the library or in a folder of PREFIX: anybody may have put a program into the current
+// folder.
 bool HasSystemProgram(Interpreter& in, std::string_view name);
-// A link file stands for the one that it names. All who may write it must have at least this access to that one.
+// Follows a link file to the file that it names. Everybody who may write the link file must have at
+// least this access to that file.
 std::string FollowLinks(Interpreter& in, std::string path, Access least = Access::kRead);
-// The content of a file; the path of a link becomes that of the file that it stands for.
+// Returns the content of a file. If it is a link file, `path` becomes that of the file that it
+// names.
 std::string ReadLinkedFile(Interpreter& in, std::string& path);
-// Adds the lines of a file that is no program file: a text, or an indexed file with a line in each
-// record.
+// Adds the lines of a file that isn't a program file: a text file, or an indexed file with one line
+// in each record.
 void ReadSourceFile(Interpreter& in, const std::string& path, std::string_view content,
                     Program& program);
-// Makes a new one in the first place where that is possible, and gives its path.
+// Creates a file in the first folder where that is possible, and returns its path.
 std::string CreateFile(Interpreter& in, std::string_view name, std::string_view content);
 
 void RegisterProgramFiles(HandlerTables& t);

@@ -11,10 +11,10 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kMostEntries = 0x8000;  // what an index of 15 bits can name
+constexpr size_t kMostEntries = 0x8000;  // limit of a 15-bit index
 constexpr size_t kLongestLine = 0xFFFF;
 constexpr uint8_t kLongestName = 127;
-constexpr size_t kWideImage = 0xFFFF;  // from this size on the short fields are 0
+constexpr size_t kWideImage = 0xFFFF;  // from this size on, the short fields are 0
 constexpr size_t kConstantSize = 7;
 constexpr int kOlderEndLine = 32000;
 
@@ -39,7 +39,7 @@ enum Field : size_t {
 };
 constexpr char kWithPassword = 1;
 
-// Behind this one everything up to the end of the line is written as it is.
+// After this token, everything up to the end of the line is stored as it is.
 bool IsLastToken(const uint8_t* at) {
   return EndsLine(at) || IsAt(at, Token::Table);
 }
@@ -51,10 +51,10 @@ bool IsConstant(const uint8_t* at) {
 // Writing
 // ------------------------------------------------------------------------------------------------
 
-// Texts of one kind, each kept once and known by its index.
+// Strings of one kind, each stored once and identified by its index.
 class Table {
  public:
-  // Nothing when there is no room for another one.
+  // Returns nothing if there is no room for another string.
   std::optional<uint16_t> Index(std::string_view text, size_t width) {
     auto at = indexes_.find(std::string(text));
     if (at != indexes_.end()) return at->second;
@@ -107,8 +107,9 @@ class ImageWriter {
   size_t NameCount() const { return names_.Entries().size(); }
 
  private:
-  // With a table of constants the high bit of a scale marks an index, so that numbers with a negative
-  // scale can't be written out any more: either all of those have a place, or there is no table.
+  // With a table of constants, the high bit of a scale marks an index, so numbers with a negative
+  // scale can't be written out any more. Either all of them fit into the table, or there is no
+  // table.
   bool CollectConstants() {
     bool fits = true;
     for (bool negative : {true, false})
@@ -225,7 +226,7 @@ std::string MakeProgramFile(const Program& program, const SaveStamp& stamp) {
 
 namespace {
 
-// All that comes from the file is checked here before it is used.
+// Checks everything that comes from the file before it is used.
 class ImageReader {
  public:
   ImageReader(std::string_view image, size_t lineTable, size_t nameTable, size_t nameCount,
@@ -246,7 +247,7 @@ class ImageReader {
 
  private:
   struct StoredLine {
-    size_t offset;  // of its length
+    size_t offset;  // of the line's length field
     std::string_view code;
     int Number() const { return ShortAt(reinterpret_cast<const uint8_t*>(code.data())); }
   };
@@ -265,7 +266,7 @@ class ImageReader {
     constants_ = area.substr(constants);
   }
 
-  // With its length in front, as it stands in a line.
+  // Returns a name with its length byte, as it is stored in a line.
   std::string ReadName(std::string_view at) const {
     constexpr uint8_t kShared = 255;
     std::string name(at.substr(1, static_cast<uint8_t>(at[0])));
@@ -311,7 +312,7 @@ class ImageReader {
     while (!IsLastToken(at)) {
       bool isConstant = IsConstant(at) && !constants_.empty() && at[1] >= 128;
       const uint8_t* next = isConstant ? at + 3 : SkipToken(at, end);
-      // What every reader of the code relies on: the line's last byte belongs to no token.
+      // All code that reads a line relies on this: its last byte belongs to no token.
       if (next >= end) Fail(Error::FileType);
       if (isConstant) {
         code += static_cast<char>(*at);
@@ -332,7 +333,7 @@ class ImageReader {
     return constants_.substr(index * kConstantSize, kConstantSize);
   }
 
-  // Writes a token out that stands in its stored form.
+  // Writes a token out if it is in its stored form. Returns false if it isn't.
   bool ExpandIndexed(std::string& code, const uint8_t* at) const {
     switch (static_cast<Token>(*at)) {
       case Token::NumberName:

@@ -20,7 +20,8 @@ const std::string kLibraryTag = NativeMark("lib");
 
 class Library {
  public:
-  // Of the program that a path names; empty when there is none yet.
+  // Opens the library of the program that a path names. The library is empty if its file doesn't
+  // exist yet.
   explicit Library(std::string_view path) {
     file_ = FullPath(FileOfProgram(path));
     name_ = path.substr(path.find(']') + 1);

@@ -10,7 +10,7 @@ constexpr std::array<uint32_t, 7> kMultipliers = {2654435761u, 1640531527u, 3266
 constexpr std::array<uint32_t, 11> kModuli = {251, 241, 239, 233, 229, 227,
                                               223, 211, 199, 197, 193};
 
-// Where every substitution table starts: the bytes 0 to 255 in a mixed order.
+// Initial value of each substitution table: the bytes 0 to 255 in a shuffled order.
 constexpr std::array<uint8_t, 256> kBaseTable = [] {
   std::array<uint8_t, 256> table{};
   for (int i = 0; i < 256; ++i) table[i] = static_cast<uint8_t>(i);

@@ -1,8 +1,8 @@
-// Programs with a password: they run, but can neither be listed nor changed before it is given.
+// Programs with a password: they run, but can't be listed or changed until it is entered.
 //
-// This protects a listing from being read, not a secret: a program must run without its password,
-// so all that is needed to read it stands in its file. The constants behind these functions belong
-// to the file format and never change.
+// This only hides the listing and is no encryption: a program must run without its password, so its
+// file contains everything that is needed to read it. The constants of these functions are part of
+// the file format and never change.
 #pragma once
 
 #include <array>
@@ -13,15 +13,16 @@
 namespace vlt {
 
 inline constexpr size_t kDigestSize = 8;
-inline constexpr int kScramblings = 4;  // variants, see header byte 112
+inline constexpr int kScramblings = 4;  // variants of the cipher, see header byte 112
 
-std::string PasswordDigest(std::string_view password);  // of a text that is not empty
+std::string PasswordDigest(std::string_view password);  // Requires: a password that isn't empty.
 
-// The digest as it stands in the header, mixed with the time and the random number there.
+// The digest as stored in the header, mixed with the time and the random number there.
 std::string MaskDigest(std::string_view digest, std::string_view time, std::string_view random);
 std::string UnmaskDigest(std::string_view masked, std::string_view time, std::string_view random);
 
-// The cipher of one program file, set up from its header. Bytes go through it in their order.
+// The cipher of one program file, initialized from its header. It has a state: the bytes must pass
+// through it in their order.
 class Scrambler {
  public:
   Scrambler(std::string_view header, std::string_view digest);

@@ -18,7 +18,7 @@ namespace {
 
 constexpr char kEndOfFile = 26;
 
-// The file's lines, without their ends.
+// Iterates over the lines of a file, without their line ends.
 class TextLines {
  public:
   explicit TextLines(std::string_view text) : rest_(text) {
@@ -47,14 +47,14 @@ class TextLines {
   int taken_ = 0;
 };
 
-// What AUTO and SETPARAMS have made of it since the start counts for typed lines alone: the same text must get the same
-// numbers whoever loads it.
+// Uses the step from the time of the start-up. Later changes by AUTO and SETPARAMS apply only to
+// typed lines: the same text must get the same numbers, whatever program loads it.
 int LineStep(Interpreter& in) {
   const int atStart = ProgramsOf(in).lineStep;
   return atStart ? atStart : in.parameters[param::kLineStep];
 }
 
-// Whether a compiled line leads to others by their numbers.
+// Returns true if a compiled line refers to others by their numbers.
 bool NamesLine(const std::string& code) {
   auto* at = reinterpret_cast<const uint8_t*>(code.data());
   auto* const end = at + code.size();
@@ -124,12 +124,13 @@ class TextReader {
     StoreUnnumbered();
   }
 
-  std::vector<int> doubleLines;  // whose number another one behind them has taken
-  // In a program without numbers that is too long for the usual step: lines that name others by number.
+  std::vector<int> doubleLines;  // lines whose number a later line has taken
+  // In a program without line numbers that is too long for the usual step: lines that refer to
+  // others by number.
   std::vector<int> misledLines;
   int step() const { return step_; }
 
-  // Lines of the file by the numbers that errors, LIST and the prompt use.
+  // Converts line positions in the file to the line numbers that errors, LIST and the prompt use.
   std::vector<int> Numbered(std::vector<int> places) const {
     for (int& place : places) {
       const auto behind = std::ranges::upper_bound(numbers_, place, {}, &NumberAt::place);
@@ -140,7 +141,7 @@ class TextReader {
   }
 
  private:
-  // Long programs without numbers get them closer together.
+  // Long programs without line numbers get a smaller step.
   int StepFor(int lines) const {
     return std::clamp(kLastLine / std::max(lines, 1), 1, LineStep(in_));
   }
@@ -157,7 +158,7 @@ class TextReader {
     return line;
   }
 
-  int Place() const { return linesBefore_ + lines_.Taken(); }  // in the file
+  int Place() const { return linesBefore_ + lines_.Taken(); }  // line in the file, from 1
 
   int NextNumber(const std::string& source) {
     if (IsDigit(source.empty() ? '\0' : source[0]))
@@ -183,8 +184,9 @@ class TextReader {
     program_.Store(std::move(code));
   }
 
-  // A line's number tells where it stands in the file. Where programs name lines by their numbers, these have always
-  // been counted without "#!..." and what belongs to the line before.
+  // The line number shows the position in the file. But if lines refer to others by number, "#!..."
+  // and continuation lines are not counted, because such programs have always been numbered that
+  // way.
   void StoreUnnumbered() {
     const bool namesLines =
         std::ranges::any_of(unnumbered_, NamesLine, &Unnumbered::code) || Place() > kLastLine;
@@ -201,7 +203,8 @@ class TextReader {
     return CompileSource(in_, source, program_).code;
   }
 
-  // A remark may end as it likes, also with a folder, and a line with a number of its own begins anew.
+  // Returns true if the next line of the file continues this one. A remark may end with any
+  // character, such as the backslash of a folder, and a line with a number of its own starts anew.
   bool GoesOn(const std::string& source, const std::string& code) const {
     if (lines_.AtEnd()) return false;
     if (!isNumbered_ && lines_.First() == ':') return true;
@@ -274,8 +277,8 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
 
 namespace {
 
-// Lines can go without their numbers when reading the file gives them the same ones again; empty
-// lines fill gaps, such as a statement of many lines leaves.
+// Line numbers can be omitted if reading the file produces the same ones again. Empty lines fill
+// gaps, such as those that a statement of several lines leaves.
 bool CanOmitNumbers(const Program& program, int step) {
   constexpr int kWidestGap = 30;
   int before = 0;
@@ -288,8 +291,9 @@ bool CanOmitNumbers(const Program& program, int step) {
   return program.isUnnumbered;
 }
 
-// "0010 A=1" without its number; a line that did not compile has a question mark there. Without numbers
-// the first and the last character tell whether lines belong together: a blank keeps them apart.
+// Returns "0010 A=1" without the number; a line that doesn't compile has a question mark there.
+// Without numbers, the first and the last character decide whether lines belong together, so a
+// blank is added where they would join by mistake.
 std::string WithoutNumber(std::string_view source, const std::string& code) {
   const size_t behind = source.find_first_not_of("0123456789");
   if (behind == source.npos) return {};
@@ -301,7 +305,7 @@ std::string WithoutNumber(std::string_view source, const std::string& code) {
   return line;
 }
 
-// Where a long statement goes on in a new line, the one before says so.
+// Marks the line breaks inside a long statement, so that reading joins the lines again.
 void JoinBrokenLines(std::string& source) {
   constexpr size_t kTabWidth = 6;
   for (size_t at = source.find('\n'); at != source.npos; at = source.find('\n', at + 3)) {
@@ -324,12 +328,13 @@ std::string WithCarriageReturns(std::string_view lines) {
 
 std::string WriteProgramText(Interpreter& in, const Program& program) {
   const int step = LineStep(in);
-  // A program that names lines by their numbers has them written: a new line above would shift all others.
+  // Programs that refer to lines by number are written with numbers: a line inserted at the top
+  // would shift all others.
   const bool omitsNumbers = CanOmitNumbers(program, step) &&
                             std::ranges::none_of(program.Lines(), NamesLine, &Line::code);
   std::string text = program.starter;
   if (!text.empty()) text += '\n';
-  // What the next line of the file gets for its number when that is read again: see StoreUnnumbered.
+  // Number that the next line of the file gets when it is read again, see StoreUnnumbered.
   int next = step;
   if (!text.empty() && program.LineAt(0).Number() > step) next += step;
   for (const auto& line : program.Lines()) {

@@ -1,8 +1,8 @@
 // Programs as text files, one line of source in each line of the file.
 //
-// A file whose first line begins with a digit has its line numbers. In any other the lines are
-// numbered here, by the step of automatic numbering, and one that begins with ":" belongs to the
-// line before it. A line that ends with "\" or ";" goes on in the next.
+// If the first line begins with a digit, the file has line numbers. Otherwise lines are numbered
+// here, by the step of automatic numbering, and a line that begins with ":" belongs to the line
+// before it. A line that ends with "\" or ";" continues in the next one.
 #pragma once
 
 #include <string>
@@ -12,16 +12,18 @@
 
 namespace vlt {
 
-// Adds the lines of a file's text to a program. Error::FileType for bytes that no text has,
-// Error::LineNumber, Error::NoProgram when there is none. A line that does not compile is kept as
-// it is, and raises its error when it runs. With `endsAtEnd` nothing behind a line END counts.
+// Adds the lines of a text file to a program. Throws Error::FileType for characters that don't
+// occur in text, Error::LineNumber, and Error::NoProgram if no line contains code. A line that
+// doesn't compile is kept as it is and raises its error when it runs. With `endsAtEnd`, everything
+// after a line END is ignored.
 void ReadProgramText(Interpreter& in, std::string_view file, Program& program,
                      bool endsAtEnd = false);
 
-// Tells which lines of its file a program does not hold as they are.
+// Warns of the lines in which characters of the file could not be represented.
 void ReportLossyLines(Interpreter& in, const Program& program);
 
-// The file's text for a program; one that came without line numbers goes without them.
+// Returns the program as the content of a text file. If it was read without line numbers, it is
+// written without them where possible.
 std::string WriteProgramText(Interpreter& in, const Program& program);
 
 }  // namespace vlt

@@ -26,8 +26,8 @@ Variable* Programs::FindVariable(Kind kind, std::string_view name, uint32_t inde
   return isGlobal || name.find('.') == name.npos ? nullptr : FindField(kind, name);
 }
 
-// OLD.NO$ is the field NO of what OLD$ holds: a property, a variable, an argument by the name that the caller
-// has for it, or a variable that all programs share.
+// OLD.NO$ is the field NO of the record OLD$. That may be a property, a variable, an argument by
+// the caller's name for it, or a global variable.
 Variable* Programs::FindField(Kind kind, std::string_view name) {
   if (name.starts_with('.')) return in_.channels->FieldInHand(kind, name.substr(1));
   const size_t dot = name.find('.');
@@ -120,7 +120,7 @@ const Step* Programs::CallProgram(const std::string& name, const Step* next) {
   return first;
 }
 
-// "word rest" becomes CALL "*cmd\word","rest" when the library has such a program.
+// Runs "word rest" as CALL "*cmd/word","rest" if the library has such a program.
 bool Programs::RunUtility(const std::string& line) {
   size_t end = 0;
   while (end < line.size() && static_cast<uint8_t>(line[end]) > ' ') ++end;
@@ -162,7 +162,7 @@ bool Programs::LeaveProgram(const Value* result) {
     in_.errors.adviceAt = calling;
     RaiseError(in_, *failed);
   }
-  if (calling) in_.step = calling;  // what comes in now comes behind the CALL
+  if (calling) in_.step = calling;  // input that arrives now comes after the CALL
   if (runsAgain) BeginAgain(in_, back, std::exchange(in_.level->errors.halfDone, nullptr));
   if (back)
     in_.jump = back;
@@ -171,7 +171,7 @@ bool Programs::LeaveProgram(const Value* result) {
   return true;
 }
 
-// Whoever mends a program that stands still is told where the old lines go on.
+// Tells users who edit an interrupted program where the old lines remain in use.
 void Programs::OwnProgram() {
   const LoadedProgramPtr before = CallDataOf(*in_.level).loaded;
   vlt::OwnProgram(in_);
@@ -196,7 +196,7 @@ void Programs::End() {
   maps.Clear();
   LeaveAllPrograms();
   objects.DestroyAll();
-  memberOwners.clear();  // and with them their documents
+  memberOwners.clear();  // also destroys their documents
 }
 
 void Programs::ClearingVariables() {
@@ -228,8 +228,8 @@ void Programs::ForEachVariable(const std::function<void(Variable&)>& visit) {
       object->ForEachProperty([&](PropertyValue& value) { visit(value.cell); });
 }
 
-// The error program runs as if the failing statement had called it: when it ends, that statement
-// runs again; when it exits with a number, that is the error.
+// The error program runs as if the failing statement had called it. When it ends, that statement is
+// retried; when it exits with a number, that number is the error.
 bool Programs::CallErrorProgram(Error& error) {
   if (in_.errorProgram.empty()) return false;
   if (CallDataOf(*in_.level).refusedByErrorProgram) return false;
@@ -251,7 +251,8 @@ bool Programs::LeaveWithError(Error) {
   Level& level = *in_.level;
   if (!level.caller || level.functionDepth || in_.parameters[param::kErrorsStayInCall])
     return false;
-  // What the error program does not take is the end: its caller would only call it again.
+  // An error that the error program doesn't handle ends everything: its caller would only call it
+  // again.
   if (CallDataOf(level).isNested || CallDataOf(level).isErrorProgram) return false;
   CallDataOf(level).refusedByErrorProgram = false;
   const Step* calling = level.callingStep;

@@ -1,4 +1,4 @@
-// Program control: what the language asks of called programs, program files and objects.
+// Program control: called programs, program files and objects, as the interpreter's core uses them.
 #pragma once
 
 #include <functional>
@@ -52,29 +52,35 @@ class Programs final : public ObjectPort {
   bool LeaveWithError(Error error) override;
   void Describe(ErrorInfo& error) override;
 
-  // One that nobody hears of, as in a method for an event, goes into the log: once for each line.
+  // Logs an error that no code receives, as in a method for an event: once for each line.
   void LogUnheardError(int error);
 
   ProgramCache cache;
   EntryMaps maps;
   Objects objects;
-  std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // of handles that are no objects
-  std::unique_ptr<DistantObjects> distant;                 // null: the terminal is here
-  // CALL with a name that leads to another machine, in square brackets; false: it leads nowhere.
+  std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // owners of handles that aren't objects
+  std::unique_ptr<DistantObjects> distant;  // objects on the client; null if the terminal is local
+  // CALL with a name in square brackets, which calls a program on another machine. Returns false if
+  // the name doesn't lead to one.
   bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;
-  // Each channel that is opened has a higher number than all before it.
+  // Returns the serial of the channel opened last. Each new channel has a higher one than all
+  // before it.
   uint64_t (*lastChannel)(Interpreter& in) = nullptr;
   void (*freeRecordsBehind)(Interpreter& in, uint64_t channel) = nullptr;
   void (*linkControls)(Interpreter& in, Cursor& c, int32_t from) = nullptr;  // DROP from TO ...
-  std::function<void(const Program&)> loaded;  // told of each program that has come from a file
-  int lineStep = 0;  // by which texts without line numbers are counted, once the start is over
-  std::string knownPassword;  // its digest: programs with this one are not locked
+  // Called for each program that has been loaded from a file.
+  std::function<void(const Program&)> loaded;
+  // Step for numbering texts without line numbers, fixed when the start-up is over.
+  int lineStep = 0;
+  std::string knownPassword;  // digest of a password; programs protected by it aren't locked
 
-  Arguments spareArguments;  // an empty list whose memory the next call takes
+  Arguments spareArguments;  // an empty list whose memory the next call reuses
 
-  // Programs that were left may still be running their last statement.
+  // Programs that were left are kept here, because they may still be executing their last
+  // statement.
   std::shared_ptr<Program> lastLeft;
-  std::vector<std::shared_ptr<Program>> allLeft;  // when everything ended inside nested runs
+  // Programs left by LeaveAllPrograms inside nested runs.
+  std::vector<std::shared_ptr<Program>> allLeft;
 
  private:
   Variable* FindField(Kind kind, std::string_view name);
@@ -87,7 +93,7 @@ inline Programs& ProgramsOf(Interpreter& in) {
   return static_cast<Programs&>(*in.objects);
 }
 
-// Puts program control into a new interpreter.
+// Installs program control in a new interpreter.
 void RegisterPrograms(Interpreter& in);
 
 }  // namespace vlt

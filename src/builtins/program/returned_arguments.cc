@@ -11,7 +11,7 @@ bool IsReturned(const Argument& argument) {
   return argument.receiver && argument.source && !(argument.source->flags & kReadOnly);
 }
 
-// LOCAL hides the value that is returned, of the whole record or of a field.
+// Returns true if LOCAL hides the returned value, of the whole record or of a field.
 bool IsHidden(const Level& level, const Variable& record) {
   if (level.locals.empty()) return false;
   const std::vector<Variable*>& fields = record.record->fields.used;
@@ -34,7 +34,8 @@ void ReturnArray(Interpreter& in, Argument& argument, const Arguments& all) {
             argument.receiver->flags & kIntegerVariable);
 }
 
-// The program had other fields, or none: what it returns may have no number where the caller's record needs one.
+// Stores the returned value in the caller's record. The program had other fields or none, so the
+// value may contain no number where the caller's record needs one.
 void StoreWhole(Interpreter& in, Variable& source, std::string_view text) {
   const std::string before(ValueAt(in, {&source}).text);
   const std::optional<Error> failed = Protected(in, [&] { Store(in, {&source}, text); });
@@ -60,7 +61,7 @@ void JoinReturnedRecords(Interpreter& in) {
     if (argument.receiver->flags & kTemplated)
       argument.text = in.channels->JoinRecord(*argument.receiver);
   }
-  call.hasJoined = true;  // only now: after an error the program may change any of them
+  call.hasJoined = true;  // not earlier: after an error, the program may change any of them
 }
 
 ReturnedArguments::ReturnedArguments(Interpreter& in) : in_(in), call_(CallDataOf(*in.level)) {

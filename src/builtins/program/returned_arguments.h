@@ -1,7 +1,8 @@
-// What a called program gives back to its caller's variables when its level ends.
+// Returns the arguments of a called program to its caller's variables when its level ends.
 //
-// Leaving a level never throws: an error would have to leave the same level again. A record whose fields don't fit is
-// therefore found earlier, by the statement that ends the program, which can still correct it.
+// Leaving a level never throws: an error would have to leave the same level again. So the statement
+// that ends the program looks for records whose fields don't fit beforehand, while the program can
+// still correct them.
 #pragma once
 
 #include <memory>
@@ -11,16 +12,19 @@
 
 namespace vlt {
 
-// For a program that ends by itself. Raises the error of the first record whose fields don't fit.
+// For a program that ends without an error. Raises the error of the first record whose fields don't
+// fit.
 void JoinReturnedRecords(Interpreter& in);
 
 class ReturnedArguments {
  public:
-  // Returns the values of the running level. Records wait for Split.
+  // Returns the values from the running level. Records wait for Split.
   explicit ReturnedArguments(Interpreter& in);
-  // Requires: the caller's level is the running one, since the fields of its records are found there.
+  // Requires: the caller's level is the running one again, since the fields of its records are
+  // looked up there.
   void Split();
-  // The first error of a record that couldn't be returned. The caller keeps the one that it had.
+  // Returns the first error of a record that couldn't be returned. The caller's record keeps its
+  // old value.
   std::optional<Error> Failed() const { return failed_; }
 
  private:
@@ -33,8 +37,9 @@ class ReturnedArguments {
   std::optional<Error> failed_;
 };
 
-// Whether a program that has a record by reference can reach the variable as one of its fields, too. It then keeps its
-// value, since the record has its length and its bounds from there.
+// Returns true if a program that has received a record by reference may also reach this variable as
+// one of the record's fields. Then the variable must keep its value, since the record gets lengths
+// and bounds from it.
 bool IsInRecord(const Variable& variable, const Arguments& arguments);
 
 inline std::unique_ptr<Array> CopyOf(const Array* array) {

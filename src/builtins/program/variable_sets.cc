@@ -46,7 +46,7 @@ void AppendVariable(Interpreter& in, Variable& variable, std::string& data) {
   data.append(mantissa, kMantissaBytes);
 }
 
-// Under the name of an array there may be a plain variable as well.
+// A plain variable may have the same name as an array.
 bool HasSingleValue(const Variable& variable) {
   if (!variable.array) return variable.HasValue();
   return !variable.number.IsZero() || !variable.text.empty();
@@ -143,7 +143,7 @@ VariableSetPtr ReadSet(const std::string& path) {
   return set;
 }
 
-// One that this program or a caller has loaded, when its file is still the same.
+// Returns a set that this program or a caller has loaded, if its file hasn't changed since.
 VariableSetPtr FindSet(Interpreter& in, const std::string& path) {
   const std::optional<FileInfo> info = FindFile(path);
   for (Level* level = in.level.get(); level && info; level = level->caller.get())

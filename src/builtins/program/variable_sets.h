@@ -1,15 +1,16 @@
 // Variables saved in files, and such files loaded as sets of read-only variables.
 //
-// A program sees the variables of its loaded sets ahead of its own, the set loaded last first.
-// Programs that call each other share a set that they all load. The file, all numbers big-endian:
+// A program finds the variables of its loaded sets before its own, those of the set loaded last
+// first. If programs that call each other load the same set, they share it. File format, with
+// big-endian numbers:
 //
 //   0-7     "[Vltvdf]"
 //   8-9     length of the data; 0 above 65408
 //   96-99   the same, always
 //   256     for each variable: kind (1 number, 2 text), length of the name, name, value
 //
-// A number is its scale (one byte, signed) and its mantissa (six bytes, signed); a text its length
-// (two bytes) and its bytes.
+// A number is stored as its scale (one byte, signed) and its mantissa (six bytes, signed); a string
+// as its length (two bytes) and its bytes.
 #pragma once
 
 #include <memory>
