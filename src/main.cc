@@ -1,4 +1,4 @@
-// The interpreter as a program of its own.
+// The interpreter as a program of its own: vltwin.
 #include <functional>
 #include <iostream>
 #include <stdexcept>
@@ -20,7 +20,8 @@
 #include "platform/standard_streams.h"
 #include "window/window_wait.h"
 
-// The interpreter that runs, for code that its program has loaded (LIBRARY) and that calls back.
+// The running interpreter, for code that its program has loaded (LIBRARY) and that sends commands
+// back.
 static vlt::Interpreter* running = nullptr;
 static const std::thread::id runningThread = std::this_thread::get_id();
 
@@ -42,7 +43,7 @@ static int Run(const vlt::StartOptions& options, vlt::WaitPoint& wait,
     if (std::optional<int> code = session->Run()) return *code;
     vlt::Session::Kept kept = session->WhatIsKept();
     running = nullptr;
-    session.reset();  // the terminal then is the new one's alone
+    session.reset();  // the terminal must belong to one session at a time
     session = std::make_unique<vlt::Session>(options, wait, *terminal);
     running = &session->interpreter();
     session->TakeOver(kept);
@@ -84,7 +85,8 @@ static int RunService(std::vector<std::string> words) {
 static int Run(std::vector<std::string> words) {
   const std::string where = vlt::EnvironmentValue("VLTTERM").value_or("");
   const bool isShownElsewhere = where == "remote";
-  // Programs that this one starts have streams of their own, on which nobody answers requests.
+  // Programs that are started from here have their own standard streams, where no client answers
+  // requests.
   if (isShownElsewhere) vlt::ForgetEnvironmentValue("VLTTERM");
   if (!isShownElsewhere && vlt::EnvironmentValue(vlt::kAsksForPassword))
     return InWindow({}, [&](vlt::WaitPoint&, const OpenTerminal& open) {
@@ -107,7 +109,8 @@ static int Run(std::vector<std::string> words) {
     std::cerr << "A program on another machine is ssh://[USER@]HOST[:PORT]/PROGRAM\n";
     return 1;
   }
-  // All windows tell whose they are, also those of commands that the program runs here.
+  // All windows show the name of that machine, including those of commands that the program runs
+  // here.
   if (remote) vlt::SetEnvironmentValue("VLTTITLE", remote->host);
   const vlt::StartOptions options = vlt::ReadCommandLine(remote ? remote->ownWords : words);
   if (!options.partners.empty()) return vlt::ServePartners(options);
@@ -135,7 +138,7 @@ int main(int argc, char** argv) {
     vlt::EndAsRequested();
     return status;
   } catch (const vlt::OsError& error) {
-    // Such as a current folder that somebody has erased.
+    // For example, if the current folder has been deleted.
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";
     return 1;
   } catch (const vlt::ValueError& error) {

@@ -43,7 +43,7 @@ Value Mod(Interpreter& in, Cursor& c) {
   return Remainder(in.arithmetic, dividend, divisor);
 }
 
-// Of equal values, the first one is returned.
+// Returns the first of equal values.
 template <int better>
 Value Best(Interpreter& in, Cursor& c) {
   Number best = c.Number();

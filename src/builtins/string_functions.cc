@@ -139,7 +139,6 @@ Value Replace(Interpreter& in, Cursor& c) {
 // Tables
 // -------------------------------------------------------------------------------------------------
 
-// Returns the text of a TABLE line of the program.
 std::string_view TableLine(Interpreter& in, Cursor& c) {
   const Line& line = c.InLine().program->LineAt(c.LineOnly().number);
   const uint8_t* statement = FirstStatement(line);

@@ -23,8 +23,9 @@ constexpr int kFirstPatience = 10'000;  // milliseconds
 constexpr int kConnectPatience = 50;    // hundredths of a second
 constexpr size_t kLongestLine = 4096;
 
-// What a developer types, and nothing besides. A page in his browser gets as far as this port, too, and may choose the first
-// word of its request, or some bytes within a handshake, but never a whole first line.
+// Returns true if the line is exactly one command. A web page in the developer's browser can reach
+// this port, too. It can choose the first word of its request, or some bytes within a handshake,
+// but never a whole first line.
 bool IsCommandAlone(std::string_view line) {
   constexpr std::string_view kWords[] = {"suspend", "resume", "step", "exit", "stack"};
   line = TrimRight(line);
@@ -65,7 +66,7 @@ bool DebugLink::Connect(End& end, const std::string& host, int port) {
       if (!WaitForDescriptor(in_, {end.connection.Descriptor(), false}, kConnectPatience))
         return false;
       if (end.connection.Failure()) return false;
-      end.isKnown = true;  // by the one who named the host
+      end.isKnown = true;  // the user of this machine has named the host
     }
     Watch(end);
     return true;
@@ -93,7 +94,7 @@ void DebugLink::Accept(End& end) {
   Watch(end);
 }
 
-// Whoever leaves lets a program that stands still go on.
+// If the debugger disconnects, a stopped program continues.
 void DebugLink::Receive(End& end) {
   std::array<char, 1024> bytes;
   std::optional<size_t> count;
@@ -124,7 +125,8 @@ void DebugLink::Receive(End& end) {
   received_.clear();
 }
 
-// Somebody who has not begun as developers do. He may also be one who has mistyped.
+// Closes a connection whose first line isn't a command. A developer may also have mistyped it, and
+// gets an answer.
 void DebugLink::CutOff(End& end) {
   Say(end, "bad");
   end.connection.Close();
@@ -165,13 +167,14 @@ void DebugLink::Want(Wish wish) {
     wish_ = wish;
     return;
   }
-  constexpr int kNoCommand = -1;  // but it ends the input
+  constexpr int kNoCommand = -1;  // ends the input, but is no command
   steps_ = wish == kStep;
   if (wish == kExit) EndInterpreter(in_);
   in_.host->PreInput(steps_ ? Prompt::kRepeatStep : wish == kResume ? Prompt::kRunKey : kNoCommand);
 }
 
-// What nobody takes is dropped: no program waits for its debugger.
+// Text that the debugger doesn't receive in time is dropped: a program never waits for its
+// debugger.
 void DebugLink::Say(End& end, std::string_view text) {
   if (!end.connection.IsOpen()) return;
   try {

@@ -1,12 +1,14 @@
-// A line by which a developer looks into a program that has no screen:
+// Remote debugging of a program without a screen, over TCP:
 //
 //     ./run '-E:;9001;9002' night.bas >log &        nc localhost 9001
 //
-// Commands and their answers go over the first port, notices ("started", "suspended client", "terminated") over
-// the second.
-// With a host in front of the first ";" the interpreter connects there. It listens on this machine only, and
-// only to the same user's programs and root's. A browser is one of these, and any page that the developer looks at could
-// give commands by it: so whoever's first line is more or less than a command is cut off.
+// Commands and their answers use the first port, notices ("started", "suspended client",
+// "terminated") the second.
+//
+// If a host is given before the first ";", the interpreter connects to it. Otherwise it listens on
+// this machine only, and accepts only programs of the same user and of root. A browser is one of
+// these, so any web page that the developer opens could send commands. Therefore a connection is
+// closed if its first line isn't exactly a command.
 //
 //     suspend   resume   step   stack   var LEVEL NAME   exit
 #pragma once
@@ -22,25 +24,27 @@ namespace vlt {
 
 class DebugLink {
  public:
-  // False, with a line in the log, when the ports are not to be had.
+  // Returns null and logs a line if the ports can't be opened.
   static std::unique_ptr<DebugLink> Open(Interpreter& in, WaitPoint& wait,
                                          std::string_view addresses);
   ~DebugLink();
 
-  // Before the first program: whoever wants to be there from the start has ten seconds.
+  // Waits before the first program, for up to ten seconds, until a debugger says how to continue.
   void AwaitResume();
   bool HasSomebody() const { return commands_.connection.IsOpen(); }
-  // The program has stopped, and nobody is at its terminal. False: it ends.
+  // The program has stopped and has no terminal with a user. Waits for a command of the debugger.
+  // Returns false if it ends the program.
   bool StandStill();
-  // At a terminal the prompt comes. It takes commands of both.
+  // The program has stopped at a terminal, where the prompt appears. The prompt takes the commands
+  // of both.
   void PromptComes();
   void PromptTakes(std::string_view command);
 
  private:
   struct End {
     Socket listener, connection;
-    int watch = 0;         // at the wait point
-    bool isKnown = false;  // has begun by a command
+    int watch = 0;         // number at the wait point
+    bool isKnown = false;  // the peer has sent a valid command
   };
 
   enum Wish { kNothing, kResume, kStep, kExit };
@@ -61,9 +65,9 @@ class DebugLink {
   WaitPoint& wait_;
   End commands_, notices_;
   std::string received_;
-  bool standsStill_ = true;  // until the first "resume"
-  bool steps_ = false;       // it will stand still again after its next line
-  bool isPrompt_ = false;    // where it stands still
+  bool standsStill_ = true;  // the program is stopped; true until the first "resume"
+  bool steps_ = false;       // the program will stop again after its next line
+  bool isPrompt_ = false;    // the program is stopped at the prompt
   Wish wish_ = kNothing;
 };
 

@@ -1,7 +1,7 @@
 #include "host/device_terminal.h"
 
-// Terminals at ports and connections: TERMINAL makes one of such a channel, and REDIRECT lets it take the place of the
-// session's own.
+// Terminals on serial ports and network connections: TERMINAL turns such a channel into a terminal,
+// and REDIRECT uses it in place of the session's own.
 #include "base/text.h"
 #include "channels/channels.h"
 #include "channels/kinds/device.h"
@@ -47,8 +47,8 @@ class DeviceLine : public PatientLine {
   std::unique_ptr<Device> device_;
 };
 
-// One line for two terminals, one after the other: TERMINAL WINDOW makes another kind of the same. It closes when all who
-// have it have hung up.
+// Shares one connection between two successive terminals: TERMINAL WINDOW replaces a terminal by
+// one of another kind. The connection closes when all of them have hung up.
 class SharedLine : public TerminalLine {
  public:
   SharedLine(std::shared_ptr<TerminalLine> line, bool drawsWindows)
@@ -60,7 +60,8 @@ class SharedLine : public TerminalLine {
   }
   bool IsGone() const override { return !line_ || line_->IsGone(); }
   void HangUp() override { line_.reset(); }
-  // A client that draws windows is another machine at a port of this one, too.
+  // A client that draws windows also counts as another machine if it is connected to a port of this
+  // one.
   std::string Address() const override {
     const std::string address = line_ ? line_->Address() : "";
     return drawsWindows_ && address.empty() ? "port" : address;
@@ -71,7 +72,8 @@ class SharedLine : public TerminalLine {
   const bool drawsWindows_;
 };
 
-// Somebody still stands in a terminal that has hung up: he has asked people there.
+// Keeps a terminal alive after it has hung up, as long as code still uses it, such as a dialog that
+// waits for the user.
 void KeepForHim(WaitPoint& wait, const std::shared_ptr<Terminal>& terminal) {
   constexpr int kAWhile = 1000;  // milliseconds
   wait.After(kAWhile, [&wait, terminal] {
@@ -93,10 +95,11 @@ class DeviceTerminalChannel : public TerminalChannel {
   const bool mayCommand;
   const std::shared_ptr<TerminalLine>& line() const { return line_; }
 
-  // A program that can live without its terminal ('XC') hears of the loss; one that goes on asking ends.
+  // A program that can continue without its terminal ('XC') gets an error. If it keeps asking for
+  // input, it is ended.
   Answer EndOfInput() override {
     constexpr int kPatience = 11;
-    if (!line_) Refuse(Error::Channel);  // closed by program code, while somebody was asked
+    if (!line_) Refuse(Error::Channel);  // closed by program code while the user was asked
     if (line_->IsGone()) {
       if (in.parameters[param::kOutlivesTerminal] && losses_++ < kPatience)
         RaiseError(in, Error::TerminalLost);
@@ -123,12 +126,12 @@ class DeviceTerminalChannel : public TerminalChannel {
   }
 
  private:
-  std::shared_ptr<TerminalLine> line_;  // null once it is closed
+  std::shared_ptr<TerminalLine> line_;  // null after Close
   const std::shared_ptr<Terminal> own_;
   int losses_ = 0;
 };
 
-// A port or a connection that a channel has; null for any other channel.
+// Returns the port or connection of a channel, or null if the channel has none.
 std::shared_ptr<TerminalLine> TakeLine(Interpreter& in, Channel& channel) {
   if (auto* terminal = dynamic_cast<DeviceTerminalChannel*>(&channel)) return terminal->line();
   if (channel.Is(kTcpKind)) return static_cast<TcpChannel&>(channel).TakeLine();
@@ -143,7 +146,7 @@ Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int line
   const std::shared_ptr<TerminalLine> line = TakeLine(in, channel);
   if (!line) RaiseError(in, Error::NotAllowed);
   Terminal* const before = TerminalOf(in, channel);
-  if (before) before->Suspend();  // it hears and says nothing meanwhile
+  if (before) before->Suspend();  // the old terminal must neither read nor write meanwhile
   std::unique_ptr<Terminal> terminal;
   bool mayCommand = false;
   const std::optional<Error> failed = Protected(in, [&] {
@@ -155,7 +158,8 @@ Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int line
   });
   if (failed && before) before->Resume();
   if (failed) RaiseError(in, *failed);
-  if (channel.closed) RaiseError(in, Error::Channel);  // by an event, before the client answered
+  // An event closed it before the client answered.
+  if (channel.closed) RaiseError(in, Error::Channel);
   return ReplaceChannel(
       in, channel,
       std::make_unique<DeviceTerminalChannel>(in, std::move(terminal), line, mayCommand));
@@ -186,7 +190,7 @@ void MakeTerminal(Interpreter& in, Cursor& c) {
 
 Channel& OpenForRedirection(Interpreter& in, Cursor& c, const std::string& name) {
   c.ErrClause();
-  in.channels->SelectTerminal();  // options of an earlier statement are not meant
+  in.channels->SelectTerminal();  // ignores options of an earlier statement
   if (c.At(Token::OpenParen)) ReadChannelClause(in, c, Token::Open);
   Request request = CurrentRequest(in);
   request.statement = Token::Open;

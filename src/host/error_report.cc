@@ -16,19 +16,20 @@ const Line* LineOf(const LastError::Origin& origin) {
   return origin.line ? origin.program->FindExactly(origin.line) : nullptr;
 }
 
-// The line at fault. `hasOrigin`: it is one of a program that this one has called, or that has ended.
+// Returns the line that caused the error. `hasOrigin`: the error comes from a program that this one
+// has called, or that has ended.
 const Line* FaultyLine(Interpreter& in, bool hasOrigin) {
   const Line* origin = hasOrigin ? LineOf(in.errors.origin) : nullptr;
   return origin || !in.IsRunningProgram() ? origin : in.step->line;
 }
 
-// What the compiler says of the line, where that is the error.
+// Returns the compiler's explanation if the error is a line that doesn't compile.
 CompileFault FaultBehind(Interpreter& in, int error, bool hasOrigin) {
   const Line* line = error == static_cast<int>(Error::Syntax) ? FaultyLine(in, hasOrigin) : nullptr;
   return line ? FaultOf(in, *line) : CompileFault();
 }
 
-// The text of its number, or one that tells more.
+// Returns the text of the error number, or a more precise one.
 std::string MessageOf(Interpreter& in, int error, const CompileFault& fault) {
   const LastError& last = in.errors;
   const bool isOwnText = last.texts.Own(error) || in.messageTexts.contains(error);
@@ -42,7 +43,7 @@ std::string MessageOf(Interpreter& in, int error, const CompileFault& fault) {
   return fault.text.empty() ? ErrorText(in, error) : fault.text;
 }
 
-// Which name, value or file was wrong, and what to do.
+// Returns the hint on which name, value or file was wrong, and what to do.
 const std::string& AdviceOn(const Interpreter& in, int error, const CompileFault& fault,
                             bool hasOrigin) {
   const LastError& last = in.errors;
@@ -61,7 +62,8 @@ std::string OriginOf(Interpreter& in) {
                                      : StatementWithoutPasswords(ShownLine(in, *line)));
 }
 
-// The words of a library are among them, and with "ES" those of the system.
+// The details include the error text of a library and, if parameter "ES" is set, that of the
+// system.
 std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFault& fault,
                                    bool hasOrigin) {
   constexpr int kSystem = static_cast<int>(Error::SystemBase);

@@ -1,4 +1,4 @@
-// The log that [Config] LogFile names: one line for each thing worth telling.
+// The log file named by [Config] LogFile, with one line for each entry:
 //
 //     Jan  2 15:04 [program:line] text
 #pragma once
@@ -15,10 +15,10 @@ class LogFile {
   LogFile() = default;  // writes nothing
   explicit LogFile(std::string path) : path_(std::move(path)) {}
 
-  // An empty program name stands for none. The file is closed after every line, so others can read
-  // and move it at any time. Strangers have a say in what it tells: control characters and line
-  // ends go. Where it cannot be written the log falls silent for the rest of the run: it must never
-  // stop a program.
+  // An empty program name means none. The file is closed after every line, so that others can read
+  // and move it at any time. Log texts may come from untrusted sources, so control characters and
+  // line ends are removed. If the file can't be written, logging stops for the rest of the run: it
+  // must never stop a program.
   void Write(const Clock& clock, std::string_view program, int line, std::string_view text);
   const std::string& Path() const { return path_; }
 

@@ -1,5 +1,5 @@
-// The functions that build window mnemonics: 'WINDOW'(, 'COLOUR'(, 'TEXT'( and their like. They only
-// make the bytes; what these do is decided where they are printed. The bytes of each kind stand in
+// Functions that create window mnemonics: 'WINDOW'(, 'COLOUR'(, 'TEXT'( and similar. They only
+// create the bytes, which take effect when they are printed. For the format of each kind see
 // window_mnemonics.h and mnemonic_stream.h.
 #include <array>
 
@@ -23,7 +23,7 @@ namespace {
 
 using namespace window_mnemonic;
 
-constexpr size_t kLongestShort = 255;  // bytes of a text or of data that one byte can count
+constexpr size_t kLongestShort = 255;  // longest string or data whose length fits into one byte
 constexpr int kFarthest = 30000;
 constexpr char kAbsent = '\xFF';
 
@@ -38,7 +38,7 @@ Value Letters(Interpreter& in, std::string_view letters) {
 // Windows
 // -------------------------------------------------------------------------------------------------
 
-// Programs may count windows from 0; in the bytes they always count from 1.
+// Programs may count windows from 0; the mnemonics always count from 1.
 int WindowNumber(const Interpreter& in, int given) {
   return given + in.parameters[param::kCountFromZero];
 }
@@ -54,7 +54,7 @@ Value OpenWindow(Interpreter& in, Cursor& c) {
     data += static_cast<char>(c.Integer(kind == kWindow ? 0 : 1, 255));
   }
   int number = 0;
-  std::array<std::optional<std::string>, 3> texts;  // title, first text, letters
+  std::array<std::optional<std::string>, 3> texts;  // title, first text, options
   for (;;) {
     if (c.Accept(Token::OptOpt)) {
       texts[2] = std::string(c.Text());
@@ -111,7 +111,7 @@ Value TwoNumbers(Interpreter& in, Cursor& c) {
 
 int DrawingNumber(Interpreter& in, int kind, size_t place, Number x) {
   bool round = kind == kPie || kind == kCircle || kind == kArc;
-  // Aspects and font sizes are given as factors and stored in hundredths.
+  // Aspect ratios and font sizes are given as factors and stored in hundredths.
   if ((round && place == 3) || (kind == kFont && place == 1))
     x = Multiply(in.arithmetic, x, Number(100));
   int value = ToInt32(x), low = -32000, high = 32000;
@@ -125,13 +125,14 @@ int DrawingNumber(Interpreter& in, int kind, size_t place, Number x) {
 
 void AppendDrawingText(Interpreter& in, int& kind, size_t& place, std::string_view text,
                        std::string& data) {
-  if (kind >= kLine && kind <= kFlood) {  // ready-made bytes: points of two numbers, or numbers
+  // Prepared bytes: points of two numbers, or single numbers.
+  if (kind >= kLine && kind <= kFlood) {
     size_t unit = kind <= kPolygon ? 2 : 1;
     if (text.size() % unit != 0) RaiseError(in, Error::Length);
     data += text;
     return;
   }
-  // The second corner of a text's box may be left out.
+  // The second corner of a text box may be left out.
   if (kind == kText)
     for (; place < 4; ++place) AppendBig<int16_t>(data, 0);
   if (text.size() >= kLongestShort) {
@@ -217,7 +218,7 @@ struct Word {
   std::string_view text, letters;
 };
 
-// One of a function's own words. Others are refused, unless errors are ignored.
+// Converts one of a function's own words. Other words raise an error, unless errors are ignored.
 template <size_t count>
 Value ByWord(Interpreter& in, std::string_view text, const Word (&words)[count]) {
   for (const Word& word : words)

@@ -29,7 +29,8 @@ const FontUse* FontOf(std::string_view name) {
   return nullptr;
 }
 
-// Numbers, and colours where the name ends so.
+// Settings of the appearance that are only stored. They are numbers; some are colours, depending on
+// the end of the name.
 struct Look {
   std::string_view name;
   int usual = 0;
@@ -51,7 +52,8 @@ const Look* LookNamed(std::string_view name) {
   return nullptr;
 }
 
-// Writes files, opens a folder to pictures, works out what programs hold, or takes the window away from whoever works there.
+// Returns true for settings that write files, open a folder for images, evaluate expressions, or
+// can hide the window from its user.
 bool DoesMore(std::string_view name) {
   constexpr std::string_view kNames[] = {"LOGFILE", "RESOURCELIB", "TRACEWDWTOLOGFILE",
                                          "DEBUGWINDOW", kShownAs};
@@ -68,7 +70,8 @@ std::string Noted(std::string_view name, std::string_view value) {
 NamedSettings::NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debugger, LogFile& log)
     : in_(in), terminal_(terminal), debugger_(debugger), log_(log) {}
 
-// What cannot be loaded changes nothing. "*" is that of the program, and an empty name the usual one.
+// If the icon can't be loaded, nothing changes. "*" is the program's icon, an empty name the
+// default one.
 void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
   if (name == "*") name = icon_ == kUsualIcon ? std::string_view() : icon_;
   Picture icon;

@@ -1,17 +1,18 @@
-// What programs read and change of the terminal by name: FIN(0,"ICON") and 'OPTION'("ICON","shop.ico"). The colours of
-// the palette stay with the screen.
+// Settings of the terminal that programs read and change by name: FIN(0,"ICON") and
+// 'OPTION'("ICON","shop.ico"). The colours of the palette belong to the screen.
 //
-//     ICON WDWICON                     pictures for the title of all windows, of the current one
+//     ICON WDWICON                     icon in the title of all windows, of the current one
 //     FONT STDFONT                     of the text in the current window, in all
-//     GRAPHICFONT STDGRAPHICFONT       of drawings that name none
-//     RESOURCELIB                      a folder: pictures named "!..." are looked for there first
-//     CASCADETEXTFONT                  windows that open from now on go on with the current one's font
+//     GRAPHICFONT STDGRAPHICFONT       of drawings that name no font
+//     RESOURCELIB                      a folder: images named "!..." are searched there first
+//     CASCADETEXTFONT                  windows that are opened later get the current window's font
 //     LOGFILE TRACEWDWTOLOGFILE
 //     DebugWindow *WatchList *BreakList    see debugger_words.cc
-//     Btn... CtlFrameClr ...           kept for programs; the desktop's style draws buttons
+//     Btn... CtlFrameClr ...           stored for programs only; the desktop's style draws buttons
 //
-// They travel in printed text, and that may come from anywhere: a record, a partner, a file. So what does more than
-// change looks counts only with a value that the program itself has made.
+// These settings travel in printed text, which may come from an untrusted source: a record, a
+// client, a file. So a setting that does more than change the appearance is accepted only with a
+// value that the program itself has created (OptionKeeper).
 #pragma once
 
 #include <map>
@@ -31,7 +32,7 @@ class Terminal;
 
 inline constexpr std::string_view kShownAs = "MN22";  // with the data of that mnemonic
 
-// A host that hears of each 'OPTION'( which the program itself makes, and of 'MN22'(.
+// Implemented by a host that must know each 'OPTION'( and 'MN22'( that the program itself creates.
 class OptionKeeper {
  public:
   virtual void MadeOption(std::string_view name, std::string_view value) = 0;
@@ -47,9 +48,9 @@ class NamedSettings {
   void Set(std::string_view name, std::string_view value);
   void Made(std::string_view name, std::string_view value);  // by the program's own 'OPTION'(
   bool HasMade(std::string_view name, std::string_view value) const;
-  // Nothing for a name that is none of them.
+  // Returns nothing for an unknown name.
   std::optional<std::string> Read(std::string_view name) const;
-  // Fonts, pictures and colours, and nothing that reads, writes or runs anything.
+  // Returns true for fonts, icons and colours: settings that don't read, write or run anything.
   static bool IsLook(std::string_view name);
 
  private:

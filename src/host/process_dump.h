@@ -1,5 +1,5 @@
-// The state of the interpreter as text for a person who looks for a fault: what runs, which files are open, which
-// objects, windows and controls there are.
+// The state of the interpreter as text for troubleshooting: running programs, open files, objects,
+// windows and controls.
 #pragma once
 
 #include <string>
@@ -12,7 +12,7 @@ namespace vlt {
 std::string ProcessDump(Interpreter& in);
 std::string WithCapital(std::string_view name);  // a name as such texts show it
 
-// What the interpreter has done so far, in lines.
+// Returns statistics of the interpreter, such as file reads and program loads, in lines.
 std::string UseSoFar(Interpreter& in);
 
 }  // namespace vlt

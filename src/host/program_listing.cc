@@ -22,10 +22,10 @@ namespace {
 
 constexpr int kPaperWidth = 79;
 constexpr int kUnbroken = 511;
-constexpr int kPageEndText = 128;  // the message at the end of a page
+constexpr int kPageEndText = 128;  // number of the message at the end of a page
 constexpr uint8_t kEscapeKey = 27;
 
-// A quoted, hexadecimal or bracketed text as the editing forms have it, not evaluated.
+// Reads a quoted, hexadecimal or bracketed string of an editing command without evaluating it.
 std::string_view ReadPlainText(Cursor& c) {
   c.Take();
   return c.Bytes(c.Short());
@@ -62,12 +62,13 @@ std::string ProgramListing::TextOf(const Line& line, bool indent, bool coloured)
   return ListLine(*in_.lexicon, settings, line.code);
 }
 
-// Where a program that lists itself runs, or one that stands still goes on.
+// Returns the step at which a program that lists itself is running, or at which a stopped program
+// will continue.
 const Step* ProgramListing::StoppedBefore() const {
   return in_.IsRunningProgram() ? in_.step : in_.level->standing.Next(in_);
 }
 
-// The number shows at a glance which line is bad, stops the program, or comes next.
+// Shows the line number with a colour if the line doesn't compile, has a breakpoint, or comes next.
 void ProgramListing::ShowNumber(std::string_view number, const Line& line) {
   TextWindow& window = terminal().screen().window();
   const Attributes before = window.attributes;
@@ -87,7 +88,7 @@ void ProgramListing::ShowNumber(std::string_view number, const Line& line) {
   terminal().SetLook(before);
 }
 
-// The matches stand out where there is a screen.
+// Highlights the matches, except in redirected output.
 std::string ProgramListing::MarkFound(const std::string& text) const {
   if (terminal().kind() == Terminal::Kind::kStream || wanted_.empty()) return text;
   std::string marked;
@@ -120,7 +121,7 @@ bool ProgramListing::Show(Output& output, const Line& line, bool indent, bool ma
   return !InterruptPending();
 }
 
-// Behind a full row of a screen the cursor stands in the next one already.
+// After a full row, the cursor of a screen is already in the next one.
 void ProgramListing::EndRow(Output& output, std::string_view text) {
   output.channel.PutText(text);
   const bool isScreen = output.channel.number == 0 && terminal().kind() != Terminal::Kind::kStream;
@@ -146,7 +147,7 @@ bool ProgramListing::WaitAtPageEnd(Output& output) {
   terminal().ring().PassOverRest();  // Page Down has three bytes
   terminal().Mnemonic(MnemonicCode("CR"));
   terminal().Mnemonic(MnemonicCode("CL"));
-  FitToTerminal(output);  // it may have another size by now
+  FitToTerminal(output);  // the terminal may have been resized
   return key && *key != kEscapeKey && *key != static_cast<uint8_t>(kInterruptKey);
 }
 
@@ -196,7 +197,8 @@ void ProgramListing::Edit(Cursor& c) {
     RaiseError(in_, *error);
 }
 
-// The line comes up at the prompt to be edited; one that did not compile, where the compiler stopped.
+// Puts the line on the prompt for editing. If it doesn't compile, the cursor is where the compiler
+// stopped.
 void ProgramListing::Offer(const Line& line) {
   std::string text = ListText(in_, line.code);
   TypedAhead ahead{text, kEditLine};
@@ -239,7 +241,7 @@ void ProgramListing::Search(Cursor& c) {
   for (const auto& line : in_.level->program->Lines())
     if (line->Number() >= request.range.first && line->Number() <= request.range.last)
       numbers.push_back(line->Number());
-  // The next one begins behind the line that was found last, and goes on from the first line.
+  // The next search starts after the line that was found last, and wraps around to the first line.
   if (request.onlyNext)
     std::rotate(numbers.begin(), std::upper_bound(numbers.begin(), numbers.end(), found_),
                 numbers.end());

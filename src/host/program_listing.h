@@ -1,4 +1,4 @@
-// The statements and commands that show the program's text: LIST, EDIT, and [text] at the prompt.
+// Statements and commands that show the program's text: LIST, EDIT, and [text] at the prompt.
 #pragma once
 
 #include <optional>
@@ -18,18 +18,18 @@ class ProgramListing {
   static void Register(HandlerTables& t);  // LIST and EDIT
 
   void Search(Cursor& c);
-  void ShowPages(std::string_view lines);  // each ended by a line feed
+  void ShowPages(std::string_view lines);  // Requires: each line ends with a line feed.
 
  private:
   void List(Cursor& c);
   void Edit(Cursor& c);
 
-  // Where a listing goes.
+  // Destination of a listing.
   struct Output {
     Channel& channel;
     int width;
-    int page = 0;    // lines that are shown before somebody must ask for more; 0: any number
-    int onPage = 0;  // shown already
+    int page = 0;    // lines that are shown before the user must press a key; 0: no limit
+    int onPage = 0;  // lines shown on this page so far
   };
   struct SearchRequest {
     LineRange range;
@@ -44,7 +44,7 @@ class ProgramListing {
   std::string TextOf(const Line& line, bool indent, bool coloured) const;
   const Step* StoppedBefore() const;
   void ShowNumber(std::string_view number, const Line& line);
-  // False when somebody has seen enough.
+  // Returns false if the user has stopped the listing.
   bool Show(Output& output, const Line& line, bool indent = false, bool markFound = false);
   bool WaitAtPageEnd(Output& output);
   void EndRow(Output& output, std::string_view text);
@@ -54,8 +54,8 @@ class ProgramListing {
   SearchRequest ReadSearch(Cursor& c);
 
   Interpreter& in_;
-  std::string wanted_;  // the text that was looked for last
-  int found_ = 0;       // the line that held it; 0: none yet
+  std::string wanted_;  // text of the last search
+  int found_ = 0;       // line of the last match; 0: none yet
 };
 
 }  // namespace vlt

@@ -24,7 +24,7 @@ std::optional<std::string> Prompt::Read() {
     terminal().TypeAhead({FormatLineNumber(in_.automaticLine) + " ", kEditGoOn});
   in_.channels->Flush();
   LineInput input = terminal().ReadLine({.commandPrompt = true});
-  // Whatever value a program has given it.
+  // Recognizes the closing of the window, whatever value a program has assigned to it.
   const bool isClosed = ControlEventOf(input.terminator) == kWindowClosed;
   if (isClosed && MayLeave()) return std::nullopt;
   switch (input.end) {
@@ -33,7 +33,7 @@ std::optional<std::string> Prompt::Read() {
       return !input.terminator.empty() && HoldsBack("") ? std::optional<std::string>("")
                                                         : std::nullopt;
     case LineInput::End::kInterrupted:
-      // An event may have ended all that runs, and so this waiting.
+      // An event may have ended all running code, and with it this wait.
       if (!terminal().IsAttended() && !(in_.pending & kPendingStop)) {
         EndByInterrupt();
         return std::nullopt;
@@ -46,7 +46,8 @@ std::optional<std::string> Prompt::Read() {
   }
 }
 
-// Whatever a program has left behind, one can see what one types.
+// Restores the terminal settings that are needed to see typed input, whatever a program has
+// changed.
 void Prompt::Show() {
   terminal().Mnemonic(MnemonicCode("+U"));
   if (in_.parameters[param::kNoPrompt]) return;
@@ -57,7 +58,7 @@ void Prompt::Show() {
   if (terminal().IsAttended()) terminal().Write(Depth() + ">");
 }
 
-// False when somebody wants to save the program first.
+// Returns false if the user wants to save the program first.
 bool Prompt::MayLeave() {
   if (!in_.level->program->changed) return true;
   ui::Question question{.icon = ui::Question::kQuestionMark, .title = "Unsaved Program"};
@@ -69,7 +70,8 @@ bool Prompt::MayLeave() {
   return terminal().dialogs().Ask(question).button == 2;
 }
 
-// The same for Ctrl+D, which a finger may have hit, and for commands. The next time they do it.
+// Warns of unsaved changes, once for each command. Ctrl+D counts as a command: it may have been
+// pressed by mistake. Returns true if the command must not run yet.
 bool Prompt::HoldsBack(const std::string& command) {
   const Program& program = *in_.level->program;
   const bool isNew = std::exchange(heldBack_, std::nullopt) != command;
@@ -83,7 +85,7 @@ bool Prompt::HoldsBack(const std::string& command) {
   return true;
 }
 
-// Whether a line puts another program in the place of this one, or ends all, before it saves.
+// Returns true if a command replaces the program or ends the interpreter before it saves.
 bool Prompt::Drops(const std::string& command) {
   const CompileResult compiled = CompileSource(in_, command);
   if (compiled.error || compiled.code[0] || compiled.code[1]) return false;
@@ -100,7 +102,7 @@ bool Prompt::Drops(const std::string& command) {
   return false;
 }
 
-// Of the calls in a program that stands still; a dash when none does.
+// Returns the call depth of a stopped program, or a dash if there is none.
 std::string Prompt::Depth() const {
   return in_.hasStarted ? std::to_string(CallLevels(in_).Count()) : "-";
 }
@@ -109,7 +111,8 @@ std::string Prompt::TakeCommand(LineInput input) {
   const bool isBack = input.control == kEditDown;
   if (isBack || input.control == kEditUp || input.control == kRecall) {
     if (next_ <= 1) unfinished_ = input.text;
-    // The entry before the one that is shown; from the newest one on, what was typed.
+    // Goes back to the entry before the one that is shown; from the newest one, to what the user
+    // had typed.
     if (isBack) next_ = next_ > 2 ? next_ - 2 : next_ == 2 ? history_.size() + 1 : history_.size();
     Recall();
     return "";
@@ -119,7 +122,8 @@ std::string Prompt::TakeCommand(LineInput input) {
   const bool isOurs =
       input.control == kRunKey || (input.control == kRepeatStep && input.text.empty());
   if (!isOurs && (input.control < 0 || ControlEventOf(input.terminator))) {
-    terminal().TypeAhead({input.text, kEditGoOn});  // somebody is still typing it
+    // An event interrupted the input: the user continues it.
+    terminal().TypeAhead({input.text, kEditGoOn});
     terminal().Mnemonic(MnemonicCode("CR"));
     return "";
   }
@@ -133,7 +137,8 @@ std::string Prompt::TakeCommand(LineInput input) {
   if (input.control == kRepeatStep && input.text.empty())
     return std::string(1, in_.debugging->lastStep);
   bool drops = false;
-  Protected(in_, [&] { drops = Drops(input.text); });  // what is too long is told of when it runs
+  // An expression that is too long is reported when the command runs.
+  Protected(in_, [&] { drops = Drops(input.text); });
   if (!drops)
     heldBack_.reset();
   else if (HoldsBack(input.text))
@@ -141,7 +146,7 @@ std::string Prompt::TakeCommand(LineInput input) {
   return input.text;
 }
 
-// Puts an old command on the line to be edited, or what somebody had begun before.
+// Puts the recalled command on the line for editing, or the text that the user had typed before.
 void Prompt::Recall() {
   next_ = std::max<size_t>(next_, 1);
   const bool exists = next_ <= history_.size();

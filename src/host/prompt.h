@@ -1,4 +1,4 @@
-// The prompt: asks for commands and remembers them.
+// The prompt: reads commands and keeps their history.
 #pragma once
 
 #include <deque>
@@ -14,10 +14,11 @@ class Prompt {
  public:
   explicit Prompt(Interpreter& in) : in_(in) {}
 
-  // The values of keys that the prompt answers itself; see also the recall keys (EditCode).
+  // Values of keys that the prompt handles itself; see also the recall keys (EditCode).
   enum Key { kRepeatStep = 2, kRecall = 3, kRunKey = 32003 };
 
-  // The next command, empty when there is nothing to do; nothing at the end of the input.
+  // Returns the next command, an empty string if there is nothing to do, or nothing at the end of
+  // the input.
   std::optional<std::string> Read();
 
  private:
@@ -31,10 +32,11 @@ class Prompt {
   std::string TakeCommand(LineInput input);
 
   Interpreter& in_;
-  std::deque<std::string> history_;      // newest first
-  std::optional<std::string> heldBack_;  // the last command that was; empty: Ctrl+D
-  size_t next_ = 0;                      // to be recalled, from 1 on; 0 when nothing is
-  std::string unfinished_;               // what was typed before somebody recalled one
+  std::deque<std::string> history_;  // newest first
+  // The last command that was held back because of unsaved changes; empty: Ctrl+D.
+  std::optional<std::string> heldBack_;
+  size_t next_ = 0;         // entry to be recalled next, from 1 on; 0: none
+  std::string unfinished_;  // text that the user had typed before recalling a command
 };
 
 }  // namespace vlt

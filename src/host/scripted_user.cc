@@ -27,13 +27,14 @@ std::array<int, 2> TwoNumbers(std::string_view text) {
   return numbers;
 }
 
-// A cell of a grid as a place on its view: "2,3", or "11:2,3" for another grid than the one used last.
+// A position on the view of a grid, found by a cell: "2,3", or "11:2,3" for another grid than the
+// one used last.
 struct GridPlace {
   ui::Id view = 0;
   Point at;
 };
 
-// Takes "Ctrl+Shift+" off a key or a place.
+// Removes modifiers such as "Ctrl+Shift+" from a key or position and returns them.
 int TakeModifiers(std::string_view& name) {
   static constexpr std::pair<std::string_view, int> kModifiers[] = {
       {"Shift+", ui::kShift}, {"Ctrl+", ui::kControl}, {"Alt+", ui::kAlt}};
@@ -125,7 +126,7 @@ void ScriptedUser::Play(std::string_view step) {
                   .y = lines * view_.cell().height});
   } else if (verb == "picture") {
     WriteWholeFile(rest, WritePicture(view_.currentFrame().Capture(), FormatOf(rest)));
-  } else if (verb == "screen") {  // the desktop takes its time to show all that was done
+  } else if (verb == "screen") {  // the desktop needs time to show the last changes
     constexpr int kTime = 1500;   // milliseconds
     if (!screenWished_) screenWished_ = Ticks();
     if (Ticks() - *screenWished_ < kTime) return steps_.push_front(std::string(step));
@@ -169,7 +170,7 @@ bool ScriptedUser::Grid(std::string_view verb, std::string_view cell) {
   return true;
 }
 
-// Such as "Shift+F3", "Enter", "Ctrl+a".
+// `name`: such as "Shift+F3", "Enter", "Ctrl+a".
 void ScriptedUser::Key(std::string_view name) {
   struct Named {
     std::string_view name;
@@ -219,7 +220,7 @@ void ScriptedUser::At(ui::Event::Kind kind, std::string_view cell, int button, b
        .source = view_.currentWhole().id(),
        .code = button,
        .modifiers = modifiers,
-       .x = column * size.width + (size.width - 1) / 2,  // in a text: in front of that letter
+       .x = column * size.width + (size.width - 1) / 2,  // in a text: before that character
        .y = line * size.height + size.height / 2,
        .twice = twice});
 }

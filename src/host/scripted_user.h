@@ -1,4 +1,5 @@
-// A person played by a script, for tests and pictures: VLTUSER names a file with a step in each line.
+// Simulates a user by a script, for tests and screenshots: VLTUSER names a file with one step in
+// each line.
 //
 //     type AB           key Ctrl+Shift+F3      paste FILE
 //     click 12,3        right, double          drag 1,1 9,3      wheel down      (cells of the
@@ -9,9 +10,10 @@
 //     menu File/Close   answer Yes             file a.txt                         current window)
 //     size 100,30       close                  picture NAME      screen NAME (all windows, in X)
 //
-// One is played each time the program waits for a person and nothing else is left to do. So there is
-// no sleeping, and a busy machine changes nothing. A step behind "+ " is done together with the one before it, by
-// somebody who types ahead. Behind the last one reads end as in a script.
+// A step is played whenever the program waits for the user and has nothing else to do. So scripts
+// need no sleeps, and don't depend on the speed of the machine. A step after "+ " is played
+// together with the one before it, as by a user who types ahead. After the last step, reads return
+// end of input, as in a script.
 #pragma once
 
 #include <cstdint>

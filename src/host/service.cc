@@ -20,7 +20,8 @@
 namespace vlt {
 namespace {
 
-enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount };  // its words
+// Order of the arguments.
+enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount };
 
 constexpr const char* kWithoutName = "Install: Cannot retrieve service name";
 constexpr const char* kOddName =
@@ -32,7 +33,7 @@ int Refuse(const std::string& settingsFile, const std::string& text) {
   return 1;
 }
 
-// The name becomes that of a file.
+// The name also becomes a file name.
 bool IsName(std::string_view name) {
   constexpr size_t kLongest = 200;
   return !name.empty() && name.size() <= kLongest && name[0] != '.' && name[0] != '-' &&
@@ -41,12 +42,12 @@ bool IsName(std::string_view name) {
          });
 }
 
-// A line end of any kind would begin another setting.
+// A line end would begin another setting.
 char InLine(char c) {
   return static_cast<uint8_t>(c) < ' ' ? ' ' : c;
 }
 
-// As systemd reads it back: one word, whatever stands in it.
+// Quotes a word for the unit file, so that systemd reads it back unchanged, as one word.
 std::string Quoted(std::string_view word) {
   std::string quoted = "\"";
   for (char c : word) {
@@ -60,7 +61,7 @@ std::string Quoted(std::string_view word) {
 std::string PlainText(std::string_view text) {
   std::string shown;
   for (char c : text) shown.append(c == '%' ? 2 : 1, InLine(c));
-  if (shown.ends_with('\\')) shown += ' ';  // else the next line would belong to this one
+  if (shown.ends_with('\\')) shown += ' ';  // otherwise, the next line would be joined to this one
   return shown;
 }
 
@@ -68,7 +69,7 @@ std::string UnitFile(const std::string& name) {
   return ServiceFolder() + "/" + name + ".service";
 }
 
-// The system's own services lie in the same folder.
+// The folder also contains services of other programs.
 bool IsOurs(const std::string& name) {
   const std::string file = UnitFile(name);
   return FindFile(file) && ReadWholeFile(file).find(" -s " + Quoted(name)) != std::string::npos;
@@ -78,7 +79,8 @@ std::string LinkFile(const std::string& name) {
   return ServiceFolder() + "/" + StartTarget() + ".wants/" + name + ".service";
 }
 
-// How programs of that user write numbers: the first settings that he has say so alone.
+// Returns the parameters that set how programs of this user write numbers. Only the user's first
+// settings file counts.
 std::set<std::string> SignsOf(const std::string& user) {
   for (const std::string& folder : {HomeOf(user) + "/.config", std::string("/etc")}) {
     const std::string settings = folder + "/varlenta/vlt.ini";
@@ -92,7 +94,8 @@ std::set<std::string> SignsOf(const std::string& user) {
   return {};
 }
 
-// A record with 0,25 would be another amount for the service than for those who write it.
+// Warns if the service would write numbers differently from the user who installs it: 0,25 in a
+// record would be read as another amount.
 void TellOtherSigns(const std::vector<std::string>& words) {
   if (words.size() <= kAccount || words[kAccount].empty()) return;
   const std::string person = EnvironmentValue("SUDO_USER").value_or(LoginName());
@@ -124,7 +127,8 @@ std::string ServiceUnit(const std::vector<std::string>& words) {
   std::string unit = "[Unit]\nDescription=" + PlainText(words[kDisplayName]);
   if (!description.empty()) unit += ": " + PlainText(description);
   if (words[kStart] == "3") unit += "\nRefuseManualStart=yes";
-  // What its program may use is there first. Names that a machine doesn't have do no harm.
+  // Services that the program may use are started first. Names that don't exist on a machine are
+  // ignored.
   unit +=
       "\nWants=network-online.target"
       "\nAfter=network-online.target remote-fs.target postgresql.service mariadb.service "

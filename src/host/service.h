@@ -1,12 +1,13 @@
-// The interpreter as a service of the machine, which systemd starts and stops:
+// Runs the interpreter as a systemd service:
 //
 //     vltwin -i orders "Order import" 1 /srv/orders "import.bas -ARG night"      installs it
 //     vltwin -u orders                                                          removes it
 //
-// The 1 starts it with the machine, 2 on demand, 3 not at all. Behind the program's words may stand a description and
-// the account that it runs as. Who is no root installs it for himself. A first word that ends in .ini names the settings
-// file; what goes wrong stands in the log that this names. The service finds its own settings when it starts, as its
-// account may read them: those that the program's words begin with, else in the usual places.
+// The 1 starts it at boot, 2 on demand, 3 not at all. The program's arguments may be followed by a
+// description and the account that the service runs as. A user who isn't root installs it for their
+// own account. If the first argument ends in .ini, it names the settings file; errors are written
+// to the log that this file names. When the service starts, it looks for its settings as its own
+// account: in the file that the program's arguments begin with, else in the usual places.
 #pragma once
 
 #include <string>
@@ -16,17 +17,18 @@ namespace vlt {
 
 enum class ServiceWish { kNone, kInstall, kRemove, kRun };
 
-// Takes the words that say so off the front.
+// Removes the option from the front of the arguments and returns what it requests.
 ServiceWish TakeServiceWish(std::vector<std::string>& words);
 
-// What systemd is told of it.
+// Returns the text of the systemd unit.
 std::string ServiceUnit(const std::vector<std::string>& words);
 
-// The exit code.
+// Return the exit code.
 int InstallService(const std::vector<std::string>& words);
 int RemoveService(const std::vector<std::string>& words);
 
-// For -s, which only the unit calls: takes the service's name off the words. False when nobody waits for a service.
+// For -s, which only the systemd unit uses. Removes the service's name from the arguments. Returns
+// false if systemd isn't waiting for a service.
 bool BeginService(std::vector<std::string>& words);
 void ServiceIsReady();
 

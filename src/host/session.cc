@@ -64,7 +64,7 @@ void RegisterRooms(Interpreter& in) {
   ProgramListing::Register(in.handlers);
 }
 
-// What a program has to know before the first statement that looks at the host comes into being.
+// Sets what must be known before the first member that uses the host is constructed.
 static Interpreter& Prepared(Interpreter& in, const StartOptions& options) {
   in.start = {.interpreter = ProgramPath(),
               .words = options.words,
@@ -128,7 +128,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   constexpr int kStartError = 84, kStartedProcess = 85, kIsService = 170;
   in_.builtins->counters[kStartError] = &commands_.startError;
   in_.builtins->counters[kStartedProcess] = &commands_.startedProcess;
-  constexpr int kTextWindows = 31, kShownWindows = 81;  // the latter with boxes and menus
+  constexpr int kTextWindows = 31, kShownWindows = 81;  // the latter includes boxes and menus
   in_.builtins->measures[kTextWindows] = [this] {
     return static_cast<int64_t>(terminal_.screen().windows().size());
   };
@@ -143,7 +143,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
 
 Session::~Session() = default;
 
-// Programs tell terminals apart by this name, FID(0).
+// Sets the name by which programs distinguish terminals, FID(0).
 void Session::NameTerminal(Channel& terminal) {
   constexpr size_t kLength = 12;
   std::string name = options_.terminalId;
@@ -159,13 +159,13 @@ void Session::ReadSettings() {
   log_ = LogFile(settings_.Text("Config", "LogFile"));
   if (settings_.Number("Config", "AutoEnablePDF") > 0) in_.parameters[param::kPdfEnabled] = 1;
   if (options_.libraryFolder.empty()) options_.libraryFolder = settings_.Text("Config", "Library");
-  if (options_.folder.empty() && !options_.isService)  // that one begins in its unit's folder
+  if (options_.folder.empty() && !options_.isService)  // a service starts in the folder of its unit
     options_.folder = settings_.Text("Config", "Directory");
 }
 
 namespace {
 
-// The file for a language, else the English one.
+// Returns the file for a language, or the English one if there is none.
 std::string ReadLanguageFile(const std::string& name, const std::string& language) {
   if (!language.empty() && language.find('/') == language.npos) {
     try {
@@ -200,7 +200,8 @@ bool Session::LoadLibrary() {
   return true;
 }
 
-// The program that prepares the terminal, which must be there, and "*start.up", which may be.
+// Runs the program that initializes the terminal, which is required, and "*start.up", which is
+// optional.
 bool Session::RunLibraryPrograms() {
   constexpr const char *kTerminalProgram = "*dev/windows", *kStartUp = "*start.up";
   std::optional<Error> failed = Protected(in_, [&] {
@@ -225,7 +226,7 @@ bool Session::Begin() {
   const std::string folder = options_.folder.empty() ? CurrentFolder() : options_.folder;
   try {
     if (!options_.folder.empty()) ChangeFolder(folder);
-    FindFile("*");  // an error where this user may not look, as in the home of another one
+    FindFile("*");  // throws if this user has no access, as in another user's home folder
   } catch (const OsError& e) {
     Complain({folder + ": " + e.Text()});
     return false;
@@ -248,7 +249,7 @@ bool Session::Begin() {
 void Session::End() {
   if (EndRequested()) LogRequestToEnd(in_);
   in_.objects->End();
-  // A disk may be full.
+  // Closing files may fail, for example if the disk is full.
   std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });
   if (failed) ReportError(static_cast<int>(*failed));
   EndRedirection(in_);
@@ -260,7 +261,7 @@ std::optional<int> Session::Run() {
   CatchSignals();
   if (!Begin()) return 1;
   if (debuggerBefore_) debugger_.TakeOver(*std::exchange(debuggerBefore_, std::nullopt));
-  // The start-up program may have said QUIT.
+  // The start-up program may have executed QUIT.
   const bool isOver = restart_ || in_.parameters[param::kEndsInsteadOfPrompt] == kEndsAtOnce;
   if (!options_.program.empty() && !isOver) {
     RunTyped("RUN " + QuoteBasicString(options_.program));
@@ -301,11 +302,11 @@ void Session::TakeOver(const Kept& kept) {
   options_.program = in_.start.program = kept.program;
 }
 
-// The start-up program says START each time that it runs: once is enough. It may name a program that comes in the place
-// of the prompt, or of the one that was to begin.
+// The start-up program executes START each time it runs, but only one restart is needed. It may
+// name a program, which then runs before the prompt, or in place of the program that was to start.
 void Session::StartUpAgain(const HostPort::Restart& restart) {
   if (!restart.program.empty()) {
-    isRestarted_ |= options_.program.empty();  // the prompt comes behind it
+    isRestarted_ |= options_.program.empty();  // the prompt follows the program
     options_.program = in_.start.program = restart.program;
   }
   if (startUp_ == StartUp::kAgain || !restart.whole) return;
@@ -333,17 +334,19 @@ void Session::TellOfSlips() {
   for (const std::string& slip : slips) ShowLine(slip, true);
 }
 
-// Outside all runs: what an inner prompt has left for this one follows.
+// Runs a command outside all runs, and then the commands that an inner prompt has left for this
+// one.
 void Session::RunTyped(std::string line) {
   do {
-    in_.pending &= ~kPendingStop;  // all that was to end has ended
+    in_.pending &= ~kPendingStop;  // everything that had to stop has stopped
     ExecuteCommand(in_, std::exchange(line, ""));
     TellOfSlips();
     line = std::exchange(in_.debugging->outside, "");
   } while (!line.empty());
 }
 
-// Until the interpreter ends or, in the middle of a run, a command decides what becomes of that.
+// Runs commands until the interpreter ends or, inside a run, until a command decides how that
+// continues.
 void Session::RunPrompt(const InnerPrompt* inner) {
   while (!Ends() && !(inner && inner->IsOver())) {
     std::optional<std::string> command = ReadCommand();
@@ -352,8 +355,9 @@ void Session::RunPrompt(const InnerPrompt* inner) {
   }
 }
 
-// Prompts and messages are for whoever may command. Where REDIRECT has put somebody else in his place, that ends now,
-// and with it the connection. False while a program asks there: then nobody gets them.
+// Prompts and messages are only for a user who may give commands. If REDIRECT has replaced this
+// user's terminal by that of a client, the redirection ends now, and with it the connection.
+// Returns false if a program is reading from that client: then nobody gets the message.
 static bool ComeHome(Interpreter& in, Terminal& own) {
   if (MayCommand(in)) return true;
   if (TerminalOf(in).IsReading()) return false;
@@ -369,7 +373,8 @@ void Session::PromptComes() {
   if (debuggerThere_) debugger_.Stopped();
 }
 
-// Nothing when nobody gives any more. Who leaves a program that he has interrupted has not seen it done.
+// Returns nothing at the end of the input. If the user leaves while an interrupted program is
+// stopped, the exit status says so.
 std::optional<std::string> Session::ReadCommand() {
   std::optional<std::string> command;
   if (ComeHome(in_, terminal_)) {
@@ -384,7 +389,8 @@ std::optional<std::string> Session::ReadCommand() {
   return std::nullopt;
 }
 
-// The line, and the program's name where the last stop was in another one. That of the main program goes without saying.
+// Returns the line, after the program's name if the last stop was in another program. The main
+// program's name is omitted.
 std::string Session::ShownStop() {
   const std::string& name = in_.level->program->name;
   const std::string called = in_.level->caller ? name : "";
@@ -393,7 +399,8 @@ std::string Session::ShownStop() {
   return isOther && !name.empty() ? name + " " + line : line;
 }
 
-// True when the program goes on. At a terminal the prompt also comes for one that the shell has started.
+// Returns true if the program continues. At a terminal, the prompt appears even if the program was
+// started from the shell.
 bool Session::Stopped(bool byInterrupt) {
   wasInterrupted_ = byInterrupt;
   const bool isHome = ComeHome(in_, terminal_), isAttended = isHome && TerminalOf(in_).IsAttended();
@@ -410,7 +417,7 @@ bool Session::Stopped(bool byInterrupt) {
   }
   PromptComes();
   if (const std::string line = ShownStop(); !line.empty()) ShowLine(line);
-  if (byInterrupt) {  // it may have waited for what never comes
+  if (byInterrupt) {  // the program may have been waiting in vain
     slips_.Interrupted();
     TellOfSlips();
   }
@@ -420,7 +427,7 @@ bool Session::Stopped(bool byInterrupt) {
   return inner.GoesOn();
 }
 
-// Whatever was printed last, the text begins on a new line.
+// Starts a new line if the cursor isn't at the beginning of one.
 void Session::ShowLine(std::string_view text, bool inErrorColour) {
   Terminal& terminal = TerminalOf(in_);
   terminal.BeginLine();
@@ -433,7 +440,7 @@ void Session::ShowLine(std::string_view text, bool inErrorColour) {
   terminal.Mnemonic(MnemonicCode("LF"));
 }
 
-// On standard error, below the last picture.
+// Writes to standard error, below the last screen.
 void Session::TellBelow(const std::vector<std::string>& lines) {
   Terminal& terminal = TerminalOf(in_);
   terminal.BeginLine();
@@ -442,13 +449,13 @@ void Session::TellBelow(const std::vector<std::string>& lines) {
   for (const std::string& line : lines) WriteToStandardError(NameToNative(line) + '\n');
 }
 
-// Where nobody sits, faults are told apart from what programs print, and whoever started it all hears of
-// them too.
+// Without a user, errors go to standard error, separate from the program's output, and set the exit
+// code.
 void Session::Complain(const std::vector<std::string>& lines) {
   TellBelow(lines);
   in_.exitCode = 1;
   if (terminal_.kind() != Terminal::Kind::kWindow || EndRequested()) return;
-  // Who has started it from the desktop sees no standard error.
+  // A user who has started the program from the desktop doesn't see standard error.
   ui::Question question{.icon = ui::Question::kError, .title = "Varlenta"};
   for (const std::string& line : lines) question.text += (question.text.empty() ? "" : "\n") + line;
   question.buttons = {"OK"};
@@ -456,14 +463,14 @@ void Session::Complain(const std::vector<std::string>& lines) {
   in_.parameters[param::kEndsInsteadOfPrompt] = kEndsAtOnce;
 }
 
-// A file's name may hold what would be a mnemonic.
+// A file's name may contain characters that would be printed as a mnemonic.
 static std::string WithoutMnemonics(std::string text) {
   std::ranges::replace_if(
       text, [](char c) { return (c >= 0 && c < ' ' && c != '\n' && c != '\t') || c == 127; }, '?');
   return text;
 }
 
-// Whoever looks after the programs reads of it, also when the clerk has closed the message.
+// Logs the error for administrators, even if the user has closed the message.
 void Session::LogEnd(const std::vector<std::string>& message) {
   std::string text = LoginName() + ":";
   for (const std::string& line : message) text += ' ' + WithoutMnemonics(line);
@@ -478,7 +485,8 @@ void Session::ReportError(int error) {
   if (endsHere && in_.IsRunningProgram()) LogEnd(lines);
   if (endsHere || !ComeHome(in_, terminal_) || !TerminalOf(in_).IsAttended()) {
     lines.insert(lines.end(), details.begin(), details.end());
-    // A client shows them until the end, and the message below. A terminal here has been left by then.
+    // A client shows its windows until the end, and the message below them. A local terminal has
+    // already been left.
     if (endsHere && ClientOf(in_)) TerminalChannelOf(in_, *FindChannel(in_, 0))->KeepWindows();
     return Complain(lines);
   }
@@ -488,7 +496,8 @@ void Session::ReportError(int error) {
   for (const std::string& detail : details) ShowLine(WithoutMnemonics(detail), true);
 }
 
-// Only a service does so: the user of a client sees the error of the program that has called.
+// Only a service without a terminal reports it. The user of a client sees the error of the calling
+// program.
 void Session::ReportFailedCall(int error) {
   if (terminal_.kind() != Terminal::Kind::kHidden) return;
   auto [lines, details] = ReportOf(in_, error, ErrorReport::kHasEndedProgram);

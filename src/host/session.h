@@ -1,4 +1,4 @@
-// An interpreter with its terminal: start-up, the prompt, and what a person gets to see of errors.
+// An interpreter with its terminal: start-up, the prompt and error messages.
 #pragma once
 
 #include <memory>
@@ -26,7 +26,7 @@ namespace vlt {
 class DebuggerAtClient;
 class WindowHost;
 
-// What all rooms know goes into the tables of an interpreter.
+// Registers all modules in the tables of an interpreter.
 void RegisterRooms(Interpreter& in);
 
 class Session {
@@ -34,20 +34,20 @@ class Session {
   Session(const StartOptions& options, WaitPoint& wait, Terminal& terminal);
   ~Session();
 
-  // For whoever runs the interpreter by himself: ready for commands, or false with a line on standard
-  // error; and what follows the last one.
+  // For code that runs the interpreter itself: Begin prepares it for commands, or returns false
+  // after writing the reason to standard error. End follows the last command.
   bool Begin();
   void End();
   Interpreter& interpreter() { return in_; }
   Debugger& debugger() { return debugger_; }
 
-  // Until the interpreter ends; gives the exit code, or nothing when it is to begin afresh.
+  // Runs until the interpreter ends. Returns the exit code, or nothing if it has to be restarted.
   std::optional<int> Run();
 
-  // START in the library's start-up program begins it all again, once.
+  // START in the library's start-up program restarts the interpreter, but only once.
   enum class StartUp { kFirst, kAgain, kOver };
 
-  // What outlives a restart: the next session takes it over.
+  // State that outlives a restart: the next session takes it over.
   struct Kept {
     Parameters parameters;
     int64_t memoryLimit;
@@ -71,7 +71,7 @@ class Session {
   void NameTerminal(Channel& terminal);
   bool Ends() const { return restart_ || in_.parameters[param::kEndsInsteadOfPrompt]; }
   void RunPrompt(const InnerPrompt* inner = nullptr);
-  void PromptComes();  // or an error is told
+  void PromptComes();  // also when an error is reported
   void RunTyped(std::string line);
   void TellOfSlips();
   std::string ShownStop();
@@ -86,11 +86,11 @@ class Session {
 
   StartOptions options_;
   std::optional<HostPort::Restart> restart_;
-  bool isRestarted_ = false;  // by a program or at the prompt, which comes behind it
+  bool isRestarted_ = false;  // by a program or at the prompt, to which it returns
   StartUp startUp_ = StartUp::kFirst;
   std::optional<Debugger::Heritage> debuggerBefore_;
-  bool wasInterrupted_ = false;  // the program that stands still now
-  std::string stoppedIn_;        // the called program, or nothing for the main one
+  bool wasInterrupted_ = false;  // the program that is stopped now
+  std::string stoppedIn_;        // name of the called program; empty for the main one
   IniFile settings_;
   WaitPoint& wait_;
   Terminal& terminal_;
@@ -102,10 +102,11 @@ class Session {
   LogFile log_;
   Debugger debugger_;
   NamedSettings namedSettings_;
-  std::unique_ptr<WindowHost> window_;  // null on any other terminal
+  std::unique_ptr<WindowHost> window_;  // null if the terminal isn't a window
   std::unique_ptr<DebuggerAtClient> debuggerThere_;
   std::unique_ptr<DebugLink> debugLink_;
-  // Ends first: the terminal, which outlives the session, asks by it whether there still are pages to show.
+  // Destroyed first. The terminal outlives the session and uses this to check whether its pages
+  // still exist.
   std::shared_ptr<const bool> lives_ = std::make_shared<bool>(true);
 };
 

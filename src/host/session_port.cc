@@ -29,14 +29,15 @@ Session::Port::Port(Session& session) : session_(session) {
   ring.onInput = [this] { HearOfInput(); };
   ring.isUntold = [this] {
     WaitPoint& wait = session_.wait_;
-    // Who hears of lines and asks for the next one takes it himself, however long somebody types.
+    // If the callback for typed lines itself reads the next line, it needs no further callback,
+    // however long the user types.
     if (inputNews_ && wait.visitors().IsInside(kTypedLines))
       wait.Forget(std::exchange(inputNews_, 0));
     return inputNews_ && wait.visitors().MayCome(kTypedLines, {Awaited::kPeople}, wait.Now());
   };
 }
 
-// The next interpreter after START waits at the same place.
+// The next interpreter after START uses the same wait point.
 Session::Port::~Port() {
   WaitPoint& wait = session_.wait_;
   for (const int timer : timers_) wait.Forget(timer);
@@ -48,9 +49,11 @@ Session::Port::~Port() {
   session_.terminal_.ring().isUntold = nullptr;
 }
 
-// --- Who comes in ---
+// --- Callbacks ---
 
-// Others would find locked what is held, and be told what a RESTORE makes untrue.
+// Holds back callbacks of other programs and clients during a transaction, and all callbacks while
+// a record is locked, unless the program is only waiting for time or users. The callbacks would
+// find the record locked, or read changes that a rollback undoes.
 bool Session::Port::Admits(const Door& door, int who, bool isAtLeisure) {
   ChannelPort& channels = *session_.in_.channels;
   const bool isAdmitted = !(door.isForOthers && channels.HasTransaction(who)) &&
@@ -69,8 +72,9 @@ void Session::Port::DoorsOpen() {
 
 static constexpr int kMostGlances = 10;
 
-// Most statements take next to no time, so that looking costs more. One may take a tenth of a second as well, and more
-// of its kind are likely to follow: nobody waits for a thousand of these until Ctrl+C is heard.
+// Most statements are faster than a look at the clock, so this is done only now and then. After a
+// slow statement, more of them are likely, so the next looks come sooner: Ctrl+C must not wait for
+// a thousand slow statements.
 bool Session::Port::IsTimeToLook() {
   constexpr int kSoon = 4, kGlancesAfterSlowOne = 25;  // a hundred statements
   constexpr int64_t kSlow = 10;                        // milliseconds
@@ -89,7 +93,7 @@ bool Session::Port::IsTimeToLook() {
 void Session::Port::BetweenStatements() {
   const bool isExpected = std::exchange(isExpected_, false);
   const bool isTime = IsTimeToLook();
-  // Whoever asks where the program is wants the statement that took the time, not one behind it.
+  // A debugger that asks for the position needs the statement that took the time, not one after it.
   if (session_.debugLink_ && session_.debugLink_->HasSomebody()) session_.in_.budget = 0;
   if (!isTime && !isExpected) return;
   ++session_.in_.outside;
@@ -99,13 +103,14 @@ void Session::Port::BetweenStatements() {
   const Terminal& terminal = TerminalOf(session_.in_);  // events may have redirected it
   if (!EndsWith(session_.in_, terminal)) return;
   EndInterpreter(session_.in_);
-  // Who reads of a pipe only what he needs, as "head" does, is content.
+  // The reader of a pipe may take only what it needs, like "head": that is no error.
   if (terminal.kind() != Terminal::Kind::kStream) session_.in_.exitCode = 1;
 }
 
-// Windows, timers and callers live on while a program computes, and Ctrl+C is heard where it is only a key; to look
-// costs more than a statement. A window gets its first picture when the terminal shows again what was printed, else that
-// would be empty.
+// Windows, timers and callbacks are served while a program computes, and Ctrl+C works in a window,
+// where it is only a key. This costs more than a statement, so it is done at intervals. The first
+// time, it waits until the terminal has shown some output, since the window would be empty
+// otherwise.
 bool Session::Port::IsServiceDue() {
   constexpr int kInterval = 10, kUntilFirst = 50;  // milliseconds
   const int64_t now = Ticks();
@@ -115,14 +120,14 @@ bool Session::Port::IsServiceDue() {
   return true;
 }
 
-// What events print meanwhile is to be seen meanwhile.
+// Output of events appears during the wait.
 bool Session::Port::WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) {
   const auto isShownAndDone = [&] {
     TerminalOf(session_.in_).Flush();
     return done();
   };
   const bool isDone = HostPort::WaitFor(isShownAndDone, hundredths, Asked(what));
-  glances_ = kMostGlances;  // others may have changed anything: the next look is at everything
+  glances_ = kMostGlances;  // other code may have changed anything: the next look checks everything
   session_.in_.Request(0);
   return isDone;
 }
@@ -159,7 +164,7 @@ void Session::Port::AttendInput(bool on) {
   if (session_.terminal_.HasInput()) HearOfInput();
 }
 
-// Who waits inside for the next line has read it by the time that the one who hears of it comes in.
+// If code that is interrupted waits for the next line, it reads it before this callback runs.
 void Session::Port::HearOfInput() {
   if (!attendsInput_ || inputNews_) return;
   inputNews_ = session_.wait_.Visit(kTypedLines, [this] {
@@ -170,9 +175,10 @@ void Session::Port::HearOfInput() {
   session_.in_.Request(0);
 }
 
-// --- What people are asked and told ---
+// --- Dialogs and messages ---
 
-// In a script it is only told. Among lines that flow the question is one of them.
+// Without a user, the text is only printed. On a terminal that shows lines in sequence, the
+// question is one of them.
 bool Session::Port::ShowBox(const BoxContents& box) {
   Terminal& terminal = TerminalOf(session_.in_);
   if (!terminal.IsAttended()) {
@@ -202,7 +208,7 @@ bool Session::Port::AskInBox(const BoxContents& box, bool onTop) {
   return answer.timedOut || answer.button == 1;
 }
 
-// Y or Enter agrees.
+// The user agrees with Y or Enter.
 bool Session::Port::AskInLine(const BoxContents& box) {
   constexpr const char* kAnswers[] = {" (Enter)", " (Enter, or N for Cancel)", " (Y or N)",
                                       " (Enter, or N for Cancel)"};
@@ -216,7 +222,7 @@ bool Session::Port::AskInLine(const BoxContents& box) {
 bool Session::Port::AskPrinter(PrintQuestion& question) {
   Terminal& terminal = TerminalOf(session_.in_);
   const bool wantsFile = question.printers.empty();
-  // A client would be asked for printers and files that it does not have.
+  // A client would be asked for printers and files that don't exist on its machine.
   const bool isElsewhere = IsRedirected(session_.in_) || ClientOf(session_.in_);
   if (!terminal.IsAttended() || isElsewhere) return !wantsFile;
   terminal.Flush();

@@ -1,4 +1,4 @@
-// What the language asks of the session that it runs in.
+// The host of the interpreter: connects the language to the session that it runs in.
 #pragma once
 
 #include <functional>
@@ -29,7 +29,7 @@ class Session::Port : public HostPort, public OptionKeeper {
   void AttendInput(bool on) override;
   void DoorsOpen() override;
 
-  // --- What people are asked and told ---
+  // --- Dialogs and messages ---
   bool ShowBox(const BoxContents& box) override;
   bool AskPrinter(PrintQuestion& question) override;
   void Warn(std::string_view text) override;
@@ -42,7 +42,7 @@ class Session::Port : public HostPort, public OptionKeeper {
   void ShowPages(std::string_view lines) override { session_.listing_.ShowPages(lines); }
   void SearchProgram(Cursor& c) override { session_.listing_.Search(c); }
 
-  // --- What becomes of the run ---
+  // --- End and restart of the run ---
   bool Stopped(bool byInterrupt) override { return session_.Stopped(byInterrupt); }
   void Start(const Restart& restart) override { session_.Start(restart); }
   int RunCommand(const Command& command) override { return session_.commands_.Run(command); }
@@ -50,7 +50,7 @@ class Session::Port : public HostPort, public OptionKeeper {
     return vlt::RunThere(session_.in_, statement);
   }
 
-  // --- What is kept ---
+  // --- Logs and settings ---
   void Log(std::string_view text) override;
   std::string LogFile() override { return session_.log_.Path(); }
   void Trace(std::string_view text) override { session_.debugger_.Trace(text); }
@@ -66,7 +66,7 @@ class Session::Port : public HostPort, public OptionKeeper {
   bool IsServiceDue();
   bool Admits(const Door& door, int who, bool isAtLeisure);
   void HearOfInput();
-  // A program that hears of input by an event asks for it all the time.
+  // A program that receives input by an event is always waiting for input.
   Awaited Asked(Awaited what) {
     if (!attendsInput_ || HasKey()) return what;
     return what == Awaited::kAnything ? Awaited::kAnythingAndPeople : Awaited::kPeople;
@@ -76,12 +76,12 @@ class Session::Port : public HostPort, public OptionKeeper {
 
   Session& session_;
   int64_t servedAt_ = 0;
-  bool keepsOut_ = false;    // a visitor, by what it is in the midst of
-  bool isExpected_ = false;  // one who should come in before the next statement
-  int inputNews_ = 0;        // a visitor who hears of what was typed; 0: none
-  int64_t glancedAt_ = 0;    // at the clock, between statements
-  int soonGlances_ = 0;      // that come sooner, behind a slow statement
-  int glances_ = 0;          // since the last look at everything
+  bool keepsOut_ = false;  // a callback is held back because of this program's locks or transaction
+  bool isExpected_ = false;  // a callback should run before the next statement
+  int inputNews_ = 0;        // number of the callback that reports typed input; 0: none
+  int64_t glancedAt_ = 0;    // last look at the clock between statements
+  int soonGlances_ = 0;      // number of looks that come sooner, after a slow statement
+  int glances_ = 0;          // looks at the clock since everything was last checked
   std::vector<int> timers_;
   bool attendsInput_ = false;
 };

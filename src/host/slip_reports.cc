@@ -13,7 +13,7 @@
 namespace vlt {
 namespace {
 
-// A job whose messages are mailed says nothing.
+// Returns true if a user will read the report. A job whose output is mailed stays silent.
 bool HasReader(const Interpreter& in) {
   constexpr int kStandardError = 2;
   const bool promptFollows = !in.parameters[param::kEndsInsteadOfPrompt];
@@ -41,7 +41,7 @@ void SlipReports::Ended() {
   AddOfRun(text.empty() ? SilentSlip(in_) : std::move(text));
 }
 
-// In place of what the program's text alone has shown.
+// Replaces the report on the program's text by one that is based on its run.
 void SlipReports::AddOfRun(std::string text) {
   const std::string& path = in_.level->program->path;
   std::erase_if(reports_, [&path](const Report& report) { return report.path == path; });

@@ -1,7 +1,9 @@
-// Who hears of slips: statements that run without an error and do what nobody has meant (core/slips.h).
+// Reports of the linter (core/slips.h), which finds statements that run without an error but do
+// something unintended.
 //
-// People do, behind what their program prints, at the prompt or in a shell. Where nobody sits they go into the log, once
-// for each program. A called program is looked at when it is loaded, the main one when it ends, too.
+// Users see them after the program's output, at the prompt or in a shell. Without a user they are
+// logged, once for each program. A called program is checked when it is loaded, the main program
+// also when it ends.
 #pragma once
 
 #include <set>
@@ -17,9 +19,9 @@ class SlipReports {
   explicit SlipReports(Interpreter& in) : in_(in) {}
 
   void Loaded(const Program& program);
-  void Interrupted();  // the program that runs, by a person; it may go on
-  void Ended();        // likewise, also by an error
-  // What a person is to read now.
+  void Interrupted();  // the running program, by the user; it may continue
+  void Ended();        // the running program, also by an error
+  // Returns the reports that the user should read now.
   std::vector<std::string> Take();
 
  private:

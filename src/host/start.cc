@@ -33,7 +33,8 @@ void TellPassedOver(std::string_view what, const std::string& settingsFile) {
 
 enum class TextFile { kYes, kNo, kMissing };
 
-// A program file, anything with control characters and what may not be read is no settings file.
+// Returns kNo for program files, files with control characters, and files that can't be read: these
+// are no settings files.
 TextFile LookInto(const std::string& path) {
   std::string start;
   try {
@@ -59,8 +60,8 @@ bool MarksArguments(std::string_view word) {
   return BeginsIgnoringCase(word, "-ARG");
 }
 
-// -C:value, or the value in the next word; any letter case. Takes it out of the words, wherever it stands in
-// front of -ARG.
+// Removes an option and returns its value, given as -C:value or in the next word, in any letter
+// case. It may be anywhere before -ARG.
 std::string TakeOption(std::vector<std::string>& words, std::string_view option) {
   for (auto at = words.begin(); at != words.end() && !MarksArguments(*at); ++at) {
     if (!BeginsIgnoringCase(*at, option)) continue;
@@ -74,7 +75,7 @@ std::string TakeOption(std::vector<std::string>& words, std::string_view option)
   return {};
 }
 
-// The first word, unless an option has named the settings.
+// The first word may name the settings file, unless an option has done so.
 std::string TakeNamedSettings(std::vector<std::string>& words) {
   if (words.empty() || !NamesSettings(words[0])) return {};
   const std::string named = words[0];
@@ -82,7 +83,8 @@ std::string TakeNamedSettings(std::vector<std::string>& words) {
   return named;
 }
 
-// The first word says how the window opens; further behind it is a word like any other.
+// Only as the first word, these options set the state of the window. Anywhere else, they are
+// ordinary words.
 WindowState TakeWindowState(std::vector<std::string>& words) {
   static constexpr struct {
     const char* option;
@@ -99,7 +101,7 @@ WindowState TakeWindowState(std::vector<std::string>& words) {
   return WindowState::kAsLeft;
 }
 
-// The words that name programs, without those after -ARG.
+// Returns the words that name programs, excluding those after -ARG.
 std::vector<std::string> ProgramsIn(std::vector<std::string> words) {
   for (const char* option : {"-L:", "-E:", "-A:"}) TakeOption(words, option);
   if (TakeOption(words, "-C:").empty()) TakeNamedSettings(words);
@@ -127,12 +129,14 @@ bool BeginsWithOneOf(std::string_view text, const char* const (&words)[count]) {
                              [text](const char* one) { return BeginsIgnoringCase(text, one); });
 }
 
-// How numbers are read, say. Nothing that names a program, folder, file or partner; and FT decides which program is found.
+// Returns true for parameters such as the number format. Options that name a program, folder, file
+// or client are excluded, and so is FT, which affects which program is found.
 bool IsPlainParameter(std::string_view word) {
   return word.size() > 2 && word[0] == '-' && !BeginsWithOneOf(word, {"-AR", "-DR", "-ID", "-FT"});
 }
 
-// Whether it says more than that. Size and place are kept by windows themselves.
+// Returns true if the file has other settings. Window size and position are ignored, since windows
+// store them themselves.
 bool HasMore(const std::string& settingsFile) {
   std::istringstream lines(ReadWholeFile(settingsFile));
   for (std::string line; std::getline(lines, line);) {
@@ -161,8 +165,9 @@ std::string FolderOf(std::string_view interpreter) {
 
 constexpr const char* kOwnFolder = "/varlenta";
 
-// Below the folder by the interpreter's path, and by that path without its last, last two, last three parts. Nobody
-// looks there, and an interpreter that has moved finds nothing: behind these comes the place that people know.
+// Adds folders for the interpreter's full path, and for that path without its last one, two and
+// three parts. Last comes the common folder, which users know and which stays the same if the
+// interpreter is moved.
 void AddFolders(std::vector<std::string>& folders, const std::string& base, std::string path) {
   constexpr int kPartsToDrop = 3;
   for (int i = 0; i <= kPartsToDrop; ++i) {
@@ -176,7 +181,8 @@ void AddFolders(std::vector<std::string>& folders, const std::string& base, std:
 }  // namespace
 
 std::string ReferencePath() {
-  // Beside the interpreter where it was built, or where it was installed.
+  // In the build tree, docs is beside the interpreter's folder; otherwise it is where the package
+  // installs it.
   for (const char* place : {"/../docs", "/../../share/doc/varlenta"}) {
     const std::string reference = FolderOf(ProgramPath()) + place + "/language.md";
     if (FindFile(reference)) return FullPath(reference);
@@ -313,7 +319,7 @@ SettingsFile FindSettingsFile(std::string_view named, std::string_view interpret
   folders.push_back(here);
   folders.push_back(own);
 
-  // HOME may still be that of another user.
+  // HOME may still belong to another user.
   const auto made = [&](const std::string& folder) {
     const std::string path = UserFolder() + kOwnFolder + folder + wanted;
     return LookInto(path) == TextFile::kNo ? "" : path;
@@ -329,7 +335,7 @@ SettingsFile FindSettingsFile(std::string_view named, std::string_view interpret
   return {made("/"), {}};
 }
 
-// Not in the current folder, where a stranger may have put one.
+// The current folder isn't searched, since another user may have put a library there.
 std::string FindLibraryFolder(std::string_view named, std::string_view interpreter) {
   auto isFolder = [](const std::string& path) {
     std::optional<FileInfo> info = FindFile(path);

@@ -16,14 +16,15 @@
 namespace vlt {
 namespace {
 
-// A file that is no program opens as the desktop does it; quotes may stand around it. Empty for any other command.
+// Returns the path of a document, which the desktop opens with the program for it; it may be in
+// quotes. Returns an empty string for any other command.
 std::string DocumentIn(std::string_view line) {
   if (line.size() > 1 && line.starts_with('"') && line.find('"', 1) == line.size() - 1)
     line = line.substr(1, line.size() - 2);
   std::optional<FileInfo> file;
   try {
     file = FindFile(line);
-  } catch (const OsError&) {  // no file can have such a long name
+  } catch (const OsError&) {  // the name is too long for a file
   }
   if (!file || file->kind != FileKind::kFile) return {};
   std::string path = RealPath(line);
@@ -34,15 +35,15 @@ std::string DocumentIn(std::string_view line) {
 
 int SystemCommands::Run(const HostPort::Command& command) {
   if (RunCommandThere(in_, command)) return 0;
-  in_.channels->Flush();                    // the command may look at the files
-  const bool isOurs = terminal_.Suspend();  // not while another command has the terminal
+  in_.channels->Flush();                    // the command may read the files
+  const bool isOurs = terminal_.Suspend();  // false while another command uses the terminal
   startError = startedProcess = 0;
   try {
     RunHere(command);
   } catch (const OsError& e) {
     startError = e.number;
   }
-  in_.Request(0);  // an interrupt that left it comes before the next statement
+  in_.Request(0);  // so that an interrupt that ended the wait is handled before the next statement
   if (isOurs) terminal_.Resume();
   return static_cast<int>(startError);
 }
@@ -65,7 +66,7 @@ void SystemCommands::RunHere(const HostPort::Command& command) {
 }
 
 void SystemCommands::RunAtTty(std::string_view line) {
-  CommandUse use{.isLeft = EndRequested};  // an interrupt is meant for the command alone
+  CommandUse use{.isLeft = EndRequested};  // an interrupt only applies to the command
   RunCommand(line, wait_, use);
   startedProcess = use.process;
 }
@@ -89,7 +90,8 @@ void SystemCommands::RunForClient(std::string_view line) {
   });
 }
 
-// There is no tty to give: what the command writes is printed text here. It comes in pieces that may part a letter.
+// There is no tty for the command, so its output is printed here. It arrives in pieces, which may
+// split a character.
 void SystemCommands::RunPrinting(std::string_view line,
                                  const std::function<void(std::string)>& print) {
   const int clicksBefore = clicks ? clicks() : 0;

@@ -1,4 +1,4 @@
-// Runs commands of the operating system, where the person sits and so that he sees what they write.
+// Runs commands of the operating system on the user's machine, and shows their output.
 #pragma once
 
 #include <cstdint>
@@ -16,10 +16,11 @@ class SystemCommands {
   SystemCommands(Interpreter& in, WaitPoint& wait, Terminal& terminal)
       : in_(in), wait_(wait), terminal_(terminal) {}
 
-  // The system's error number, or 0.
+  // Returns the system's error number, or 0.
   int Run(const HostPort::Command& command);
 
-  std::function<int()> clicks;  // of people in the window so far: one leaves a command that runs
+  // Number of the user's clicks in the window so far; a click stops waiting for a command.
+  std::function<int()> clicks;
   int64_t startError = 0, startedProcess = 0;  // of the last command, for SYSTEM_INFO
 
  private:

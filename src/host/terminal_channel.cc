@@ -42,7 +42,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
   wanted.arithmetic = &in.arithmetic;
   wanted.fieldSeparator = static_cast<char>(in.parameters[param::kFieldSeparator]);
   isAboutToRead_ = true;
-  in.channels->Flush();  // it may take a while
+  in.channels->Flush();  // reading may take a while
   isAboutToRead_ = false;
   LineInput input = Ready().ReadLine(wanted);
   switch (input.end) {
@@ -127,7 +127,7 @@ bool EndsWith(const Interpreter& in, const Terminal& terminal) {
 Answer TerminalChannel::EndOfInput() {
   if (EndRequested() || EndsWith(in, terminal_)) {
     EndInterpreter(in);
-    in.exitCode = 1;  // it is not done
+    in.exitCode = 1;  // the program hasn't finished its work
   } else if (!TakeSignals(in)) {
     return Answer::kEnd;
   }

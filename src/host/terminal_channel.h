@@ -11,14 +11,14 @@ class TerminalChannel : public Channel, public TerminalHolder {
   TerminalChannel(Interpreter& in, Terminal& terminal);
 
   Answer Read(const Request& request, std::string_view& record) override;
-  // Records go out as they are, with their separators and without a line end.
+  // Records are written unchanged, with their separators and without a line end.
   Answer Write(const Request&, std::string_view record) override {
     PutText(record);
     return Answer::kDone;
   }
-  // IND= only says where the cursor starts in an offered text.
+  // IND= only sets the cursor position in a text that the user can edit.
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
-  // IND( is where the cursor was when the last input ended.
+  // IND( returns the cursor position at which the last input ended.
   Answer Index(const Request&, vlt::Number& index) override {
     index = cursor_;
     return Answer::kDone;
@@ -35,23 +35,24 @@ class TerminalChannel : public Channel, public TerminalHolder {
   Size TextSize(std::string_view text, std::string_view font, int width) override;
   void BeginInput() override { terminal_.DropUnfinished(); }
   void EndInput() override;
-  void Purge(const Request&) override {}  // nothing is kept that could go
-  // A text terminal that is about to read shows by itself where somebody types.
+  void Purge(const Request&) override {}  // there is nothing to erase
+  // A text terminal that is about to read shows the input position itself.
   void Flush() override {
     if (!isAboutToRead_ || terminal_.kind() != Terminal::Kind::kText) terminal_.Flush();
   }
   void FlushNowAndThen() override { terminal_.FlushNowAndThen(); }
   void Reset() override;
-  // What people see now is to stay until the end.
+  // Leaves the windows that are visible now open until the end.
   void KeepWindows() { keepsWindows_ = true; }
 
   Terminal& terminal() override { return terminal_; }
-  // Where it gives no more input: the end of a file, as long as the program may go on. One that is to end, or whose
-  // terminal has gone, does nothing with an answer that nobody has given.
+  // Called when there is no more input. Returns the end of the file if the program may continue. If
+  // the program has to end, or its terminal is gone, raises an error instead: the program must not
+  // act on an answer that no user has given.
   virtual Answer EndOfInput();
 
  private:
-  Terminal& Ready();  // with the parameters that concern it
+  Terminal& Ready();  // applies the parameters that concern the terminal
 
   Terminal& terminal_;
   Screen& screen_;
@@ -62,12 +63,12 @@ class TerminalChannel : public Channel, public TerminalHolder {
   bool keepsWindows_ = false;
 };
 
-// Whether the terminal's end is the program's.
+// Returns true if the program ends when its terminal is lost.
 bool EndsWith(const Interpreter& in, const Terminal& terminal);
 
-// Channel 0's terminal.
+// Returns the terminal of channel 0.
 Terminal& TerminalOf(Interpreter& in);
-// The terminal that a channel is, or null.
+// Return the terminal of a channel, or null if it isn't one.
 TerminalChannel* TerminalChannelOf(Interpreter& in, Channel& channel);
 Terminal* TerminalOf(Interpreter& in, Channel& channel);
 

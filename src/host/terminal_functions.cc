@@ -1,4 +1,4 @@
-// The functions that ask the terminal about its windows, its keys and its measures.
+// Functions that return properties of the terminal, its windows and its keys.
 #include "host/terminal_functions.h"
 
 #include "base/bytes.h"
@@ -25,7 +25,7 @@ void RefuseMnemonic(Interpreter& in) {
 
 namespace {
 
-// Graphics units: 16 to a column.
+// Graphics units: 16 per column.
 constexpr int64_t kUnitsToColumn = 16;
 
 Size CellOf(Terminal& terminal) {
@@ -33,14 +33,15 @@ Size CellOf(Terminal& terminal) {
                                                     : terminal.view().cell();
 }
 
-// A line's height in these units, in hundredths.
+// Returns the height of a line in hundredths of a graphics unit.
 int64_t LineHeight(Terminal& terminal) {
   const Size cell = CellOf(terminal);
   if (cell == Size{1, 1}) return 2666;
   return 100 * kUnitsToColumn * cell.height / cell.width;
 }
 
-// The terminal with that channel number. Other channels have no windows.
+// Returns the terminal with this channel number. Raises an error for other channels, which have no
+// windows.
 Terminal& TerminalAt(Interpreter& in, int number, Error notOpen) {
   Channel* channel = FindChannel(in, number);
   if (!channel) RaiseError(in, notOpen);
@@ -68,10 +69,11 @@ Value ParameterValue(Interpreter& in, Cursor& c) {
   return GetParameter(in, mnemonic[1], mnemonic[2]);
 }
 
-// The hundredths of a column or line that a frame takes. Pages have none.
+// Measures of a window or page. The frame takes this many hundredths of a column and a line; pages
+// have no frame.
 struct Measures {
   int frameColumn = 0, frameLine = 0;
-  int64_t line = 0;  // see LineHeight
+  int64_t line = 0;  // height of a line, see LineHeight
 };
 
 Measures MeasuresOf(Interpreter& in, int number, Error notOpen) {
@@ -86,14 +88,14 @@ Measures MeasuresOf(Interpreter& in, int number, Error notOpen) {
   return {.line = line};
 }
 
-// Places in a window are counted from its corner, the frame included.
+// Positions in a window are counted from its corner, including the frame.
 Value AtX(Interpreter& in, Cursor& c) {
   const int64_t hundredths = c.Hundredths();
   const Measures measures = MeasuresOf(in, OptionalChannel(c), Error::Channel);
   return (hundredths + measures.frameColumn) * kUnitsToColumn / 100;
 }
 
-// Lines of pages have heights of their own: in a PRINT those of its channel count.
+// Pages have different line heights. Inside PRINT, those of its channel are used.
 Value AtY(Interpreter& in, Cursor& c) {
   const int64_t hundredths = c.Hundredths();
   const Request& request = CurrentRequest(in);
@@ -138,7 +140,8 @@ Value FreeWindow(Interpreter& in, Cursor& c) {
   return number - in.parameters[param::kCountFromZero];
 }
 
-// KEY_CODE(READ channel,code): the keys that have a code. KEY_CODE(channel,key): the code of a key.
+// KEY_CODE(READ channel,code) returns the keys that have a code, KEY_CODE(channel,key) the code of
+// a key.
 Value CodeOfKey(Interpreter& in, Cursor& c) {
   constexpr int kNoCode = -1099;
   bool list = c.Accept(Token::Read);
@@ -162,8 +165,9 @@ Value CodeOfKey(Interpreter& in, Cursor& c) {
   return kNoCode;
 }
 
-// The same for a control: 0 its kind, 2 whether it is hidden, 4 to 10 its place and size in cells, 16 its
-// number, and in pixels 20 to 26 its place and size on the screen, 28 the place in its window, 32 the size again.
+// Returns the same record for a control: at 0 its type, 2 whether it is hidden, 4 to 10 its
+// position and size in cells, 16 its number; then in pixels: at 20 to 26 its position and size on
+// the screen, 28 its position in its window, 32 the size again.
 std::string ControlRecord(Interpreter& in, int id) {
   gui::Control& control = gui::ControlsOf(in).Need(id);
   const Rectangle &window = control.window->place, &inside = control.window->area();
@@ -212,9 +216,9 @@ Value PointerStatus(Interpreter& in) {
 
 }  // namespace
 
-// The record of a control, or of the current text window (0), 64 bytes: 2 modes, 4 the cursor, 8 the cells in view, 12
-// the look, 20 the place on the display and 24 the size there, 32 all cells, 36 the same place and size when it is not
-// maximised.
+// Returns 64 bytes that describe a control, or the current text window if `id` is 0: at 2 modes, 4
+// the cursor, 8 the visible cells, 12 the attributes, 20 the position and 24 the size on the
+// display, 32 all cells, 36 the position and size when it isn't maximised.
 std::string WindowRecord(Interpreter& in, int id) {
   if (id != 0) return ControlRecord(in, id);
   Terminal& terminal = TerminalOf(in);
@@ -242,12 +246,12 @@ std::string WindowRecord(Interpreter& in, int id) {
   return record;
 }
 
-// POINTER_STATUS, 32 bytes: 0 the buttons, 1 the mouse's column and line in the current window, 3
-// and 5 its place in pixels (two bytes each), 7 in cells of the screen, 9 a cell's size, 13 and 15
-// its pixels in the current window, 26 and 28 the largest window's size, 30 whether there is a
-// screen: 1 (a window: 0 minimised, 2 maximised), else 255. On a text terminal a cell counts as one pixel. 17 has
-// the number of the control with the keyboard, 19 and 24 those that got and lost it last, 22 that on
-// which help was wished; 21 is always 255.
+// POINTER_STATUS, 32 bytes: at 0 the buttons, 1 the mouse's column and line in the current window,
+// 3 and 5 its position in pixels (two bytes each), 7 in cells of the screen, 9 the size of a cell,
+// 13 and 15 its pixels in the current window, 26 and 28 the size of the largest window, 30 whether
+// there is a screen: 1 (a window: 0 minimised, 2 maximised), else 255. On a text terminal, a cell
+// counts as one pixel. 17 is the number of the control with the keyboard focus, 19 and 24 those
+// that got and lost it last, 22 the one for which help was requested; 21 is always 255.
 std::string PointerStatusText(Terminal& terminal) {
   std::string status(32, '\0');
   status[21] = '\xFF';

@@ -1,4 +1,4 @@
-// The functions and statements of the language that concern the terminal.
+// Functions and statements of the language that use the terminal.
 #pragma once
 
 #include <string>
@@ -16,7 +16,7 @@ void RegisterTerminalFunctions(HandlerTables& t);
 void RegisterTerminalStatements(HandlerTables& t);
 void RegisterDeviceTerminals(HandlerTables& t);
 void RegisterDialogStatements(HandlerTables& t);
-// What a window has until its program makes another one.
+// Shows the menu bar that a window has until its program defines another one.
 void ShowStandardMenuBar(Terminal& terminal);
 void RegisterMenuBar(HandlerTables& t);
 void RegisterSounds(HandlerTables& t);
@@ -26,7 +26,8 @@ class Terminal;
 std::string PointerStatusText(Terminal& terminal);
 std::string WindowRecord(Interpreter& in, int id);
 
-// Error::Position, unless the terminal ('EG') or the interpreter (parameter 'EG') ignores those.
+// Raises Error::Position, unless the terminal ('EG') or the interpreter (parameter 'EG') ignores
+// such errors.
 void RefuseMnemonic(Interpreter& in);
 
 }  // namespace vlt

@@ -1,5 +1,5 @@
-// The statements that set up the terminal, its keys and its colours, and that read single keys;
-// SAVE CONTROL keeps its picture.
+// Statements that set up the terminal, its keys and its colours, and that read single keys; SAVE
+// CONTROL saves an image of it.
 #include <functional>
 
 #include "base/text.h"
@@ -26,12 +26,12 @@
 namespace vlt {
 namespace {
 
-// As programs write it.
+// Returns the bytes as a hexadecimal string constant of the language.
 std::string HexString(std::string_view bytes) {
   return "$" + BytesToHex(bytes) + "$";
 }
 
-// DEFCTL: a key, or an editing code, gets the value with which it ends an input.
+// DEFCTL: sets the value with which a key, or an editing code, ends an input.
 void DefineKey(Interpreter& in, Cursor& c) {
   bool ofWindow = c.Accept(Token::Window);
   bool marked = ofWindow && c.Accept(Token::Plus);
@@ -61,7 +61,7 @@ void DefineKey(Interpreter& in, Cursor& c) {
     value = std::to_string(number);
     given.IsText() ? keys.Define(key, number, marked) : keys.DefineCode(code, number, marked);
   }
-  // Controls there leave the program its keys.
+  // Sent to the client, too, so that its controls leave these keys to the program.
   const std::string what = given.IsText() ? HexString(key) : std::to_string(code);
   if (terminal == &TerminalOf(in))
     TellClient(*terminal, std::string("DEFCTL ") +
@@ -122,7 +122,7 @@ void SetOrReadPalette(Interpreter& in, Cursor& c) {
   TellClient(TerminalOf(in), (whole ? "PALETTE *" : "PALETTE ") + HexString(bytes));
 }
 
-// PREINPUT: a line, or the value of a key alone, waits as if it had been typed.
+// PREINPUT: adds a line, or only the value of a key, to the input as if it had been typed.
 void TypeAhead(Interpreter& in, Cursor& c) {
   TypedAhead line;
   bool first = c.Accept(Token::Next);
@@ -137,7 +137,7 @@ void TypeAhead(Interpreter& in, Cursor& c) {
   TerminalOf(in).TypeAhead(std::move(line), first);
 }
 
-// The same from a device that is no terminal.
+// ACCEPT for a device that isn't a terminal.
 void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
   Place place = c.Target();
   Channel& channel = LiveChannel(in, request);
@@ -152,7 +152,7 @@ void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
   Store(in, place, byte);
 }
 
-// ACCEPT: the next byte that the keyboard gives.
+// ACCEPT: reads the next byte from the keyboard.
 void AcceptKey(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Accept)) return;
   Request& request = CurrentRequest(in);
@@ -169,7 +169,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   GiveUpWaiting(in);
 }
 
-// SAVE CONTROL: what a window or a control shows, as a picture file.
+// SAVE CONTROL: saves the image of a window or control in a file.
 void SavePicture(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordControl);
   const int control = c.Integer(-32000, 32000);
@@ -178,7 +178,7 @@ void SavePicture(Interpreter& in, Cursor& c) {
   DoWherePersonSits(in, picture);
 }
 
-// Gives `write` the picture as the bytes of a file of that name.
+// Calls `write` with the image, encoded in the format for this file name.
 void WriteShown(Interpreter& in, int control, std::string_view name,
                 const std::function<void(const std::string&)>& write) {
   Terminal& terminal = TerminalOf(in);

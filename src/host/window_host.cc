@@ -51,7 +51,7 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
     constexpr int kKey4 = 4;
     return in_.parameters[param::kClosingIsKey4] && !isAtPrompt_ ? kKey4 : kWindowClosed;
   };
-  // The line that is being typed ends, and the prompt comes again where it belongs now.
+  // Ends the current input, so that the prompt appears again in the right window.
   debuggerWindows_.onCommandWindow = [this] {
     constexpr int kOther = -1;
     if (isAtPrompt_) terminal_.PutEvent(kOther);
@@ -101,7 +101,7 @@ bool WindowHost::TakeMenuKey(const ui::Event& event) {
 void WindowHost::PromptComes() {
   using namespace std::string_view_literals;
   isAtPrompt_ = true;
-  // A program may have hidden the window: nobody could answer.
+  // Shows the window if a program has hidden it: otherwise, nobody could answer.
   if (!in_.start.hidden)
     terminal_.Write(WindowMnemonicText(window_mnemonic::kShowTerminal, "\0\3"sv));
   commandWindow_.Show();
@@ -115,7 +115,7 @@ void WindowHost::ProgramRuns() {
   HoldSession(true);
 }
 
-// The desktop asks the person itself, with this text. "*ignore*" is for programs that nothing happens to.
+// The desktop shows the user this text. "*ignore*" is for programs that may be ended at any time.
 void WindowHost::HoldSession(bool on) {
   if (on == holdsSession_) return;
   holdsSession_ = on;
@@ -143,11 +143,11 @@ std::vector<MenuAction> WindowHost::Menu() {
   return menu;
 }
 
-// What is chosen is what *winprt* means from now on.
+// The chosen printer becomes *winprt*.
 void WindowHost::SetUpPrinter() {
   std::optional<InstalledPrinters> printers;
   if (!Protected(in_, [&] { printers.emplace(in_); })) {
-    Protected(in_, [&] { AskForPrinter(in_, *printers); });  // it may be called off
+    Protected(in_, [&] { AskForPrinter(in_, *printers); });  // the user may cancel it
     return;
   }
   terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
@@ -161,7 +161,7 @@ void WindowHost::TogglePdf() {
   enabled = enabled == 0;
   try {
     IniFile(in_.start.settingsFile).Set("Config", "AutoEnablePDF", enabled ? "1" : "0");
-  } catch (const OsError&) {  // it holds until the end then
+  } catch (const OsError&) {  // the setting then only lasts until the end
   }
 }
 
@@ -197,7 +197,7 @@ void WindowHost::ShowState() {
     state_ = std::make_unique<ListWindow>(
         system_, ui::FrameLook{.title = "Current state", .place = {-1, -1, kWidth, kHeight}},
         &view_.frame());
-    // Both come while it takes an event.
+    // Both actions are called while the window handles an event, so they run after it.
     auto later = [this](std::function<void()> action) {
       return [this, action] { in_.host->waitPoint().After(0, action); };
     };

@@ -1,5 +1,5 @@
-// What a window has of its interpreter: the menu entries about it, the debugger's windows, and the wish that nobody logs
-// out while a program runs.
+// Connects a window to its interpreter: menu entries for the interpreter, the debugger's windows,
+// and the request to the desktop not to log out while a program runs.
 #pragma once
 
 #include <memory>
@@ -13,14 +13,14 @@ namespace vlt {
 
 class WindowHost {
  public:
-  // Null where the terminal is no window.
+  // Returns null if the terminal isn't a window.
   static std::unique_ptr<WindowHost> For(Interpreter& in, Debugger& debugger, Terminal& terminal);
   ~WindowHost();
 
   void Begin();        // before the first program
-  void PromptComes();  // or an error is told
+  void PromptComes();  // also when an error is reported
   void ProgramRuns();
-  int clicks() const { return clicks_; }  // of people, anywhere in its windows
+  int clicks() const { return clicks_; }  // number of the user's clicks in any of its windows
 
  private:
   WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, WindowView& view,

@@ -22,7 +22,7 @@
 namespace vlt {
 
 static ui::System* OpenWindowSystem(std::string& reason) {
-  static Libraries libraries;  // a window system cannot be unloaded
+  static Libraries libraries;  // never unloaded, which a window system doesn't support
   const int64_t library = libraries.Load(OwnLibrary("libvltui.so"));
   auto open = reinterpret_cast<ui::OpenSystem>(libraries.Find(library, ui::kOpenSystemName));
   if (open) return open(&reason);
@@ -32,9 +32,10 @@ static ui::System* OpenWindowSystem(std::string& reason) {
   return nullptr;
 }
 
-// Reading about fonts takes as long as what the display is asked first: both at once.
+// Reading the fonts takes about as long as the first requests to the display, so both run in
+// parallel.
 ui::System* LoadWindowSystem(std::string& reason) {
-  constexpr size_t kUntilShown = 4 << 20;  // what a window takes before it is seen
+  constexpr size_t kUntilShown = 4 << 20;  // memory that a window needs before it is visible
   TakeMemoryAhead(kUntilShown);
   std::thread fonts = StartReadingFonts();
   ui::System* system = OpenWindowSystem(reason);
@@ -44,7 +45,7 @@ ui::System* LoadWindowSystem(std::string& reason) {
 
 namespace {
 
-// For tests: what the program prints also goes to standard output, as in a script.
+// For tests: the program's output is also written to standard output, as in a script.
 class EchoedView : public WindowView {
  public:
   using WindowView::WindowView;
@@ -63,8 +64,8 @@ class EchoedView : public WindowView {
   StreamView lines_{[this](std::string_view bytes) { streams_.Write(bytes); }};
 };
 
-// Who takes what people do in the window, in this order: the debugger, boxes and menus, controls, the mouse, the
-// window's own commands, and at last the program.
+// Distributes the user's events in the window. They are offered, in this order, to the debugger,
+// dialogs and menus, controls, the mouse, the window's own commands, and finally the program.
 class WindowEvents {
  public:
   WindowEvents(WindowWait& wait, ui::System& system, std::shared_ptr<WindowSettings> settings,
@@ -97,7 +98,8 @@ class WindowEvents {
     }
   }
 
-  // What can stop a program never waits for it, and what is the window's own business only for keys before it.
+  // Events that can stop a program never wait for it. Events that only concern the window wait only
+  // for keys before them.
   bool Passes(const ui::Event& event, ui::Id frame, bool isFirst) const {
     const bool isOfProgram = view_.HasFrame(frame) && event.source != 0;
     if (!isOfProgram) return true;

@@ -1,4 +1,4 @@
-// The terminal as a window of the desktop.
+// Opens the terminal as a window of the desktop.
 #pragma once
 
 #include <memory>
@@ -12,8 +12,8 @@ namespace vlt {
 struct StartOptions;
 class WindowWait;
 
-// The window system of this process, from the library beside the interpreter. It stays until the
-// process ends. Null, with the reason, where no window can be shown.
+// Loads the window system from the library in the interpreter's folder. It stays loaded until the
+// process ends. Returns null and sets `reason` if no window can be shown.
 ui::System* LoadWindowSystem(std::string& reason);
 
 std::unique_ptr<Terminal> OpenWindowTerminal(WindowWait& wait, ui::System& system,

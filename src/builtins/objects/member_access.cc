@@ -16,7 +16,7 @@
 namespace vlt {
 namespace {
 
-// One member in the chain after a handle.
+// A member in the chain after a handle.
 struct Member {
   Kind kind = Kind::Number;
   std::string name;

@@ -371,7 +371,6 @@ std::string AllCommands() {
   return list;
 }
 
-// Reads the arguments up to the closing parenthesis.
 void ReadOperands(Cursor& c, const Command& command, std::array<Value, 5>& arguments) {
   size_t count = 0;
   while (!c.At(Token::CloseParen) && !c.At(Token::OptErr)) {

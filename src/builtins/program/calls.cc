@@ -418,7 +418,7 @@ std::optional<Error> LeaveLevel(Interpreter& in) {
   RefreshCells(in);
   std::shared_ptr<Program>& lastLeft = ProgramsOf(in).lastLeft;
   if (lastLeft != level->program) lastLeft = level->program;
-  if (!level->texts.empty()) {  // one of them may still be running
+  if (!level->texts.empty()) {  // they may still be running
     std::move(level->texts.begin(), level->texts.end(), std::back_inserter(in.leftTexts));
     level->texts.clear();
     if (in.nestedRuns == 0) in.Request(kPendingTexts);

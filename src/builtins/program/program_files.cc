@@ -113,7 +113,6 @@ class Reasons {
     known->lines.push_back(line);
   }
 
-  // Shows the most frequent fault first.
   void Show(Interpreter& in) {
     constexpr size_t kMostReasons = 10, kMostLines = 3;
     std::ranges::stable_sort(reasons_, std::greater(),

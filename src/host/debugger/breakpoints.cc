@@ -14,7 +14,7 @@ constexpr std::string_view kEnding = ".bas";
 
 }  // namespace
 
-// What stands behind Change= and Test= goes on to the end of the line.
+// Parses a definition. The expression after Change= and Test= extends to the end of the line.
 bool Breakpoints::Read(std::string_view definition, Point& point) {
   constexpr size_t kWord = 4, kLongestName = 250, kLongestStatement = 40, kLongestExpression = 100;
   point.definition = definition;
@@ -57,7 +57,7 @@ void Breakpoints::Remove(size_t index) {
   Watch();
 }
 
-// In the programs that run, and in the file as an editor may have left it.
+// Looks in the running programs and in the file, which an editor may have changed.
 Breakpoints::Found Breakpoints::Find(const Point& point) const {
   Found found;
   const auto look = [&](const std::shared_ptr<Program>& program) {
@@ -88,7 +88,7 @@ std::string Breakpoints::DoubtOf(std::string_view definition) const {
   const std::string& expression = point.expression.source();
   if (const auto fault = TypedExpression::Fault(in_, expression); fault && !expression.empty())
     return expression + " makes no sense from " + expression.substr(*fault) + " on";
-  if (point.program.empty()) return "";  // any that runs may have the statement
+  if (point.program.empty()) return "";  // any running program may have the statement
   const Found found = Find(point);
   if (!found.program) return "There is no program " + point.program + " so far";
   const std::string name(FileNamePart(found.program->path));
@@ -161,7 +161,7 @@ bool Breakpoints::StopsBefore(const Step& next) {
   return false;
 }
 
-// RUN: only what a program does from here on is a change.
+// RUN: only what a program changes from here on counts as a change.
 void Breakpoints::TakeValues(bool begins) {
   for (const std::shared_ptr<Point>& point : std::vector(points_)) {
     if (point->kind != Point::kChange) continue;
@@ -170,12 +170,12 @@ void Breakpoints::TakeValues(bool begins) {
   }
 }
 
-// Lines ask by themselves. What names no line is asked for before every statement.
+// Breakpoints with a line are checked by that line itself, all others before every statement.
 void Breakpoints::Watch() {
   Debugging& debugging = *in_.debugging;
   if (debugging.isElsewhere) return;
   in_.pending &= ~kPendingBreakpoints;
-  if (!debugging.stops) {  // else one of the two may be what runs
+  if (!debugging.stops) {  // set only once, since one of the two functions may be running
     debugging.stops = [this](const Step& next) { return StopsBefore(next); };
     debugging.valuesStand = [this](bool begins) { TakeValues(begins); };
     debugging.stopsIn = [this](const Program& program) {

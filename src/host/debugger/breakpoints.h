@@ -1,10 +1,11 @@
-// Where programs are to stop. A definition is a line of text:
+// Breakpoints. A definition is a line of text:
 //
-//     Program=orders.bas,Statement=40,Test=A>5        when that is true there
-//     Program=orders.bas,Change=TOTAL                 when it has another value than at the last look
+//     Program=orders.bas,Statement=40,Test=A>5        if the expression is true there
+//     Program=orders.bas,Change=TOTAL                 if the value has changed since the last check
 //
-// The ending .bas may be left out. Without a program it holds in all, without a statement everywhere, without a
-// condition always. Four letters of a word are enough.
+// The extension .bas may be left out. Without a program, the breakpoint applies to all programs;
+// without a statement, to every line; without a condition, always. The first four letters of each
+// keyword are enough.
 #pragma once
 
 #include <memory>
@@ -20,26 +21,28 @@ class Breakpoints {
  public:
   explicit Breakpoints(Interpreter& in) : in_(in) {}
 
-  // False for what makes no sense.
+  // Returns false if the definition is invalid.
   bool Add(std::string_view definition);
   static bool MakesSense(std::string_view definition) {
     Point point;
     return Read(definition, point);
   }
-  // What people should know of a definition that makes sense, but may never stop a program; else empty.
+  // Returns a warning if a valid definition may never stop a program, else an empty string.
   std::string DoubtOf(std::string_view definition) const;
   void Remove(size_t index);
-  // Whether there is such a place. A program that is not found may still come, or lie in another folder.
+  // Returns true if there is such a place, or if the program isn't found: it may be created later,
+  // or be in another folder.
   bool Finds(std::string_view program, std::string_view statement) const;
   void Clear();
   size_t Count() const { return points_.size(); }
   const std::string& At(size_t index) const { return points_[index]->definition; }
 
-  // As FIN(0,"*BreakList") gives them: two zeros, their number in two bytes, and each behind its length.
+  // Returns the list in the format of FIN(0,"*BreakList"): two zeros, the number of breakpoints in
+  // two bytes, and each definition after its length.
   std::string List() const;
-  // The one at which the program has stopped last; -1: none.
+  // Index of the breakpoint that has stopped the program last; -1: none.
   int lastHit = -1;
-  bool isNewHit = false;  // until somebody has shown it
+  bool isNewHit = false;  // true until it has been shown
 
  private:
   struct Point {
@@ -52,9 +55,9 @@ class Breakpoints {
     bool IsIn(const Program& running) const;
   };
   static bool Read(std::string_view definition, Point& point);
-  static int LineOf(const Point& point, const Program& program);  // 0: none there
+  static int LineOf(const Point& point, const Program& program);  // 0: not in this program
   struct Found {
-    std::shared_ptr<Program> program;  // null: none of that name
+    std::shared_ptr<Program> program;  // null: there is no such program
     bool hasStatement = false;
   };
   Found Find(const Point& point) const;
@@ -64,7 +67,8 @@ class Breakpoints {
   void Watch();
 
   Interpreter& in_;
-  std::vector<std::shared_ptr<Point>> points_;  // what a condition calls may change the list
+  // Shared, since a program called by a condition may change the list.
+  std::vector<std::shared_ptr<Point>> points_;
 };
 
 }  // namespace vlt

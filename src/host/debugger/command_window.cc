@@ -18,7 +18,8 @@ void CommandWindow::Show() {
   const Box main = view_.frame().place();
   const Size cell = view_.cell();
   screen.Open(
-      {.place = {0, main.height / cell.height + 4 * kGap, kColumns, kLines},  // below the main one
+      // Below the main window.
+      {.place = {0, main.height / cell.height + 4 * kGap, kColumns, kLines},
        .number = Screen::kSystemNumber,
        .title = "Command mode",
        .kind = window_mnemonic::kStandAloneWindow,
@@ -27,12 +28,12 @@ void CommandWindow::Show() {
   window.attributes = window.normal = Attributes{0x70000};  // black on white
   window.keys = {};
   const Rectangle inside = window.area();
-  window.SetArea({0, 0, kColumns, kLines});  // its edge too
+  window.SetArea({0, 0, kColumns, kLines});  // clears the border, too
   window.Clear();
   window.SetArea(inside);
 }
 
-// It keeps its place and its text until the program stops again.
+// The window keeps its position and its contents until the program stops again.
 void CommandWindow::Hide() {
   Screen& screen = terminal_.screen();
   if (IsShown()) screen.SetAside();

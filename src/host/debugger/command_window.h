@@ -1,5 +1,5 @@
-// The prompt in a window of its own, while a developer looks into a program: it stands beside the form, and no
-// program ever meets it.
+// A window of its own for the prompt, while a developer debugs a program. It appears beside the
+// program's form and isn't visible to programs.
 #pragma once
 
 #include "host/debugger/debugger.h"
@@ -14,9 +14,9 @@ class CommandWindow {
   CommandWindow(Debugger& debugger, Terminal& terminal, WindowView& view)
       : debugger_(debugger), terminal_(terminal), view_(view) {}
 
-  void Show();  // where the prompt comes, or an error is told
-  void Hide();  // the program goes on
-  // False when it is for somebody else.
+  void Show();  // when the prompt appears or an error is reported
+  void Hide();  // when the program continues
+  // Returns false if the event isn't for this window.
   bool Take(const ui::Event& event);
 
  private:

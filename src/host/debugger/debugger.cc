@@ -15,7 +15,7 @@
 
 namespace vlt {
 
-// Nobody needs them to run a program.
+// Errors are ignored: these settings aren't needed to run a program.
 static IniFile SettingsBeside(std::string_view settingsFile) {
   try {
     return IniFile(std::string(FolderPart(settingsFile)) + "vltdebug.ini");
@@ -51,7 +51,7 @@ Debugger::Debugger(Interpreter& in, const std::string& settingsFile)
   ApplyTrace();
 }
 
-// Who may not write there goes on without.
+// If the user may not write the settings, they aren't kept.
 void Debugger::Keep(Tool tool, const char* key, std::string_view value) {
   try {
     file_.Set(tools_[tool].section, key, value);
@@ -99,7 +99,7 @@ void Debugger::Close(Tool tool) {
   Changed(tool);
 }
 
-// Who has started the interpreter without a program develops one.
+// A user who starts the interpreter without a program is a developer.
 bool Debugger::IsOffered() const {
   if (in_.debugging->isElsewhere) return isOffered_;
   return in_.start.program.empty() || mainFile_.Number("Config", "Debug") != 0;
@@ -130,7 +130,7 @@ void Debugger::ApplyTrace() {
 }
 
 void Debugger::Trace(std::string_view line) {
-  if (in_.debugging->evaluates) return;  // what a watch does is nothing that the program did
+  if (in_.debugging->evaluates) return;  // a watch isn't part of the program
   if (copiesToLog) in_.host->Log(line);
   if (!tools_[kTrace].isOpen) return;
   if (onTraced) return onTraced(line);
@@ -146,8 +146,8 @@ void Debugger::SetTraceSize(int lines) {
   Changed(kTrace);
 }
 
-// A colon for each program that has called, the program where it is another one, and the object. Clients get
-// the program's name by itself, and no endless lines.
+// Traces a statement: a colon for each calling program, the program's name if it has changed, and
+// the object. Clients get the program's name as a line of its own, and long lines are cut off.
 void Debugger::TraceStatement(const Step& next) {
   constexpr size_t kLongestThere = 256;
   std::string line;
@@ -217,7 +217,7 @@ Debugger::Wishes Debugger::wishes() const {
   return wishes;
 }
 
-// Lists that are the same stay as they are, with all that is known of them.
+// Lists that haven't changed stay as they are, with their results.
 void Debugger::Take(const Wishes& wishes) {
   const Wishes before = this->wishes();
   suppressesProgram = wishes.suppressesProgram;

@@ -1,5 +1,5 @@
-// What a developer has the interpreter look at while programs run. All of it works without a window; debugger_windows.h
-// shows it.
+// The debugger: trace, watches and breakpoints for running programs. It works without a window;
+// debugger_windows.h shows it.
 #pragma once
 
 #include <array>
@@ -20,7 +20,8 @@ class Debugger {
   enum Tool { kTrace, kWatch, kBreak, kCommand };
   static constexpr size_t kTools = 4;
 
-  // Settings are kept in vltdebug.ini beside the settings file, a section for each tool.
+  // Settings are stored in vltdebug.ini in the folder of the settings file, with a section for each
+  // tool.
   Debugger(Interpreter& in, const std::string& settingsFile);
 
   struct State {
@@ -28,32 +29,33 @@ class Debugger {
     const char* const title;
     bool isOpen = false;
     bool onTop = false;
-    bool automatic = false;  // opens when the interpreter starts, or loads what was kept
+    bool automatic = false;  // opens when the interpreter starts, or restores its last contents
     std::string font;
   };
   State& Of(Tool tool) { return tools_[tool]; }
   void Open(Tool tool);
   void Close(Tool tool);
   void OpenAutomatic();
-  bool IsOffered() const;  // to whoever sits at the screen
-  // A tool was opened, closed or changed, or has other lines.
+  bool IsOffered() const;  // true if the user may open the debugger
+  // Called when a tool has been opened, closed or changed, or has new lines.
   std::function<void(Tool)> onChange;
   void Changed(Tool tool);
-  void Stopped();  // the program stands still: everything is to be seen as it is now
-  void SetOnTop(Tool tool, bool on);  // of all windows
+  void Stopped();                     // the program has stopped: updates all tools
+  void SetOnTop(Tool tool, bool on);  // above all other windows
   void Keep(Tool tool, const char* key, std::string_view value);
   std::string Kept(Tool tool, const char* key) const;
 
   // --- Trace ---
   void Trace(std::string_view line);
-  std::function<void(std::string_view line)> onTraced;  // keeps the lines elsewhere
+  // For a remote debugger: sends the lines there instead of storing them.
+  std::function<void(std::string_view line)> onTraced;
   bool TracesElsewhere() const { return onTraced && tools_[kTrace].isOpen; }
   const std::deque<std::string>& traced() const { return traced_; }
   void SetTraceSize(int lines);
   int traceSize() const { return traceSize_; }
   bool suppressesProgram = false, logsErrors = false;
-  bool copiesToLog = false;                           // also without the window
-  void ApplyTrace();                                  // after one of these has changed
+  bool copiesToLog = false;                           // also if the trace window is closed
+  void ApplyTrace();                                  // call this after changing one of these
   int traceOptions() const { return traceOptions_; }  // channels/trace.h
   void SetTraceOption(int option, bool on);
   bool offersTraceOptions() const { return offersTraceOptions_; }
@@ -70,7 +72,7 @@ class Debugger {
   std::vector<std::string> LinesOf(Tool tool) const;
 
   // --- A program on another machine (host/remote/distant_debugger.h) ---
-  // What somebody wants to see, so that both ends know it.
+  // The state of all tools that both sides of a remote debugger must agree on.
   struct Wishes {
     int open = 0;  // a bit for each tool
     bool suppressesProgram = false, logsErrors = false;
@@ -81,7 +83,7 @@ class Debugger {
   Wishes wishes() const;
   void Take(const Wishes& wishes);
 
-  // --- The next interpreter after START has the same windows and lists ---
+  // --- After START, the next interpreter gets the same windows and lists ---
   struct Heritage {
     Wishes wishes;
     std::deque<std::string> traced;
@@ -90,7 +92,7 @@ class Debugger {
   Heritage WhatIsKept() const { return {wishes(), traced_, tools_[kCommand].isOpen}; }
   void TakeOver(Heritage kept);
 
-  void ShowOnly();  // nothing runs here, and nothing is offered until somebody does so
+  void ShowOnly();  // no program runs here; the debugger is hidden until the peer offers it
   void Offer() { isOffered_ = true; }
 
  private:
@@ -110,7 +112,7 @@ class Debugger {
   const Program* tracedProgram_ = nullptr;
   int watchTimer_ = 0;
   bool isOffered_ = false;
-  int selected_ = -1;  // the tool that words are for; -1: none yet
+  int selected_ = -1;  // the tool to which the next words apply; -1: none yet
 };
 
 }  // namespace vlt

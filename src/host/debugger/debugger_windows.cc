@@ -41,7 +41,7 @@ std::vector<MenuAction> DebuggerWindows::Menu() {
       {"&Command mode window", Debugger::kCommand}};
   std::vector<MenuAction> menu;
   for (const auto& [text, tool] : kItems) {
-    // The prompt of a program on another machine comes where it prints.
+    // The prompt of a program on another machine appears among the program's output.
     if (tool == Debugger::kCommand && in_.debugging->isElsewhere) continue;
     menu.push_back(
         {.text = text,
@@ -54,7 +54,8 @@ std::vector<MenuAction> DebuggerWindows::Menu() {
 
 // --- The windows ---
 
-// Where it was last; the first time beside the main window, one below the other.
+// Returns the last position of the window; the first time, a place beside the main window, below
+// the other tools.
 Box DebuggerWindows::PlaceFor(Tool tool) {
   constexpr int kElsewhere = 32768, kEdge = 8, kTitle = 30;
   constexpr int kWidth = 560, kLeastWidth = 300, kHeight = 230;
@@ -62,9 +63,10 @@ Box DebuggerWindows::PlaceFor(Tool tool) {
   const bool isKept = std::sscanf(debugger_.Kept(tool, "Window").c_str(), "%d,%d,%d,%d", &kept.x,
                                   &kept.y, &kept.width, &kept.height) == 4;
   if (isKept && kept.width != kElsewhere && kept.width > 0 && kept.height > 0) return kept;
-  // The menu bar of each grows with its letters.
+  // The menu bars grow with the font.
   const int apart = kHeight + kTitle + static_cast<int>(2 * system_.desktop().menuFont.height);
-  // The main window may move while it appears: all stand beside the place that it had for the first one.
+  // The main window may move while it appears, so all tools use the position that it had for the
+  // first one.
   const int y = beside_.y + tool * apart;
   if (!beside_.IsEmpty())
     return MovedInside({beside_.x, y, beside_.width, kHeight},
@@ -74,7 +76,7 @@ Box DebuggerWindows::PlaceFor(Tool tool) {
   const int roomRight = right - main.right() - kEdge, roomLeft = main.x - screen.x - 2 * kEdge;
   const int width = std::clamp(std::max(roomRight, roomLeft), kLeastWidth, kWidth);
   const int x = roomRight >= roomLeft ? main.right() + kEdge : main.x - 2 * kEdge - width;
-  // All of them have room below the first one, where the screen is high enough.
+  // All tools fit below the first one if the screen is high enough.
   constexpr int kLists = 3;
   const int lowest = screen.IsEmpty() ? main.y : screen.bottom() - kLists * apart;
   beside_ =
@@ -305,9 +307,9 @@ std::vector<MenuAction> DebuggerWindows::MenuOf(Tool tool) {
           {.text = "&Edit", .items = EditMenu(tool)}};
 }
 
-// --- What they do ---
+// --- Actions of the menus ---
 
-// Whoever asks waits for the answer, and the events of the moment come first.
+// Runs the action after the current events: it may open a dialog and wait for the answer.
 void DebuggerWindows::Later(std::function<void()> action) {
   in_.host->waitPoint().After(0, std::move(action));
 }
@@ -375,7 +377,7 @@ void DebuggerWindows::AddBreakpoint() {
 }
 
 void DebuggerWindows::Delete(Tool tool) {
-  // A program may have shortened the list since it was shown.
+  // A program may have shortened the list since it was displayed.
   const int row = windows_[tool].list->selected;
   if (row < 0 || static_cast<size_t>(row) >= debugger_.LinesOf(tool).size()) return;
   if (tool == Debugger::kBreak) {
@@ -400,7 +402,7 @@ void DebuggerWindows::Find() {
       [this](const InputForm::Texts&) { FindNext(); });
 }
 
-// From the selected line on, around the end.
+// Searches from the line after the selected one, and continues at the beginning.
 void DebuggerWindows::FindNext() {
   ListWindow& list = *windows_[Debugger::kTrace].list;
   const auto& traced = debugger_.traced();

@@ -1,5 +1,5 @@
-// The debugger's tools in windows of their own, beside that of the program: trace, watches, breakpoints. The fourth
-// has the prompt (command_window.h).
+// Windows for the debugger's tools, beside that of the program: trace, watches, breakpoints. The
+// fourth tool is the prompt (command_window.h).
 #pragma once
 
 #include <array>
@@ -22,10 +22,11 @@ class DebuggerWindows {
                   ui::System& system);
   ~DebuggerWindows();
 
-  std::vector<MenuAction> Menu();         // opens them
-  std::function<void()> onCommandWindow;  // it was opened or closed
+  std::vector<MenuAction> Menu();  // entries that open the windows
+  // Called when the command window has been opened or closed.
+  std::function<void()> onCommandWindow;
   bool Take(const ui::Event& event);
-  void Show();  // what has changed since the last time
+  void Show();  // updates everything that has changed since the last call
 
  private:
   using Tool = Debugger::Tool;
@@ -36,9 +37,9 @@ class DebuggerWindows {
   void Changed(Tool tool);
   void Open(Tool tool);
   void Close(Tool tool);
-  void Renew(Tool tool);  // where it stays on top now, or no longer
+  void Renew(Tool tool);  // reopens the window after "always on top" has changed
   Box PlaceFor(Tool tool);
-  void GoBack(Tool tool);  // to the lines that were seen before it was closed
+  void GoBack(Tool tool);  // scrolls to the lines that were visible when the window was last closed
   bool TakeKey(Tool tool, const ui::Event& key);
 
   std::vector<MenuAction> MenuOf(Tool tool);
@@ -71,10 +72,10 @@ class DebuggerWindows {
   std::array<Window, Debugger::kTools> windows_;
   std::array<std::vector<std::string>, Debugger::kTools> lines_;  // of watches and breakpoints
   std::unique_ptr<InputForm> form_;
-  Tool asking_ = Debugger::kTrace;  // whose form that is
-  std::string wanted_;              // was looked for last
+  Tool asking_ = Debugger::kTrace;  // tool to which the form belongs
+  std::string wanted_;              // text of the last search
   int timer_ = 0;
-  Box beside_;  // where the first of them stands, when nobody has chosen a place
+  Box beside_;  // default place of the first window
 };
 
 }  // namespace vlt

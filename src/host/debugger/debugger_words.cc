@@ -1,16 +1,17 @@
-// The debugger's tools by words, as programs use them: 'OPTION'("DebugWindow","watch size=50 add A$").
+// Commands by which programs control the debugger's tools: 'OPTION'("DebugWindow","watch size=50
+// add A$").
 //
-//     trace watch break command     the tool that the words behind it are for; as the last word it opens
+//     trace watch break command     selects the tool for the next words; as the last word, it opens the tool
 //     open enable   close exit disable   clear reset   copy   on top
-//     add TEXT                      a watch or breakpoint; takes the rest of the text
+//     add TEXT                      adds a watch or breakpoint; TEXT is the rest of the string
 //     halt step                     of the command window
-//     size=1k 2k 8k 16k 32k         lines of the trace;   size=no 50 100: parts of watched texts
+//     size=1k 2k 8k 16k 32k         lines of the trace;   size=no 50 100: parts of watched strings
 //     log all errors   suppress program trace
 //     show property get   show property set   file opens   file open failures   file io operation trace
 //     debugplus with backtrace
 //
-// Behind the words of the last three rows, "disable" switches off. Small words in them may be left out; whatever
-// else stands there is passed over.
+// After the words of the last three rows, "disable" switches the option off. Small words in them
+// may be left out; unknown words are skipped.
 #include "base/characters.h"
 #include "base/text.h"
 #include "channels/trace.h"
@@ -43,12 +44,12 @@ class Words {
   bool AcceptAny(Word... words) {
     return (Accept(words) || ...);
   }
-  // Each of them may be there.
+  // Skips these words, each of which is optional.
   template <typename... Word>
   void PassOver(Word... words) {
     (Accept(words), ...);
   }
-  bool On() {  // unless "disable" stands there
+  bool On() {  // false if "disable" follows
     if (Accept("disable")) return false;
     Accept("enable");
     return true;
@@ -60,7 +61,7 @@ class Words {
   std::string_view rest_;
 };
 
-// 0 for words that name none of them.
+// Returns 0 if the words name no trace option.
 int TraceOptionOf(Words& words) {
   constexpr int kPropertyReads = 0x1, kPropertyWrites = 0x8;
   if (words.AcceptAny("debugplus", "backtrace")) {
@@ -85,7 +86,7 @@ int TraceOptionOf(Words& words) {
 
 }  // namespace
 
-// Whoever has typed it waits for a stop.
+// Reports an invalid or doubtful definition to the user, who would otherwise wait for a stop.
 void Debugger::AddBreakpoint(std::string_view definition) {
   const bool isTaken = breakpoints.Add(definition);
   if (!in_.debugging->HasPerson()) return;

@@ -11,11 +11,11 @@
 namespace vlt {
 namespace {
 
-constexpr std::string_view kBefore[] = {"X=", "X$="};  // it is a number or a text
+constexpr std::string_view kBefore[] = {"X=", "X$="};  // for a number or a string
 
 struct Compiled {
   CompileResult result;
-  size_t stop = 0;  // in the expression
+  size_t stop = 0;  // position in the expression
 };
 
 Compiled CompileExpression(Interpreter& in, const std::string& source) {
@@ -29,7 +29,8 @@ Compiled CompileExpression(Interpreter& in, const std::string& source) {
   return compiled;
 }
 
-// A $ ends those of texts. What stands in a stored program has an index in its place.
+// Returns the names of variables in a line, with a $ for strings. Requires: names are stored as
+// text, not as the indexes of a program file.
 std::vector<std::string> NamesIn(const Line& line, const uint8_t* at) {
   std::vector<std::string> names;
   for (; at < line.End() && !EndsLine(at); at = SkipToken(at, line.End()))
@@ -76,7 +77,7 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
   Result result;
   {
     RequestGuard request(in);
-    // It is no part of the statement, which may run again.
+    // The expression isn't part of the statement, which may be retried.
     const Meanwhile deeds(DeedsOf(in), Deeds());
     const Meanwhile positions(PositionsOf(in), SavedPositions());
     NestedEvaluation nested(in);
@@ -90,7 +91,7 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
         result.isTrue = value.IsText() ? !value.text.empty() : !value.number.IsZero();
       });
       result.state = failed ? kFailed : kValue;
-      // It would not end the next time either.
+      // An endless loop wouldn't end the next time either.
       if (failed == Error::Interrupted) value_ = nullptr, withoutValue_ = kFailed;
     } else {
       result.state = withoutValue_;

@@ -1,5 +1,6 @@
-// An expression that somebody has typed. It is worked out in whatever program runs, and leaves no trace there: no
-// error, no branch, no other channel. An endless loop in it ends by Ctrl+C.
+// An expression typed by a user, as in a watch. It can be evaluated in any running program without
+// side effects on its state: errors, ERR= branches and the selected channel stay as they were.
+// Ctrl+C ends an endless loop in it.
 #pragma once
 
 #include <memory>
@@ -16,7 +17,7 @@ class TypedExpression {
   struct Result {
     State state = kInvalid;
     bool isText = false;
-    std::string text;  // of a number too
+    std::string text;  // also set for a number
     bool isTrue = false;
   };
 
@@ -24,9 +25,10 @@ class TypedExpression {
 
   const std::string& source() const { return source_; }
   Result Evaluate(Interpreter& in);
-  // Where it makes no sense; nothing when it does.
+  // Returns the position of a syntax error, or nothing if the expression is valid.
   static std::optional<size_t> Fault(Interpreter& in, const std::string& source);
-  // The first of its variables that a program does not mention; empty when it has all.
+  // Returns the first of its variables that doesn't occur in a program, or an empty string if all
+  // do.
   static std::string NameMissingIn(const Program& program, Interpreter& in,
                                    const std::string& source);
 
@@ -34,7 +36,7 @@ class TypedExpression {
   void Compile(Interpreter& in);
 
   std::string source_;
-  // Compiled for one program, as its names have numbers there.
+  // Program for which it is compiled, since names are stored as indexes of that program.
   std::shared_ptr<Program> program_;
   std::unique_ptr<Line> line_;
   const uint8_t* value_ = nullptr;

@@ -39,7 +39,8 @@ std::vector<std::string> Watches::LinesOf(Watch& watch) {
 bool Watches::Refresh() {
   bool isChanged = false;
   const Debugging& debugging = *in_.debugging;
-  if (debugging.evaluates || debugging.isElsewhere) return isChanged;  // one of them may wait
+  // An expression may be waiting in program code.
+  if (debugging.evaluates || debugging.isElsewhere) return isChanged;
   for (const std::shared_ptr<Watch>& watch : std::vector(all_)) {
     std::vector<std::string> now = LinesOf(*watch);
     isChanged = isChanged || now != watch->lines;

@@ -1,4 +1,4 @@
-// Expressions whose values a developer wants to see, and the lines that show them.
+// Watches: expressions whose values a developer wants to see, and the lines that show them.
 #pragma once
 
 #include <memory>
@@ -20,19 +20,20 @@ class Watches {
   size_t Count() const { return all_.size(); }
   const std::string& At(size_t index) const { return all_[index]->expression.source(); }
 
-  // Works them out. True when a line has changed.
+  // Evaluates all expressions. Returns true if a line has changed.
   bool Refresh();
   std::vector<std::string> Lines() const;
-  int OwnerOf(size_t line) const;  // the expression that a line belongs to; -1: none
+  int OwnerOf(size_t line) const;  // index of the expression to which a line belongs; -1: none
 
   const std::vector<std::string>& LinesAt(size_t index) const { return all_[index]->lines; }
   void SetLines(size_t index, std::vector<std::string> lines) {
     all_[index]->lines = std::move(lines);
   }
 
-  int partSize = 0;  // longer texts are shown in parts; 0: whole
+  int partSize = 0;  // longer strings are split into parts of this size; 0: never
 
-  // As FIN(0,"*WatchList") gives them: a zero, the size of parts, and each behind its length.
+  // Returns the list in the format of FIN(0,"*WatchList"): a zero, the size of parts, and each
+  // expression after its length.
   std::string List() const;
 
  private:
@@ -43,7 +44,8 @@ class Watches {
   std::vector<std::string> LinesOf(Watch& watch);
 
   Interpreter& in_;
-  std::vector<std::shared_ptr<Watch>> all_;  // what one calls may change the list
+  // Shared, since a program called by an expression may change the list.
+  std::vector<std::shared_ptr<Watch>> all_;
 };
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// MSGBOX, GET_FILE, POPUP_MENU and CLIP_BOARD: what a program asks the person at its terminal.
+// MSGBOX, GET_FILE, POPUP_MENU and CLIP_BOARD: dialogs with the user at the program's terminal.
 #include <algorithm>
 
 #include "base/text.h"
@@ -31,18 +31,18 @@ void MsgBoxStatement(Interpreter& in, Cursor& c) {
 
 // --- GET_FILE ---
 
-// "Texts|*.txt;*.csv"
+// Converts a filter such as "Texts|*.txt;*.csv".
 std::string ReadFilter(std::string_view pair) {
   const size_t bar = pair.find('|');
   if (bar == pair.npos) Fail(Error::FileType);
   std::string patterns(pair.substr(bar + 1));
   std::replace(patterns.begin(), patterns.end(), ';', ' ');
-  // Names need no "." here, and mean to be among all others.
+  // File names here needn't contain a ".", so *.* has to match all files.
   for (size_t at; (at = patterns.find("*.*")) != patterns.npos;) patterns.replace(at, 3, "*");
   return std::string(pair.substr(0, bar)) + " (" + patterns + ")";
 }
 
-// Several of them, with the text's last character between. That may be a "|" too.
+// Splits several filters. The last character of the string is the delimiter, which may also be "|".
 std::vector<std::string> ReadFilters(std::string_view text) {
   std::vector<std::string> filters;
   if (text.size() == 1) Fail(Error::Length);
@@ -56,7 +56,7 @@ std::vector<std::string> ReadFilters(std::string_view text) {
   return filters;
 }
 
-// One text for all, or an array with one in each element.
+// The filters are given in one string, or in an array with one filter in each element.
 std::vector<std::string> ReadFilters(Interpreter& in, Cursor& c) {
   const uint8_t* behindName =
       c.At(Token::StringName) ? SkipToken(c.Code(), c.InLine().End()) : c.Code();
@@ -70,7 +70,7 @@ std::vector<std::string> ReadFilters(Interpreter& in, Cursor& c) {
   return filters;
 }
 
-// Several names come as their folder, the field separator, and the names with commas between.
+// Returns several names as their folder, the field separator, and the names separated by commas.
 std::string JoinNames(std::string_view lines, char separator) {
   if (lines.find('\n') == lines.npos) return std::string(lines);
   const size_t slash = lines.substr(0, lines.find('\n')).rfind('/');
@@ -84,13 +84,13 @@ std::string JoinNames(std::string_view lines, char separator) {
   return joined;
 }
 
-// The names by which programs call two folders of every machine.
+// Translates two folder names that existing programs use on every machine.
 std::string RootFolder(const std::string& name) {
   if (EqualIgnoringCase(name, "My Computer")) return "/";
   return EqualIgnoringCase(name, "My Documents") ? EnvironmentValue("HOME").value_or("/") : name;
 }
 
-// Dialogs know neither the drive that programs may put in front nor the mark that they have between the parts.
+// Converts a path for the dialog, which supports neither drive letters nor backslashes.
 std::string ReadPath(Cursor& c) {
   std::string path(c.Text());
   if (path.size() > 1 && path[1] == ':') path.erase(0, 2);
@@ -119,7 +119,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   const uint8_t* variable = c.Code();
   question.name = ReadPath(c);
   if (c.Accept(Token::Comma)) question.folder = ReadPath(c);
-  // A whole name, such as that of the last choice, says where to begin.
+  // A full path, such as that of the last choice, sets the folder in which the dialog opens.
   if (question.name.starts_with('/')) {
     question.folder = FullPath(FolderPart(question.name));
     question.name = std::string(FileNamePart(question.name));

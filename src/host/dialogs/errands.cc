@@ -17,7 +17,7 @@
 namespace vlt {
 namespace {
 
-// Calls back with each word of a list that commas part.
+// Calls `take` for each word of a comma-separated list.
 template <typename Take>
 void ForEachWord(std::string_view list, Take take) {
   while (!list.empty()) {
@@ -45,8 +45,8 @@ const ButtonSet& ButtonsFor(std::string_view word) {
   return kSets[0];
 }
 
-// The option words: a later one takes the place of an earlier one of its group. Gives the time
-// limit in milliseconds, -1 for none.
+// Reads the option words. If several words of a group are given, the last one counts. Returns the
+// timeout in milliseconds, or -1 for none.
 int ReadOptions(std::string_view options, ui::Question& question) {
   int limit = -1;
   const ButtonSet* set = &ButtonsFor("OK");
@@ -84,7 +84,7 @@ void MessageErrand::Do(Interpreter& in) {
   if (onTop < 0) return void(word = "OK");
   question.onTop = question.onTop || onTop > 0;
   const Dialogs::Answer answer = terminal.dialogs().Ask(question, limit);
-  in.Request(0);  // an interrupt that closed it comes before the next statement
+  in.Request(0);  // so that an interrupt that closed the box is handled before the next statement
   if (answer.timedOut || answer.button <= 0) return void(word = "TIMEOUT");
   word = MapBytes(question.buttons[static_cast<size_t>(answer.button - 1)], kUpperCase);
   std::erase(word, '&');
@@ -96,13 +96,14 @@ void FilesErrand::Do(Interpreter& in) {
 }
 
 void FilesErrand::DoFor(RemoteCall& call) {
-  question.givesRights = true;  // to use the file
+  question.givesRights = true;  // the program may use the chosen file
   Do(call.in);
   for (std::string_view names = chosen; !names.empty();)
     call.permissions.Choose(TakePart(names, "\n"));
 }
 
-// Once: the next menu has nothing to do with that click.
+// Returns the control that was right-clicked, but only once: the next menu doesn't belong to that
+// click.
 static gui::Control* TakeRightClicked(Terminal& terminal) {
   if (!terminal.addition()) return nullptr;
   gui::Controls& controls = gui::Controls::Of(terminal);

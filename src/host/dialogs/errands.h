@@ -1,5 +1,5 @@
-// What statements ask of the person at the terminal, or have done at his machine: here, or by the client that shows the
-// terminal (host/remote/errand.h).
+// Requests of statements to the user at the terminal or to the user's machine. They are carried out
+// here, or by the client that shows the terminal (host/remote/errand.h).
 #pragma once
 
 #include <string>
@@ -11,15 +11,16 @@
 
 namespace vlt {
 
-// On a terminal without windows a site may have a program of its own ask people in place of a statement: "*text/msgbox"
-// or, with an entry for each form, "*ext/menu_bar;On". It gets the statement's operands. False without such a program.
+// Without windows, a site can replace a statement that asks the user by a program of its own:
+// "*text/msgbox" or, with an entry point for each form of the statement, "*ext/menu_bar;On". The
+// program gets the statement's arguments. Returns false if there is no such program.
 bool CallOwnProgram(Interpreter& in, Cursor& c, std::string_view program, bool hasForms = true);
-bool CallOwnBox(Interpreter& in, Cursor& c);  // for MSGBOX also in a window: "*ext/msgbox.gui"
+bool CallOwnBox(Interpreter& in, Cursor& c);  // MSGBOX: in a window, too, as "*ext/msgbox.gui"
 
 struct MessageErrand {  // MSGBOX
   static constexpr char kCommand = '?', kCode = ' ';
   std::string text, title, options;
-  std::string word;  // of the button: "OK", "YES", "TIMEOUT" ...
+  std::string word;  // of the chosen button: "OK", "YES", "TIMEOUT", ...
   void Fields(auto& f) { f.Text(text), f.Text(title), f.Text(options); }
   void Do(Interpreter& in);
   void Answer(auto& f) { f.Rest(word); }
@@ -27,9 +28,9 @@ struct MessageErrand {  // MSGBOX
 
 struct FilesErrand {  // GET_FILE
   static constexpr char kCommand = 'g', kCode = ' ';
-  static constexpr int kLeastLevel = 13;  // of the client: older ones do not know it
+  static constexpr int kLeastLevel = 13;  // level of the client; older ones don't support it
   ui::FileQuestion question;
-  std::string chosen;  // a name in each line
+  std::string chosen;  // file names, separated by line ends
   void Fields(auto& f);
   void Do(Interpreter& in);
   void DoFor(RemoteCall& call);
@@ -39,10 +40,10 @@ struct FilesErrand {  // GET_FILE
 struct MenuErrand {  // POPUP_MENU
   static constexpr char kCommand = 'N', kCode = '@';
   static constexpr bool kNamesPictures = true;
-  char wanted = 'N';           // S: the path, else the code
-  int column = -1, line = -1;  // in hundredths of a cell; -1: where the mouse is
+  char wanted = 'N';           // S: returns the path, else the code
+  int column = -1, line = -1;  // in hundredths of a cell; -1: at the mouse
   std::string menu;
-  // The answer: 0 and nothing when none was chosen.
+  // The answer: 0 and empty if nothing was chosen.
   int code = 0;
   std::string path;
   void Fields(auto& f) { f.Byte(wanted), f.Short(column), f.Short(line), f.Text(menu); }
@@ -63,7 +64,7 @@ struct MediaErrand {  // MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "cl
   static constexpr char kCommand = 'm', kCode = ' ';
   std::string command;
   int notice = 0;
-  std::string fault;  // what went wrong
+  std::string fault;  // error text
   void Fields(auto& f) { f.Text(command), f.Short(notice); }
   void Do(Interpreter& in);
   void Answer(auto& f) {
@@ -72,7 +73,8 @@ struct MediaErrand {  // MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "cl
   }
 };
 
-struct PictureErrand {  // SAVE CONTROL: what a control shows, or the current window (0), as a file
+// SAVE CONTROL: the image of a control, or of the current window (0), as a file.
+struct PictureErrand {
   static constexpr char kCommand = 'F', kCode = 'S';
   int control = 0;
   std::string name;
@@ -109,7 +111,7 @@ inline void FilesErrand::Fields(auto& f) {
   question.filters.resize(static_cast<size_t>(count & 0xFF));
   for (std::string& filter : question.filters) f.Text(filter);
   if constexpr (requires { f.AtEnd(); }) {
-    if (f.AtEnd()) return;  // older programs end here
+    if (f.AtEnd()) return;  // older programs send no more
   }
   f.Text(question.extension);
   int mayBeNew = question.mayBeNew;
@@ -117,7 +119,8 @@ inline void FilesErrand::Fields(auto& f) {
   question.mayBeNew = mayBeNew != 0;
 }
 
-void RegisterErrands(Interpreter& in);      // for who shows the programs of another machine
-void RegisterMenuAnswers(Interpreter& in);  // MENU_BAR, for him too
+// For an interpreter that shows a program of another machine.
+void RegisterErrands(Interpreter& in);
+void RegisterMenuAnswers(Interpreter& in);  // the same for MENU_BAR
 
 }  // namespace vlt

@@ -1,4 +1,5 @@
-// SYS_HELP: a document of the program's help, opened as the desktop does it, or a short text beside a control.
+// SYS_HELP: opens a help document with the desktop's program for it, or shows a short text beside a
+// control.
 #include "base/text.h"
 #include "builtins/program/program_files.h"
 #include "controls/controls.h"
@@ -16,14 +17,14 @@ namespace {
 
 constexpr int kMostId = 32000;
 
-// Below the control, or at the lower edge of the window; a cell of the current one.
+// Returns the cell below the control, or at the bottom of the current window.
 Point PlaceBelow(Terminal& terminal, int id) {
   const TextWindow& window = terminal.screen().window();
   const gui::Control* control = gui::Controls::Of(terminal).Find(id);
   return control ? control->CellBelow() : Point{window.place.width / 2, window.place.height - 1};
 }
 
-// A menu whose items say the text: any click or key closes it.
+// Shows the text as a menu, so any click or key closes it.
 void ShowShortText(Terminal& terminal, std::string_view text, int id) {
   constexpr size_t kWidth = 60;
   ui::Menu lines;
@@ -68,7 +69,7 @@ void HelpErrand::Do(Interpreter& in) {
   std::string target = FindOnSearchPath(in, named);
   target = target.empty() ? std::string(named) : RealPath(target);
   const bool isAddress = target.find("://") != target.npos;
-  // Only an address can lead to a place in a page.
+  // Only a URL can refer to a place within a page.
   if (!topic.empty()) target = (isAddress ? "" : "file://") + target + "#" + topic;
   try {
     OpenByDesktop(target);

@@ -1,5 +1,5 @@
-// MENU_BAR. A text window may have a set of menus of its own, which may be empty; until then the set of the window
-// below is its own too.
+// MENU_BAR: each text window can have a set of menus of its own, which may be empty. Otherwise it
+// uses that of the window below it.
 #include "devices/remote/answers.h"
 #include "host/dialogs/errands.h"
 #include "host/dialogs/menu_set.h"
@@ -15,11 +15,11 @@ namespace {
 
 constexpr int kHighestCode = 32000;
 
-// Hangs on the text window that it belongs to.
+// The menus of a text window, stored with that window.
 struct WindowMenus : WindowAddition {
   bool isOwn = false;
   MenuSet menus;
-  std::string chosen;  // the path of the last choice, until a program has read it
+  std::string chosen;  // path of the last choice, until a program has read it
 };
 
 WindowMenus& MenusOf(TextWindow& window) {
@@ -59,8 +59,8 @@ void Replace(Terminal& terminal, MenuSet menus) {
   ShowBar(terminal);
 }
 
-// One entry of the list behind ON, OFF, ENABLE and DISABLE: "#99" is an item's code, "FO" its path.
-// Gives how many items have changed.
+// Changes the items of one entry in the list of ON, OFF, ENABLE or DISABLE: "#99" is an item's
+// code, "FO" its path. Returns the number of changed items.
 int ChangeItems(MenuSet& menus, std::string_view entry, void (*change)(MenuSet::Item&)) {
   if (entry.front() != '#') {
     const int count = menus.Change(entry, change);
@@ -93,14 +93,14 @@ void ChangeList(Terminal& terminal, std::string_view list, void (*change)(MenuSe
       list.remove_prefix(std::min(end + 1, list.size()));
     }
   } catch (...) {
-    ShowBar(terminal);  // with those that have changed before
+    ShowBar(terminal);  // shows the items that were changed before the error
     throw;
   }
   if (changed == 0) Fail(Error::NoRecord);
   ShowBar(terminal);
 }
 
-// What MENU_BAR asks for. The letter is that of the verb on a link.
+// A request of MENU_BAR. `verb` is also its letter in the protocol with clients.
 struct MenuRequest {
   char verb = '$';  // a new bar
   int code = 0;
@@ -137,7 +137,7 @@ void Define(Interpreter& in, const MenuRequest& request) {
   Replace(terminal, std::move(menus));
 }
 
-// Gives what READ asks for.
+// Returns the result of READ.
 std::string Do(Interpreter& in, const MenuRequest& request) {
   Terminal& terminal = TerminalOf(in);
   for (const Verb& verb : kVerbs) {
@@ -212,7 +212,7 @@ void MenuBarStatement(Interpreter& in, Cursor& c) {
 
 }  // namespace
 
-// Whose programs run on another machine.
+// For a client that shows programs of another machine.
 void RegisterMenuAnswers(Interpreter& in) {
   const auto answer = [](RemoteCall& call) {
     MenuRequest request;

@@ -35,7 +35,7 @@ void CheckBrackets(std::string_view text) {
   if (open) Fail(Error::Menu);
 }
 
-// That stands outside of all lists: what comes before the first one has the last one's colour.
+// Returns the last FILL( outside of all lists. It also applies to menus before the first FILL(.
 std::string LastFill(std::string_view text) {
   constexpr std::string_view kFill = "FILL(";
   std::string fill;
@@ -104,7 +104,7 @@ class Reader {
     return true;
   }
 
-  // "" before "[", else a name and ":"; a bar takes "=" too.
+  // Returns "" before "[", else a name that ends with ":". In a menu bar, it may also end with "=".
   std::string ReadName() {
     std::string name;
     while (Next() != '[' && Next() != ':' && !(isBar_ && Next() == '=')) name += Take();
@@ -194,7 +194,7 @@ MenuSet::MenuSet(std::string_view definition, MenuDialect dialect, int code) {
   if (hasHelp) text.insert(end, kHelpItem);
   lists_ = Reader(text, dialect, code).Read();
   if (!hasHelp) return;
-  // The Help menu may have the name of one of the program's.
+  // The Help menu may have the same name as a menu of the program.
   MenuSet help = Standard();
   help.lists_.erase(help.lists_.begin());
   lists_.push_back(std::move(help.lists_.front()));
@@ -246,7 +246,7 @@ void MenuSet::LoadPictures(const std::function<Picture(std::string_view)>& find)
 
 ui::Menu MenuSet::Shown(const Palette& palette) const {
   const List* root = FindList("", false);
-  if (!root) root = FindList("", true);  // of the standard bar
+  if (!root) root = FindList("", true);  // for the standard menu bar
   return root ? Shown(*root, palette) : ui::Menu();
 }
 
@@ -271,7 +271,7 @@ ui::Menu MenuSet::Shown(const List& list, const Palette& palette) const {
     const bool isHelp = hasHelp && &item == &list.items.back();
     const List* inner =
         item.letter == kNoLetter ? nullptr : FindList(list.name + item.letter, isHelp);
-    // Names grow with each step down, so there is no circle.
+    // Names grow with each level, so there can be no cycle.
     if (inner && !inner->name.empty()) shown.items = Shown(*inner, palette);
     menu.push_back(std::move(shown));
   }

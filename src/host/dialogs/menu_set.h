@@ -1,12 +1,13 @@
-// The menus that a program describes in one text:
+// Menus, as a program describes them in one string:
 //
 //     [&File,&Edit],F:[&Open=1,&Close,,E&xit=99]
 //
-// The list without a name is the bar, or the menu that pops up. An item whose letter is L opens the
-// menu that has the name of its own menu and L behind it. An empty item is a line. Behind "=" stand
-// the item's code and the letters d (disabled), c (checked) and b (bold). "{open.png|shut.png}" in front of
-// an item is its picture, and the one it has while it is checked. FILL(colour) gives the menus behind it, or
-// an item, another ground, LEFT(colour) that of the pictures.
+// The list without a name is the menu bar, or the menu that pops up. An item with the letter L
+// opens the menu whose name is that of its own menu plus L. An empty item is a separator line. "="
+// is followed by the item's code and the letters d (disabled), c (checked) and b (bold).
+// "{open.png|shut.png}" before an item names its icons, the second one while it is checked.
+// FILL(colour) sets the background of an item or of all menus after it, LEFT(colour) that of the
+// icons.
 #pragma once
 
 #include <array>
@@ -24,7 +25,7 @@ namespace vlt {
 class Terminal;
 
 enum class MenuDialect {
-  kBar,    // items without a code of their own give the menu bar's
+  kBar,    // items without a code of their own have that of the menu bar
   kPopup,  // items with a letter are numbered
 };
 
@@ -33,9 +34,9 @@ class MenuSet {
   static constexpr char kNoLetter = '\xFF';
 
   struct Item {
-    std::string text;  // "&" stands before its letter
+    std::string text;  // "&" precedes its letter
     std::string pictureNames, fill;
-    std::array<Picture, 2> pictures;  // the second one while it is checked
+    std::array<Picture, 2> pictures;  // the second one is shown while it is checked
     char letter = kNoLetter;
     int code = 0;
     bool hasOwnCode = false;
@@ -43,25 +44,26 @@ class MenuSet {
   };
   struct List {
     std::string name, left;
-    bool isBuiltIn = false;  // the Help menu: programs cannot reach its items
+    bool isBuiltIn = false;  // the Help menu: programs can't change its items
     std::vector<Item> items;
   };
 
   MenuSet() = default;
-  // Error::Menu when the text describes none.
+  // Throws Error::Menu if the string is no valid description.
   MenuSet(std::string_view definition, MenuDialect dialect, int code = 0);
-  static MenuSet Standard();  // the bar of a program that has none
+  static MenuSet Standard();  // for programs without a menu bar of their own
 
   bool IsEmpty() const { return lists_.empty(); }
-  // Items have their place in the set as code, from 1 on.
+  // Returns the menu for display. The items' codes are their positions in the set, from 1 on.
   ui::Menu Shown(const Palette& palette) const;
-  // For who shows them. What `find` throws is passed on.
+  // For the side that displays the menus. Exceptions of `find` are passed on.
   void LoadPictures(const std::function<Picture(std::string_view name)>& find);
-  bool Has(int place) const;  // somebody may have chosen an item of an earlier set
+  bool Has(int place) const;  // false: the user has chosen an item of an earlier set
   const Item& At(int place) const { return *Find(place).second; }
-  std::string PathOf(int place) const;  // the name of its menu and its letter
+  std::string PathOf(int place) const;  // name of its menu and its letter
 
-  // Items by their own code, or by path. Their number; -1 when there is no such menu.
+  // Change items by their own code, or one item by its path. Return the number of changed items, or
+  // -1 if there is no such menu.
   int Change(int code, void (*change)(Item&));
   int Change(std::string_view path, void (*change)(Item&));
 
@@ -73,7 +75,7 @@ class MenuSet {
   std::vector<List> lists_;
 };
 
-// Where menus show them. Raises what is wrong with one.
+// Loads the icons if the terminal is a window. Raises an error if one can't be loaded.
 void LoadMenuPictures(Interpreter& in, MenuSet& menus);
 
 }  // namespace vlt

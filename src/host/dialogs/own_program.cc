@@ -8,7 +8,7 @@
 
 namespace vlt {
 
-// The word behind the statement's, as the entry of its program is called.
+// Returns the entry point for the word after the statement's name, such as "On".
 static std::string TakeForm(Cursor& c) {
   static constexpr std::pair<Token, const char*> kForms[] = {
       {Token::On, "On"},           {Token::Off, "Off"},     {Token::Enable, "Enable"},

@@ -22,8 +22,8 @@ namespace vlt {
 
 struct Sounds {
   std::unique_ptr<StartedProgram> player;
-  int watch = 0;   // for its end
-  int notice = 0;  // of the last statement that had one
+  int watch = 0;   // on the end of the player
+  int notice = 0;  // of the last statement that gave one
 };
 
 namespace {
@@ -43,7 +43,7 @@ void Stop(Interpreter& in, bool ends) {
   sounds.player.reset();
 }
 
-// False without a player.
+// Returns false if no player is installed.
 bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
   Stop(in, true);
   Sounds& sounds = SoundsOf(in);
@@ -64,7 +64,8 @@ bool Play(Interpreter& in, const std::string& file, bool waits, int notice) {
   return true;
 }
 
-// Empty where there is none. A device would play for ever.
+// Returns an empty string if there is no such file. Devices are excluded, since they would play
+// forever.
 std::string FoundFile(Interpreter& in, std::string_view name) {
   if (name.empty()) return {};
   std::string path = FindOnSearchPath(in, name);

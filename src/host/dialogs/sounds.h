@@ -1,4 +1,4 @@
-// Sounds: those of the desktop's theme, and files. A player is started beside the interpreter.
+// Sounds of the desktop's theme and from files. Another program plays them in the background.
 #pragma once
 
 #include <string>
@@ -9,10 +9,11 @@
 
 namespace vlt {
 
-// 'MN21': "STOP", "INFO", "QUESTION" or "?", "EXCLAMATION" or "!" of the theme; "*file" plays one, with ",W"
-// behind it to its end. Anything else, and what cannot be played, rings the bell.
+// 'MN21': "STOP", "INFO", "QUESTION" or "?", "EXCLAMATION" or "!" play a sound of the theme;
+// "*file" plays a file, and with ",W" after it waits for the end. For any other text, and if a
+// sound can't be played, the bell rings.
 void PlaySound(Interpreter& in, std::string_view text);
-ui::Question::Icon IconNamed(std::string_view word);  // those words, and what MSGBOX shows for them
+ui::Question::Icon IconNamed(std::string_view word);  // for these words, as MSGBOX shows them
 void SystemSound(Interpreter& in, ui::Question::Icon icon);
 
 }  // namespace vlt

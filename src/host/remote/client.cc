@@ -40,10 +40,12 @@ constexpr std::string_view kEnded("\0\xFD\1", 3);
 constexpr int kBeat = 10'000;  // milliseconds
 constexpr char kMark = '\x16';
 constexpr size_t kMuchUnsent = size_t{1} << 20;
-constexpr int kPatience = 6;  // as that with a program of this machine (signals.h)
+constexpr int kPatience = 6;  // presses of Ctrl+C; the same as for a local program (signals.h)
 
-// What ssh and the program there have to say besides: it belongs below the last picture. Of much only the end is
-// kept. It may be a stranger's machine: a terminal gets letters from there, and nothing that it would obey.
+// The standard error output of ssh and of the remote program. While a terminal is open, it is held
+// back until the end, so that it appears below the last screen; if there is much of it, only the
+// end is kept. The other machine may be untrusted: control characters are removed before a terminal
+// gets the text.
 class Complaints {
  public:
   Complaints(WaitPoint& wait, Socket socket) : wait_(wait), socket_(std::move(socket)) { Watch(); }
@@ -53,7 +55,7 @@ class Complaints {
     Show(text_);
   }
   void Hold() { holds_ = true; }
-  // `news` stands above it at the end. Gives what is there soon.
+  // Inserts `news` before the text. Returns the text that has arrived within three seconds.
   std::string Head(std::string_view news) {
     constexpr int kSoon = 3000;  // milliseconds
     wait_.Until([this] { return !watch_ || SignalWaits(); }, kSoon, Awaited::kTime);
@@ -79,7 +81,7 @@ class Complaints {
     }
     if (holds_) return;
     size_t whole = WholeUtf8(text_);
-    if (whole > 0 && text_[whole - 1] == '\r') --whole;  // perhaps that of a line's end
+    if (whole > 0 && text_[whole - 1] == '\r') --whole;  // may be part of a line end
     Show(std::string_view(text_).substr(0, whole));
     text_.erase(0, whole);
   }
@@ -97,7 +99,6 @@ class Complaints {
   bool holds_ = false;
 };
 
-// One program that is shown here.
 class Client {
  public:
   Client(Session& session, Terminal& terminal, WaitPoint& wait, Socket& link,
@@ -116,9 +117,9 @@ class Client {
   }
 
   enum End {
-    kOver,    // the program has said so, or nobody sits here any more
-    kLeft,    // by the person: it may go on
-    kBroken,  // it has gone without a word
+    kOver,    // the program has said goodbye, or this terminal is gone
+    kLeft,    // the user has closed the connection; the program may continue
+    kBroken,  // the connection has ended without a goodbye
   };
   End Run() {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
@@ -139,7 +140,8 @@ class Client {
  private:
   bool IsDeserted() const { return EndRequested() || terminal_.IsGone(); }
 
-  // The program there would take the silence for a cut line.
+  // Tells the program that this process is being suspended. Otherwise it would take the silence for
+  // a lost connection.
   void Stop() {
     Send(ClientLink::kStopped);
     stopsHeldBack_.reset();
@@ -147,7 +149,8 @@ class Client {
     Send(ClientLink::kStillThere);
   }
 
-  // While a request is being served nothing more is read: who sends without end has to wait.
+  // Nothing more is read while a request is handled, so a program that sends without end has to
+  // wait.
   void AwaitFrames() {
     readWatch_ = wait_.OnReadable(link_.Descriptor(), [this] {
       isReady_ = true;
@@ -155,14 +158,15 @@ class Client {
     });
   }
 
-  // Ctrl+C belongs to the program there. Whoever presses nothing else gets no further with it, be it that it takes no
-  // notice or that it asks him something again and again.
+  // Ctrl+C belongs to the remote program. If the user presses it repeatedly and no other key, the
+  // program doesn't react to it or keeps asking the same question. Then this offers to end the
+  // connection.
   void OfferEnd() {
     if (InterruptsSoFar() - interruptsBefore_ <= kPatience) return;
     do {
       interruptsBefore_ = InterruptsSoFar();
       isLeft_ = permissions_.MayEnd();
-    } while (InterruptsSoFar() != interruptsBefore_ && !isLeft_);  // one more is no answer
+    } while (InterruptsSoFar() != interruptsBefore_ && !isLeft_);  // another Ctrl+C is no answer
     isOver_ |= isLeft_;
   }
 
@@ -172,10 +176,10 @@ class Client {
 
   void SendKeys() {
     using Wanted = Terminal::Wanted;
-    std::string keys;  // in one piece: the program must not ask for the next one between them
+    std::string keys;  // sent in one piece: the program must not ask for the next key in between
     Wanted wanted = isAwaited_ ? Wanted::kNow : asksForKeys_ ? Wanted::kNotYet : Wanted::kAlong;
     for (std::string key; !(key = terminal_.TakeKey(wanted)).empty();) {
-      if (key[0] == kMark) continue;  // it would be taken for an answer
+      if (key[0] == kMark) continue;  // the program would take it for an answer
       keys += key;
       if (key == "\r") break;  // the program may now open the form for which the next key is meant
       if (wanted == Wanted::kNow) wanted = Wanted::kAlong;
@@ -190,8 +194,10 @@ class Client {
     Send(kEnded);
   }
 
-  // What READ gives now. Not after a refusal: who reads is to hear of that. The program may be working while people are
-  // allowed to type, for its time was up: it has to ask then.
+  // Returns the changed values of controls, so that READ in the program needs no round trip.
+  // Returns nothing after a refused request, which the next READ must report. If `isAwaited_` is
+  // still set, the program's wait for a key has timed out; then the program must ask for the
+  // values.
   std::string Values() {
     if (!takesValues_ || isAwaited_ || refused_ || !terminal_.addition()) return {};
     const std::string news = values_.News(gui::Controls::Of(terminal_), position_);
@@ -221,7 +227,7 @@ class Client {
         if (!sent) break;
         toSend_.erase(0, *sent);
       }
-    } catch (const OsError&) {  // its last words may still have to be read
+    } catch (const OsError&) {  // the program's last output may still have to be read
       toSend_.clear();
     }
     if (toSend_.empty() && writeWatch_) wait_.Forget(std::exchange(writeWatch_, 0));
@@ -230,7 +236,7 @@ class Client {
       writeWatch_ = wait_.OnWritable(link_.Descriptor(), [this] { SendMore(); });
   }
 
-  // Who asks and takes no answers has to wait as well.
+  // A program that sends requests but doesn't read the answers has to wait, too.
   void Receive() {
     std::array<char, 65536> bytes;
     isReady_ = false;
@@ -244,7 +250,7 @@ class Client {
         Serve(frame, found), OfferEnd();
     } catch (const OsError&) {
       isOver_ = true;
-    } catch (const ValueError&) {  // a frame beyond all measure
+    } catch (const ValueError&) {  // a frame that exceeds the size limit
       isOver_ = true;
     }
   }
@@ -273,7 +279,8 @@ class Client {
     position_ += static_cast<int64_t>(frame.payload.size());
     isOver_ = hasSaidGoodbye_ = frame.command == 'z';
     const bool changes = !IsOneOf(frame.command, "* .") && !isOver_;
-    // A change that nobody has waited for was refused: who waits now hears of it.
+    // An earlier change was refused for which the program didn't wait. Report it now that the
+    // program waits for an answer.
     if (frame.isAnswered && changes && refused_) {
       answer_ = Refusal(*std::exchange(refused_, std::nullopt));
       return Send(answer_);
@@ -281,13 +288,15 @@ class Client {
     const RemoteAnswer made = isOver_ ? RemoteAnswer() : CarryOut(frame);
     if (frame.command == ' ') TakeAbilities(frame);
     isOver_ |= IsDeserted();
-    if (isOver_ && frame.command != 'z') return;  // what a box gives then is nobody's answer
+    // The answer of a box that closed because of this is invalid.
+    if (isOver_ && frame.command != 'z') return;
     if (!frame.isAnswered) {
       const bool matters = !IsOneOf(frame.command, "Pe$.");
       if (made.refusal && matters && !refused_) refused_ = made;
       return;
     }
-    PassInterrupt();  // it may have ended the waiting for a record: the program is to know why
+    // The interrupt may have ended the wait for a record lock: the program must know the reason.
+    PassInterrupt();
     answer_ = made.refusal ? Refusal(made) : AnswerText(made.data, LinkKind::kTerminal);
     Send(gui::ValuesHere::MayChange(frame.command) ? Values() + answer_ : answer_);
   }
@@ -312,19 +321,20 @@ class Client {
   std::string toSend_, answer_;
   std::optional<RemoteAnswer> refused_;
   gui::ValuesHere values_;
-  int64_t position_ = 0;      // bytes of requests served, as ClientLink counts them
-  bool takesValues_ = false, takesReasons_ = false;  // the program knows what that is
-  bool asksForKeys_ = false;                         // the program gets none before
+  int64_t position_ = 0;  // bytes of handled requests, as ClientLink counts them
+  bool takesValues_ = false, takesReasons_ = false;  // the program supports these messages
+  bool asksForKeys_ = false;  // the program gets keys only when it asks for them
   int readWatch_ = 0, writeWatch_ = 0, beat_ = 0;
-  int interruptsBefore_ = InterruptsSoFar();  // the last other key
+  int interruptsBefore_ = InterruptsSoFar();  // at the last other key
   bool isReady_ = false, isOver_ = false, hasSaidGoodbye_ = false;
-  bool isLeft_ = false;    // by the person, whatever the program does
-  bool isHeldUp_ = false;  // until the other end takes its answers
+  bool isLeft_ = false;    // by the user, whatever the program does
+  bool isHeldUp_ = false;  // until the program has received its answers
   bool isAwaited_ = false, hasEnded_ = false;
   std::optional<StopsHeldBack> stopsHeldBack_{std::in_place};
 };
 
-// Whoever was typing is not to wonder where his window has gone. On a text terminal it stands below the last picture.
+// Tells the user why the window closes. On a text terminal, the message appears below the last
+// screen.
 void TellOfBreak(Terminal& terminal, const std::string& host, Complaints& complaints) {
   constexpr size_t kMostInBox = 2000;
   const std::string news = "The program at " + host + " has gone. What it had not saved is lost.";
@@ -335,7 +345,7 @@ void TellOfBreak(Terminal& terminal, const std::string& host, Complaints& compla
     box.text += "\n\n" + FromUtf8(said.substr(said.size() - std::min(said.size(), kMostInBox)));
   box.buttons = {"OK"};
   box.atEscape = 1;
-  box.givesRights = true;  // no: but what he types was not meant for it either
+  box.givesRights = true;  // ignores keys that were typed for the program
   terminal.dialogs().Ask(box);
 }
 
@@ -363,7 +373,7 @@ std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& w
     host = host.substr(0, colon);
   }
   remote.host = host;
-  // An address with colons of its own stands in brackets, which ssh does not take.
+  // An IPv6 address is written in brackets, which ssh doesn't accept.
   std::erase_if(remote.host, [](char c) { return c == '[' || c == ']'; });
   const bool isPlain = std::ranges::all_of(remote.host, [](char c) { return c > ' ' && c < 127; });
   const bool isNumber = std::ranges::all_of(remote.port, IsDigit);
@@ -409,13 +419,14 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     throw std::runtime_error("Programs of other machines come by " + ssh[0] + ": " +
                              OsErrorText(error.number));
   }
-  // An interpreter that the program starts here later is no password prompt.
+  // An interpreter that the program starts here later must not become a password prompt.
   if (asksInWindow) ForgetEnvironmentValue(kAsksForPassword);
   theirs.Close();
   theirErrors.Close();
   Complaints complaints(wait, std::move(errors));
 
-  // Passwords are asked for on the tty before the screen is taken over.
+  // Wait for the program's first output before opening the terminal: until then, ssh may ask for a
+  // password on the tty.
   bool hasBegun = false;
   const int watch = wait.OnReadable(link.Descriptor(), [&] { hasBegun = true; });
   wait.Until([&] { return hasBegun || SignalWaits(); });
@@ -428,8 +439,8 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     session.debugger().ShowOnly();
     if (!session.Begin()) return 1;
     Interpreter& in = session.interpreter();
-    in.level->program->name = FileNamePart(remote.program);  // print jobs have it as their title
-    // What cannot be shown here takes nothing along that was printed behind it.
+    in.level->program->name = FileNamePart(remote.program);  // used as the title of print jobs
+    // A mnemonic that can't be shown here must not suppress the output after it.
     in.parameters[param::kIgnoreMnemonicErrors] = 1;
     terminal->screen().alwaysIgnoreErrors = true;
     RegisterScreenAnswers(in, permissions);
@@ -438,14 +449,16 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
     if (end == Client::kLeft) AskToEnd(process);
     isBroken = end == Client::kBroken;
     if (isBroken) TellOfBreak(*terminal, remote.host, complaints);
-    // The program there has closed its windows, or they belong to the picture above its last message.
+    // Don't close windows here: the program has closed its own, and the others belong to the screen
+    // above its last message.
     TerminalChannelOf(in, *FindChannel(in, 0))->KeepWindows();
     session.End();
     if (!isBroken && !EndRequested()) terminal->AwaitReader();
     isDeserted = terminal->IsGone();
   }
   link.Close();
-  // A program there that has lost its client ends within seconds. Whoever has gone waits for no other.
+  // A remote program that has lost its client ends within seconds. Don't wait longer than that if
+  // the user has gone or the connection is broken.
   constexpr int kUntilItEnds = 10'000;  // milliseconds
   const bool waits = !isDeserted && !isBroken && !EndRequested();
   return EndOfProgram(process, waits ? -1 : kUntilItEnds);

@@ -1,9 +1,9 @@
-// Shows a program that runs on another machine, and answers what it asks of this one:
+// Shows a program that runs on another machine, and handles its requests to this one:
 //
 //     vltwin ssh://clerk@office/orders.bas ARGUMENTS
 //
-// ssh carries the link: it knows who may do what there, and nobody on the way can read it. The path counts from
-// the home folder, "//srv/..." from the root.
+// The connection runs over ssh, which authenticates the user and encrypts the traffic. The path is
+// relative to the home folder there; "//srv/..." is absolute.
 #pragma once
 
 #include <functional>
@@ -19,25 +19,26 @@
 namespace vlt {
 
 struct RemoteProgram {
-  std::string section;                 // of the settings file: "ssh://clerk@office"
+  std::string section;                 // section of the settings file: "ssh://clerk@office"
   std::string host, port;              // "clerk@office"
-  std::string program;                 // as it is called there
-  std::vector<std::string> arguments;  // of the program
-  std::vector<std::string> ownWords;   // for the interpreter that shows it
+  std::string program;                 // path on that machine
+  std::vector<std::string> arguments;  // for the program
+  std::vector<std::string> ownWords;   // arguments for the local interpreter that shows it
 };
-// Nothing when no word names another machine. Error::FileName for an address that makes no sense, or one that
-// ssh would take for an option.
+// Returns nothing if no argument names another machine. Throws Error::FileName if the address is
+// invalid, or if ssh would take it for an option.
 std::optional<RemoteProgram> FindRemoteProgram(const std::vector<std::string>& words);
 
-// What the shell of the other machine is to run: each word arrives there as it is here.
+// Returns the command line for the shell of the other machine. Arguments are quoted, so that they
+// arrive unchanged.
 std::string CommandThere(const RemoteProgram& remote, std::string_view interpreter);
 
-// Until the program has ended; its exit code.
+// Returns the program's exit code when it has ended.
 int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, WaitPoint& wait,
                       const std::function<std::unique_ptr<Terminal>()>& openTerminal);
 
-// ssh starts us with this in the environment when it needs a password, and no tty is there to ask. It goes to
-// standard output.
+// ssh starts this program with this environment variable when it needs a password and has no tty to
+// ask for it. The password is written to standard output.
 inline constexpr const char* kAsksForPassword = "VLTASKPASS";
 int AskForPassword(const std::string& prompt, Terminal& terminal);
 

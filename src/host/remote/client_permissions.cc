@@ -11,14 +11,15 @@
 
 namespace vlt {
 
-// Settings that somebody else may write would decide for him.
+// Ignores a settings file that other users may write: they could grant permissions on this user's
+// behalf.
 ClientPermissions::ClientPermissions(const RemoteProgram& remote, const std::string& settingsFile)
     : section_(remote.section),
       host_(remote.host),
       settings_(IsFromTrusted(settingsFile) || !FindFile(settingsFile) ? IniFile(settingsFile)
                                                                        : IniFile()) {}
 
-// A name that goes on in further lines could make another question of it.
+// Rejects names with control characters: a line break could change the meaning of the question.
 static void CheckPlain(std::string_view name) {
   if (std::ranges::any_of(name, [](char c) { return static_cast<uint8_t>(c) < ' '; }))
     Fail(Error::Access);
@@ -67,7 +68,7 @@ AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
   const std::string folder(isListed ? path : TrimRight(FolderPart(path), '/'));
   const std::string what = isListed ? "list this folder" : std::string(kWishes[use]) + " this file";
   std::string text = "The program at " + host_ + " wants to " + what + ":\n\n" + path;
-  const bool mayBeAlways = folder.size() > 1;  // else it would be the whole machine
+  const bool mayBeAlways = folder.size() > 1;  // not for "/", which is the whole machine
   if (mayBeAlways) text += "\n\nAlways: it may change and erase all files in " + folder;
   const Reply reply = Ask(std::move(text), mayBeAlways);
   if (reply == kNo) Fail(Error::Access);
@@ -76,7 +77,8 @@ AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
   return {path};
 }
 
-// Where the settings cannot be written it holds for this file and once.
+// If the settings can't be written, the permission only applies to this file and until the
+// connection ends.
 void ClientPermissions::Remember(std::string_view folder) {
   if (settings_.Name().empty()) return;
   std::string folders = settings_.Text(section_, "Files");
@@ -93,7 +95,7 @@ std::string ClientPermissions::Program(vlt::Interpreter&, std::string_view name)
   return std::string(name);
 }
 
-// There is no box for this: nobody could judge the question.
+// The user isn't asked for this, since nobody could judge the risk.
 void ClientPermissions::RunAnything() {
   if (!IsTrusted()) Fail(Error::Access);
 }

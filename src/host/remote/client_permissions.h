@@ -1,10 +1,10 @@
-// What a program on another machine may do on this one. The person who sits here decides, and the settings
-// file says what he has decided for good:
+// Permissions of a remote program on the client's machine. The user is asked, and permanent
+// decisions are stored in the settings file:
 //
 //     [ssh://clerk@office]
-//     Command=/srv/varlenta/run        the interpreter there
-//     Files=/home/clerk/Export         folders whose files it may use, parted by semicolons
-//     Trust=1                          it may do all that the person can: run programs, for one
+//     Command=/srv/varlenta/run        path of the interpreter there
+//     Files=/home/clerk/Export         folders whose files it may use, separated by semicolons
+//     Trust=1                          it may do everything that the user can, such as run programs
 #pragma once
 
 #include <set>
@@ -45,8 +45,8 @@ class ClientPermissions : public Permissions {
   const std::string section_, host_;
   IniFile settings_;
   Terminal* terminal_ = nullptr;
-  std::set<std::string> chosen_;    // in dialogs, and by "once"
-  std::set<std::string> readable_;  // by "once", and no more than that
+  std::set<std::string> chosen_;    // chosen in dialogs, or allowed by "once"
+  std::set<std::string> readable_;  // allowed by "once", for reading only
   Reply clipboard_ = kNo;
   bool hasAskedForClipboard_ = false;
 };

@@ -48,7 +48,7 @@ void TakeWishes(Debugger& debugger, std::string_view bytes) {
 
 }  // namespace
 
-// --- At the program's end ---
+// --- The program's side ---
 
 std::unique_ptr<DebuggerAtClient> DebuggerAtClient::For(Interpreter& in, Debugger& debugger) {
   ClientLink* const link = ClientOf(in);
@@ -77,13 +77,14 @@ void DebuggerAtClient::TakeNews() {
   news_ = 0;
   try {
     known_ = link_.Ask(kCommand, 'a', link_.Fields());
-  } catch (const ValueError&) {  // who waits for the client hears that it is gone
+    // The client is gone, which is reported to the code that waits for it.
+  } catch (const ValueError&) {
     return;
   }
   takes_ = true;
   TakeWishes(debugger_, known_);
   takes_ = false;
-  Changed(Debugger::kWatch);  // some of it may have made no sense
+  Changed(Debugger::kWatch);  // some of the expressions may be invalid
 }
 
 void DebuggerAtClient::TellWishes() {
@@ -114,11 +115,11 @@ void DebuggerAtClient::Changed(Debugger::Tool tool) {
   link_.Flush();
 }
 
-// --- At the client ---
+// --- The client's side ---
 
 DistantDebugger::DistantDebugger(Debugger& debugger, std::function<void()> tell)
     : debugger_(debugger), tell_(std::move(tell)), show_(debugger.onChange) {
-  if (!show_) return;  // there are no windows for it
+  if (!show_) return;  // no window can show it
   debugger_.onChange = [this](Debugger::Tool tool) {
     show_(tool);
     Changed();
@@ -137,7 +138,8 @@ void DistantDebugger::Changed() {
   tell_();
 }
 
-// What the person here keeps open comes first.
+// If the client has just got the debugger, the tools that the user opens automatically take
+// precedence.
 void DistantDebugger::TakeFromThere() {
   if (!debugger_.IsOffered()) {
     debugger_.Offer();

@@ -1,9 +1,9 @@
-// The debugger of a program that a client shows: its windows are there, and it works where the program runs. Both
-// ends have one, and tell each other what somebody has changed in it:
+// Remote debugger for a program that a client shows: its windows are on the client, and it works
+// where the program runs. Both sides have a Debugger object and tell each other about changes:
 //
-//   . s   wishes    of the program's end. A client that has never got them offers no debugger
-//   . a             asks for those of the client, which says 00 FD 02 when they are new
-//   . w   watches   what has come out of each: the number of its lines, and these
+//   . s   wishes    state of the program's side. A client that has never received it offers no debugger
+//   . a             requests that of the client, which sends 00 FD 02 when it has changed
+//   . w   watches   the results of each watch: the number of its lines, then the lines
 //   . b   number    the breakpoint that has stopped the program
 //   . p   text      a line of the trace
 #pragma once
@@ -17,11 +17,11 @@
 
 namespace vlt {
 
-// At the program's end.
+// The program's side.
 class DebuggerAtClient {
  public:
-  // Null where the settings file here does not offer the debugger: who may run a program need not be one who may
-  // look into it.
+  // Returns null if the settings file here doesn't offer the debugger: a user who may run a program
+  // isn't necessarily allowed to debug it.
   static std::unique_ptr<DebuggerAtClient> For(Interpreter& in, Debugger& debugger);
   ~DebuggerAtClient();
 
@@ -34,15 +34,15 @@ class DebuggerAtClient {
   Interpreter& in_;
   Debugger& debugger_;
   ClientLink& link_;
-  std::string known_;  // the wishes that both ends have
+  std::string known_;  // the state that both sides have
   bool takes_ = false;
-  int news_ = 0;  // a timer
+  int news_ = 0;  // timer that fetches the client's changes
 };
 
-// At the client, whose debugger is there to show only.
+// The client's side, whose debugger only shows the results.
 class DistantDebugger {
  public:
-  // `tell` says that there is something new.
+  // `tell`: called when there are changes for the program's side.
   DistantDebugger(Debugger& debugger, std::function<void()> tell);
   ~DistantDebugger();
 

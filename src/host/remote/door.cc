@@ -16,7 +16,7 @@ constexpr size_t kMostStrangers = 1000;
 
 FrontDoor::FrontDoor(const TcpName& name, bool isGuarded, Socket listener)
     : name_(name), isGuarded_(isGuarded), listener_(std::move(listener)) {
-  if (name_.secure) contexts_.For(name_);  // its files had better be there
+  if (name_.secure) contexts_.For(name_);  // checks now that the certificate files can be read
   Listen();
 }
 
@@ -37,14 +37,15 @@ void FrontDoor::Accept() {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();)
       if (isGuarded_ || IsPeerTrusted(socket)) Add(std::move(socket));
   } catch (const OsError& error) {
-    // Too many files are open: those who are here may soon leave.
+    // Too many files are open. Try again after a rest: clients may have disconnected by then.
     std::cerr << OsErrorText(error.number) << "\n";
     wait_.Forget(watch_);
     wait_.After(kRest, [this] { Listen(); });
   }
 }
 
-// When there are too many, the newest take the places of the oldest: a partner needs only a moment.
+// If there are too many pending handshakes, the oldest one is dropped: a real client needs only a
+// moment.
 void FrontDoor::Add(Socket socket) {
   TcpPeer peer{.address = socket.Peer().Text()};
   peer.socket = std::move(socket);

@@ -1,5 +1,6 @@
-// Where partners come in. Each has a process of his own, but anybody can connect: whoever has not shown yet who he
-// is costs none, and holds up nobody.
+// Accepts and authenticates the connections of remote clients. Each client gets a process of its
+// own, but anybody can connect. So a connection gets a process only after it has been
+// authenticated, and a slow handshake doesn't delay other clients.
 #pragma once
 
 #include <deque>
@@ -12,10 +13,12 @@ namespace vlt {
 
 class FrontDoor {
  public:
-  // Without certificates of both sides only programs of the same user on this machine are let in.
+  // Without certificates of both sides, only programs of the same user on this machine are
+  // accepted.
   FrontDoor(const TcpName& name, bool isGuarded, Socket listener);
 
-  std::optional<TcpPeer> Await();  // the next who comes in; nobody when the process is to end
+  // Returns the next authenticated client, or nothing if the process has to end.
+  std::optional<TcpPeer> Await();
 
  private:
   struct Stranger {

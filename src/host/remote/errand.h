@@ -1,5 +1,6 @@
-// What is done where the person sits: by this interpreter, or by the client that shows its terminal. One struct serves the
-// statement and the client's answer, so that its fields, what it may and what it does stand once:
+// Requests that are carried out on the user's machine: by this interpreter, or by the client that
+// shows its terminal. One struct serves both the statement and the client, so the fields,
+// permissions and action of a request are defined only once:
 //
 //   struct HelpErrand {
 //     static constexpr char kCommand = 'H', kCode = ' ';
@@ -7,8 +8,8 @@
 //     int control = 0;
 //     void Fields(auto& f) { f.Text(file), f.Text(topic), f.Short(control); }
 //     void Do(Interpreter& in);
-//     void DoFor(RemoteCall& call);  // for somebody else, where he may not simply do it
-//     void Answer(auto& f);          // the fields of the answer, where there is one
+//     void DoFor(RemoteCall& call);  // for a remote program, if that needs permissions
+//     void Answer(auto& f);          // the fields of the answer, if there is one
 //   };
 #pragma once
 

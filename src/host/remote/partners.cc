@@ -28,7 +28,6 @@ int Complain(std::string_view text) {
   return 1;
 }
 
-// One partner, until he leaves.
 int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer partner) {
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
@@ -39,7 +38,7 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
   const std::optional<Error> failed = Protected(in, [&] {
     const int socket = partner.socket.Descriptor();
     TcpChannel& channel = TcpChannel::Of(in, kPartnerChannel, std::move(partner));
-    // Who is gone holds no records, and no program runs for him.
+    // If the client disconnects, its record locks and its running program end, too.
     channel.NoticeLoss();
     EndWithPeer(socket);
     ChangeFolder(folder);
@@ -49,7 +48,8 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
   return failed ? 1 : 0;
 }
 
-// Comes back with each partner in a process of his own, and in this one when it is to end.
+// Returns once with each client, in a process of its own, and with nothing in this process when it
+// has to end.
 std::optional<TcpPeer> AwaitPartner(const TcpName& name, bool isGuarded, Socket listener) {
   FrontDoor door(name, isGuarded, std::move(listener));
   std::vector<int> processes;

@@ -21,7 +21,8 @@ AllowedFile PartnersFolder::Allow(const std::string& path, Use use) {
   return {path, !IsKeyed(path), true};
 }
 
-// A file that stands for another program is followed as CALL does it, and that one is looked at, too.
+// If the file is a link to another program, it is followed as in CALL, and the permissions for that
+// program are checked, too.
 std::string PartnersFolder::Program(vlt::Interpreter& in, std::string_view name) {
   const std::string_view file = name.substr(0, name.find(';'));
   const std::string path = File(in, FollowLinks(in, File(in, file, kRead).path), kRead).path;

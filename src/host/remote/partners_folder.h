@@ -1,5 +1,6 @@
-// What partners may do here: read what lies in one folder, write its keyed files, and call its programs. Whoever may
-// call programs must not be able to write one, so only keyed files are open for that.
+// Permissions of remote interpreters on this server: they may read the files of one folder, write
+// its keyed files and call its programs. A client that may call programs must not be able to write
+// one, so only keyed files can be opened for writing.
 #pragma once
 
 #include <string>
@@ -10,7 +11,8 @@ namespace vlt {
 
 class PartnersFolder : public Permissions {
  public:
-  explicit PartnersFolder(std::string folder) : folder_(std::move(folder)) {}  // its real path
+  // Requires: the real path.
+  explicit PartnersFolder(std::string folder) : folder_(std::move(folder)) {}
 
   std::string Program(vlt::Interpreter& in, std::string_view name) override;
 

@@ -1,5 +1,5 @@
-// Boxes that the system itself shows, at a client. What programs ask for goes there as they have said it
-// (host/dialogs).
+// Shows the system's own dialogs on a client. Dialogs that programs request are sent as the program
+// described them (host/dialogs).
 #pragma once
 
 #include "devices/remote/client_link.h"

@@ -18,11 +18,12 @@ namespace vlt {
 namespace {
 
 constexpr int kLevelWithCells = 13;
-constexpr char kEnded[] = {'\0', '\xFD', '\1'};  // nobody will type any more
+constexpr char kEnded[] = {'\0', '\xFD', '\1'};  // end of input
 
 }  // namespace
 
-// Whoever prints without end would be far ahead of what people see.
+// A program that prints without end is slowed down, so that it doesn't get far ahead of what the
+// user sees.
 void RemoteView::Show(Screen&) {
   if (pictureOfPage) link_->pictures.Renew(*link_, pictureOfPage);
   link_->Flush();
@@ -39,7 +40,7 @@ void RemoteView::Bell() {
   link_->Print(text.bytes);
 }
 
-// All letters of a text terminal are alike.
+// On a text terminal, all characters have the same size.
 std::optional<Size> RemoteView::TextSize(Screen&, std::string_view text, std::string_view font,
                                          int width) {
   if (cell_.width <= 1) return std::nullopt;
@@ -51,7 +52,7 @@ std::string RemoteView::Fonts(std::string_view query) {
 }
 
 void RemoteView::Mnemonic(uint16_t code) {
-  if (code == MnemonicCode("RB")) return;  // it has come to Bell
+  if (code == MnemonicCode("RB")) return;  // handled by Bell
   MnemonicWriter text;
   text.Mnemonic(code);
   link_->Print(text.bytes);
@@ -112,7 +113,7 @@ void RemoteView::EndInput() {
 std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<TerminalLine> line) {
   constexpr size_t kCell = 9, kRoom = 26;
   auto link = std::make_shared<ClientLink>(wait, std::move(line));
-  std::vector<std::string> typedAhead;  // before there is a place for it
+  std::vector<std::string> typedAhead;  // keys that arrive before the terminal exists
   link->onKeys = [&](std::string_view bytes) { typedAhead.emplace_back(bytes); };
   const std::string description = link->Describe();
   const Size cell{std::max<int>(static_cast<uint8_t>(description[kCell]), 1),

@@ -1,5 +1,6 @@
-// The terminal of a program whose windows and keys are at another machine. Its screen is kept here, so that
-// programs hear at once where the cursor stands; what is printed also goes there, and is shown by the client.
+// Terminal of a program whose windows and keyboard are on another machine. A copy of its screen is
+// kept here, so that programs get the cursor position without a round trip. Output is also sent to
+// the client, which shows it.
 #pragma once
 
 #include <memory>
@@ -46,21 +47,22 @@ class RemoteView : public View, private TerminalCopy {
   const Size cell_;
 };
 
-// Asks the client what it has, and makes a terminal like it.
+// Asks the client for its properties and creates a terminal like it.
 std::unique_ptr<Terminal> OpenRemoteTerminal(WaitPoint& wait, std::unique_ptr<TerminalLine> line);
 
-// The client that shows a terminal, or that of channel 0; null when that is here.
+// Returns the client that shows a terminal, or that of channel 0; null if the terminal is local.
 ClientLink* ClientOf(Terminal& terminal);
 ClientLink* ClientOf(Interpreter& in);
-// Channel 0 may be another terminal now.
+// Call this after channel 0 may have become another terminal.
 void NoteClient(Interpreter& in);
-// "[rmt]..." as a statement or a command of SHELL; false: it is none, or there is no client.
+// Run "[rmt]..." on the client, as a statement or as a command of SHELL. Return false if the text
+// doesn't begin with that, or if there is no client.
 bool RunThere(Interpreter& in, std::string_view statement);
 bool RunCommandThere(Interpreter& in, const HostPort::Command& command);
 void TraceThere(Interpreter& in, std::string_view text);
-// A statement that sets something up there, and that nobody waits for.
+// Runs a statement on the client that changes a setting, without waiting for the result.
 void TellClient(Terminal& terminal, std::string_view statement);
-// The terminal gets another size, and so do the windows of whoever shows it.
+// Resizes the terminal, and the client's windows if there is one.
 void ResizeTerminal(Terminal& terminal, int columns, int lines);
 
 }  // namespace vlt

@@ -47,7 +47,7 @@ void TellAbilities(RemoteCall& call) {
 }  // namespace
 
 void RegisterScreenAnswers(Interpreter& in, const Permissions& permissions) {
-  TerminalOf(in).view().mayHide = nullptr;  // that is looked at where the program runs
+  TerminalOf(in).view().mayHide = nullptr;  // checked where the program runs
   SetAnswer(in, 'P', kAnyCode, Print);
   SetAnswer(in, 'e', ' ', PutCells);
   SetAnswer(in, 'e', 'L', [](RemoteCall& call) { TerminalOf(call.in).EndInput(); });
