@@ -137,7 +137,7 @@ std::string Prompt::TakeCommand(LineInput input) {
   if (input.control == kRepeatStep && input.text.empty())
     return std::string(1, in_.debugging->lastStep);
   bool drops = false;
-  // An expression that is too long is reported when the command runs.
+  // A command that is too long is reported when the command runs.
   Protected(in_, [&] { drops = Drops(input.text); });
   if (!drops)
     heldBack_.reset();

@@ -89,7 +89,7 @@ ProgramEntry ProgramCache::FindEntry(Interpreter& in, std::string_view name) {
 
   size_t semicolon = name.find(';');
   const std::string_view program = TrimRight(name.substr(0, semicolon));
-  // Checks the name, which may be that of a whole file.
+  // Checks the whole name, which may be that of a file.
   if (program.size() < name.size()) FileName(in, name);
   ProgramEntry entry{Find(in, program), 0};
   std::string label;

@@ -48,7 +48,7 @@ struct LoadedProgram {
   // For reuse, with their variables created but empty.
   std::vector<std::unique_ptr<Level>> spareLevels;
 };
-// Everything that holds one uses the program.
+// A program counts as used while anything but the cache holds such a pointer.
 using LoadedProgramPtr = std::shared_ptr<LoadedProgram>;
 
 // "NAME" or "NAME;LABEL".

@@ -22,10 +22,10 @@ namespace vlt {
 class WaitPoint;
 
 bool IsInLibrary(std::string_view path);
-// For a program in a library: the path of the library.
+// Returns the path of the library that contains the program, or `path` for a file of its own.
 std::string_view FileOfProgram(std::string_view path);
 
-// For a program in a library: facts about the library's file.
+// For a program in a library, returns the facts of the library's file.
 std::optional<FileInfo> FindProgramFile(std::string_view path);
 std::string ReadProgramBytes(std::string_view path);
 std::string ReadFileTag(std::string_view path);  // the first eight bytes

@@ -31,7 +31,7 @@ class Breakpoints {
   std::string DoubtOf(std::string_view definition) const;
   void Remove(size_t index);
   // Returns true if there is such a place, or if the program isn't found: it may be created later,
-  // or be in another folder.
+  // or be in another folder. Always returns true if the programs run on another machine.
   bool Finds(std::string_view program, std::string_view statement) const;
   void Clear();
   size_t Count() const { return points_.size(); }

@@ -29,7 +29,7 @@ class Debugger {
     const char* const title;
     bool isOpen = false;
     bool onTop = false;
-    bool automatic = false;  // opens when the interpreter starts, or restores its last contents
+    bool automatic = false;  // opens when the interpreter starts
     std::string font;
   };
   State& Of(Tool tool) { return tools_[tool]; }

@@ -39,7 +39,7 @@ std::vector<std::string> Watches::LinesOf(Watch& watch) {
 bool Watches::Refresh() {
   bool isChanged = false;
   const Debugging& debugging = *in_.debugging;
-  // An expression may be waiting in program code.
+  // An expression that is being evaluated may be waiting.
   if (debugging.evaluates || debugging.isElsewhere) return isChanged;
   for (const std::shared_ptr<Watch>& watch : std::vector(all_)) {
     std::vector<std::string> now = LinesOf(*watch);

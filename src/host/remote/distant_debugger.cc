@@ -77,9 +77,8 @@ void DebuggerAtClient::TakeNews() {
   news_ = 0;
   try {
     known_ = link_.Ask(kCommand, 'a', link_.Fields());
-    // The client is gone, which is reported to the code that waits for it.
   } catch (const ValueError&) {
-    return;
+    return;  // the client is gone, which is reported to the code that waits for it
   }
   takes_ = true;
   TakeWishes(debugger_, known_);
