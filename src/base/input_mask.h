@@ -1,6 +1,6 @@
 // Input mask of a string: it decides which characters users can type at which place.
 //
-//     0      a digit                     A a    a letter; A converts it to upper case
+//     0      a digit                     A a    a letter; A, Z, X and C convert letters to upper case
 //     Z z    a letter or digit           X x    any character
 //     C c    as A and a, shown as X while empty
 //     \c     c itself                    c(n)   c, n times

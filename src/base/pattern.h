@@ -2,7 +2,7 @@
 //
 //   .  [a-z]  [^a-z]  \c      any byte, one of a class, one outside a class, c itself
 //   ^  $                      the start and the end of the string
-//   (...)                     a group; each alternative in it takes its longest match
+//   (...)                     a group; each alternative takes as much as it can: (a+)ab doesn't match aab
 //   ?  +  *                   at most once, at least once, any number of times
 //   |                         alternatives within a group, or of single elements
 //
