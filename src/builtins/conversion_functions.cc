@@ -165,7 +165,7 @@ Value Crc(Interpreter& in, Cursor& c) {
 
 // HASH(PASSWORD data,cipher,key[,SIZ=key length][,TBL=initialization vector]) encrypts; EXTRACT
 // decrypts.
-Value CipherText(Interpreter& in, Cursor& c, CipherWay way) {
+Value CipherText(Interpreter& in, Cursor& c, CipherDirection way) {
   std::string_view data = c.Text();
   c.Expect(Token::Comma);
   std::string_view name = c.Text();
@@ -180,8 +180,8 @@ Value CipherText(Interpreter& in, Cursor& c, CipherWay way) {
 }
 
 Value Hash(Interpreter& in, Cursor& c) {
-  if (c.Accept(Token::Password)) return CipherText(in, c, CipherWay::kEncipher);
-  if (c.Accept(Token::Extract)) return CipherText(in, c, CipherWay::kDecipher);
+  if (c.Accept(Token::Password)) return CipherText(in, c, CipherDirection::kEncipher);
+  if (c.Accept(Token::Extract)) return CipherText(in, c, CipherDirection::kDecipher);
   std::string_view bytes = c.Text();
   std::optional<std::string_view> key;
   int64_t type = 0, keyedType = 0;

@@ -20,7 +20,7 @@ int BaseYear(const Interpreter& in) {
 int ParseDate(Interpreter& in, std::string_view text) {
   const std::string_view mask = DateMask(in);
   if (text.size() != mask.size())
-    RaiseErrorAdvising(in, Error::Length,
+    RaiseErrorWithHint(in, Error::Length,
                        '"' + std::string(text.substr(0, 20)) + "\" is not written as " +
                            std::string(mask) + ", the form that DATEMASK sets");
   return ParseDateByMask(text, mask, SplitDayNumber(Today(*in.builtins)));

@@ -30,7 +30,7 @@ Value Arg(Interpreter& in, Cursor& c) {
   const StartUp& start = in.start;
   const int number = c.Integer(-4, INT32_MAX);
   if (number > std::ssize(start.arguments))
-    RaiseErrorAdvising(in, Error::Range,
+    RaiseErrorWithHint(in, Error::Range,
                        "The command line has no argument " + std::to_string(number));
   switch (number) {
     case -4: {

@@ -53,7 +53,7 @@ constexpr int kMayRead = 0x7000, kMayReadHidden = 0x4000;
 Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) {
   const Program& program = *level.program;
   if (!(isOwn && in.IsRunningProgram())) {
-    if (program.isProtected) RaiseError(in, Error::Protected);
+    if (program.isProtected) RaiseError(in, Error::CatchError);
     if (!(level.accessMask & kMayRead)) RaiseError(in, Error::Access);
   }
   const Line* line = &program.LineAt(number);
@@ -212,7 +212,7 @@ class TextBranch {
 void EvaluateText(Interpreter& in, Line& line, std::string_view text,
                   const std::function<void()>& evaluate) {
   const uint8_t* clause = nullptr;
-  const std::optional<Error> failed = Protected(in, [&] {
+  const std::optional<Error> failed = CatchError(in, [&] {
     TextBranch branch(in, line, clause);
     evaluate();
   });
@@ -258,7 +258,7 @@ Value Evaluate(Interpreter& in, Cursor& c) {
   };
   if (!otherwise)
     EvaluateText(in, line, std::string_view(source).substr(source.find('=') + 1), evaluate);
-  else if (Protected(in, evaluate))
+  else if (CatchError(in, evaluate))
     result = *otherwise;
   if (result.kind != kind) RaiseError(in, Error::ValueKind);
   return result;

@@ -213,7 +213,7 @@ class CallGuard {
   CallGuard(Interpreter& i, std::string_view name)
       : in(i), level(i.level.get()), locals(level->locals.size()) {
     if (in.builtins->functionDepth >= kDeepestCalls)
-      RaiseErrorAdvising(in, Error::Function,
+      RaiseErrorWithHint(in, Error::Function,
                          "FN" + std::string(name) + " is " + std::to_string(kDeepestCalls) +
                              " calls deep: a function that calls itself has to come to an end");
     ++in.builtins->functionDepth;
@@ -319,9 +319,9 @@ class UserCall final : public Expression {
       function = FindDefinition(in, kind, name);
     }
     if (!function)
-      RaiseErrorAdvising(in, Error::Function, "No DEF makes the function FN" + std::string(name));
+      RaiseErrorWithHint(in, Error::Function, "No DEF makes the function FN" + std::string(name));
     if (function->parameters.size() != arguments.size())
-      RaiseErrorAdvising(in, Error::Function,
+      RaiseErrorWithHint(in, Error::Function,
                          "FN" + std::string(name) + " takes " +
                              std::to_string(function->parameters.size()) + " arguments, not " +
                              std::to_string(arguments.size()));

@@ -11,7 +11,7 @@ Channel::~Channel() = default;
 
 void Channel::RefuseSaying(std::string_view reason, Error error) const {
   const std::string name = number == 0 ? "The terminal" : PathFromHere(path);
-  RaiseErrorAdvising(in, error, name + ": " + std::string(reason));
+  RaiseErrorWithHint(in, error, name + ": " + std::string(reason));
 }
 
 void RequireWritable(const Channel& channel) {
@@ -109,8 +109,8 @@ std::string Channel::SeparatorText() const {
   return ",SEP=$" + BytesToHex({&byte, 1}) + '$';
 }
 
-bool Channel::TryTakeAlone() {
-  return !file || file.TryTakeAlone();
+bool Channel::TryLockExclusive() {
+  return !file || file.TryLockExclusive();
 }
 void Channel::Share() {
   if (file) file.Share();

@@ -84,7 +84,7 @@ struct DeviceFacts {
 };
 
 // Leads a channel back to a place where it stood. Empty: it doesn't go back.
-using WayBack = std::function<void()>;
+using PositionRestorer = std::function<void()>;
 
 // What is kept for every channel.
 struct ChannelData {
@@ -114,8 +114,8 @@ struct ChannelData {
   static constexpr int kNobody = -1;
   int holder = kNobody;
   bool keepsOthersOut = false;
-  bool isVisitorsThere = false;  // he asks, and his program there has the record
-  int32_t owner = 0;             // the object that opened it
+  bool isLockedByCaller = false;  // he asks, and his program there has the record
+  int32_t owner = 0;              // the object that opened it
 
   // Keys
   int highestKey = 0;
@@ -143,8 +143,9 @@ struct ChannelData {
 
   // By statements of this program
   uint32_t writes = 0, removals = 0;
-  std::vector<std::shared_ptr<LoopPosition>> partnersLoops;  // of another machine's program, on this channel
-  uint32_t texts = 0;  // begun to print, or to ask for input; see TakeBackText
+  std::vector<std::shared_ptr<LoopPosition>>
+      partnersLoops;           // of another machine's program, on this channel
+  uint32_t texts = 0;          // begun to print, or to ask for input; see TakeBackText
   bool hasMadeRecord = false;  // the last WRITE added a record instead of replacing one
 
   // Journal and update logs
@@ -180,8 +181,8 @@ class Channel : public ChannelData {
   // (saved_positions.h). Before it moves the channel, that notes its place, at no cost. The way back there is made when
   // it is needed; `anyway`: also while the channel stands there still, since something else may move it now. A kind from
   // which all things come only once leaves these empty.
-  virtual void NotePlace() {}
-  virtual WayBack ToNotedPlace(bool /*anyway*/) { return {}; }
+  virtual void MarkPosition() {}
+  virtual PositionRestorer SavePosition(bool /*anyway*/) { return {}; }
 
   // Where the current record stands in the order of a key; in that of the first key, this identifies the record in its
   // file. Empty if there is no current record or the kind can't tell. The text of the last read stays valid.
@@ -199,7 +200,7 @@ class Channel : public ChannelData {
   // Another machine has the records, and keeps the positions of SELECT loops: see LoopPositions::Describe.
   virtual bool HasLoopsElsewhere() const { return false; }
   // It gives no record behind Request::lastKey: nobody need look.
-  virtual bool HeedsLastKey() const { return false; }
+  virtual bool StopsAtLastKey() const { return false; }
 
   // Text. Without TextChannel a kind takes none (Error::Refused).
   virtual void PutText(std::string_view text);  // with the mnemonics that it carries
@@ -258,11 +259,13 @@ class Channel : public ChannelData {
   virtual size_t LongestKey(const Request&) const { return 0; }
 
   // Sole use of the whole file. False when somebody else has it open.
-  virtual bool TryTakeAlone();
+  virtual bool TryLockExclusive();
   virtual void Share();
   virtual void ReleaseRecordLock() {}
   virtual bool HoldsRecord() const { return false; }  // by EXTRACT
-  virtual bool IsInTransaction() const { return false; }  // TRANSACTION RESTORE would undo its changes
+  virtual bool IsInTransaction() const {
+    return false;
+  }  // TRANSACTION RESTORE would undo its changes
 
   // With what is in the way of it, behind the file's name.
   [[noreturn]] void RefuseSaying(std::string_view reason, Error error = Error::NotAllowed) const;

@@ -3,7 +3,7 @@
 // derives a class from Channel. Rows live as long as the program; a channel is of a kind when it
 // refers to that row.
 //
-// docs/rooms.md shows the way step by step.
+// docs/developing.md shows the way step by step.
 #pragma once
 
 #include <array>
@@ -80,7 +80,7 @@ struct ChannelKind {
   // What it can do, and what it takes in a channel clause
   bool hasKeys = false;             // KNO=, the key functions, BEGIN and END of SELECT
   bool isKeyed = false;             // by the engine for keyed files, in a file or in memory
-  bool comesOnce = false;           // what is read of it, see comes_once.h
+  bool isForwardOnly = false;       // what is read of it, see replay_buffer.h
   bool countsRecords = false;       // RNO= by a key; elsewhere it is the index and 1
   bool takesPosition = false;       // POSITION=
   bool takesRecordSize = false;     // RECORD_SIZE= with a name that stands for no file

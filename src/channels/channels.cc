@@ -3,15 +3,15 @@
 #include <algorithm>
 
 #include "builtins/program/programs.h"
-#include "channels/half_done.h"
+#include "channels/callback_locks.h"
 #include "channels/kinds/kinds.h"
 #include "channels/loop_positions.h"
 #include "channels/mistaken_name.h"
 #include "channels/record_template.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/transactions.h"
-#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_path.h"
@@ -59,7 +59,7 @@ void ForEachOpen(Interpreter& in, Action action, bool (*isMeant)(const Channel&)
     if (at == open.end()) return;
     Channel& channel = **at;
     number = channel.number + 1;
-    Protected(in, [&] { action(channel); });
+    CatchError(in, [&] { action(channel); });
   }
 }
 
@@ -157,29 +157,31 @@ class Port : public ChannelPort {
 
   void EndSelection(SelectionLoop& loop) override { vlt::EndSelection(loop); }
 
-  ChannelWork TakeDeeds() override {
+  ChannelWork TakeSideEffects() override {
     // A statement that names its record finds it from anywhere.
     PositionsOf(in_).Secure(in_, CurrentRequest(in_).by == RecordBy::kOrder);
-    DeedsOf(in_).NotePrinted(in_);
-    return {DeedsOf(in_).Take(in_), PositionsOf(in_).Take(in_)};
+    SideEffectsOf(in_).NotePrinted(in_);
+    return {SideEffectsOf(in_).Take(in_), PositionsOf(in_).Take(in_)};
   }
   void PutBack(const ChannelWork& taken) override {
-    DeedsOf(in_).PutBack(taken.deeds);
+    SideEffectsOf(in_).PutBack(taken.sideEffects);
     PositionsOf(in_).PutBack(taken.positions);
     in_.Request(kPendingAgain);
   }
-  void LeaveHalfDone() override {
+  void PassOnRetryState() override {
     PositionsOf(in_).Secure(in_, false);
-    DeedsOf(in_).NotePrinted(in_);
+    SideEffectsOf(in_).NotePrinted(in_);
   }
   void TakeUp(const ChannelWork& before, const Step* was, const Step* now) override {
     PositionsOf(in_).GoBack(in_, before.positions);
-    DeedsOf(in_).TakeUp(in_, before.deeds, was, now);
+    SideEffectsOf(in_).TakeUp(in_, before.sideEffects, was, now);
   }
-  void DeedsAreOf(const Step* was, const Step* now) override { DeedsOf(in_).AreOf(was, now); }
-  void KeepValues() override { DeedsOf(in_).KeepValues(in_); }
+  void AssignSideEffects(const Step* was, const Step* now) override {
+    SideEffectsOf(in_).AreOf(was, now);
+  }
+  void KeepValues() override { SideEffectsOf(in_).KeepValues(in_); }
   void EndStatement() override {
-    DeedsOf(in_).End(in_);
+    SideEffectsOf(in_).End(in_);
     LeaveQueue();
   }
   void TakeOverReads() override { PositionsOf(in_).TakeOver(in_); }
@@ -367,7 +369,7 @@ void RegisterChannels(Interpreter& in) {
   ProgramsOf(in).lastChannel = [](Interpreter& i) { return StateOf(i).lastSerial; };
   ProgramsOf(in).freeRecordsBehind = [](Interpreter& i, uint64_t serial) {
     for (const auto& channel : StateOf(i).open)
-      if (channel->serial > serial && channel->HoldsRecord()) LetGo(*channel);
+      if (channel->serial > serial && channel->HoldsRecord()) OnRecordUnlocked(*channel);
   };
   in.memory.others.push_back([&in] {
     int64_t taken = 0;
@@ -443,7 +445,7 @@ Channel* FindSerial(Interpreter& in, uint64_t serial) {
 Channel& NeedChannel(Interpreter& in, int number) {
   Channel* channel = FindChannel(in, number);
   if (!channel)
-    RaiseErrorAdvising(in, Error::NotAllowed, "Channel " + std::to_string(number) + " is not open");
+    RaiseErrorWithHint(in, Error::NotAllowed, "Channel " + std::to_string(number) + " is not open");
   return channel->isAlias ? *FindChannel(in, 0) : *channel;
 }
 
@@ -510,7 +512,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   channel.number = other->number;
   Channel& now = *other;
   PositionsOf(in).Replace(channel, now);
-  DeedsOf(in).Replace(channel, now);
+  SideEffectsOf(in).Replace(channel, now);
   state.closed.push_back(std::exchange(*PlaceOf(state, now.number), std::move(other)));
   if (state.request.channel == &channel) state.request.channel = &now;
   return now;

@@ -5,9 +5,9 @@
 #include "base/characters.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
-#include "channels/half_done.h"
 #include "channels/kinds/kinds.h"
 #include "channels/loop_positions.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/first_statement.h"
@@ -223,13 +223,13 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
   if (!channel) {
     if (r.statement == Token::Trace) RaiseError(in, Error::NotAllowed);
     if (opens ? !IsFreeNumber(in, r.number) : !closes)
-      RaiseErrorAdvising(
+      RaiseErrorWithHint(
           in, Error::Channel,
           "Channel " + std::to_string(r.number) + (opens ? " is being opened" : " is not open"));
     return nullptr;
   }
   if (opens)
-    RaiseErrorAdvising(in, Error::Channel,
+    RaiseErrorWithHint(in, Error::Channel,
                        "Channel " + std::to_string(r.number) + " is open already: CLOSE it first");
   if (channel->isAlias && !closes) channel = FindChannel(in, 0);
   if (channel->owner && channel->owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
@@ -302,7 +302,7 @@ static bool GoToNamed(Interpreter& in, const Request& r) {
   PositionsOf(in).MovesToNamed(in, *r.channel);
   if (r.by == RecordBy::kNumber) return true;
   Answer answer{};
-  WorkOnChannel(in, [&] {
+  RunOrRetryWhileBusy(in, [&] {
     Channel& channel = LiveChannel(in, r);
     if (!channel.kind.hasKeys) LoopsOf(in).BeforeMove(channel);  // others find the record later
     answer = r.by == RecordBy::kKey ? channel.MoveToKey(r) : channel.MoveToIndex(r);
@@ -316,7 +316,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   ChannelsState& state = StateOf(in);
   const bool isFunction = !in.errors.functions.empty();
   if (!isFunction) {
-    DeedsOf(in).Begin(in);
+    SideEffectsOf(in).Begin(in);
     in.errors.attempt.ranCode = false;
   }
   if (!state.leftOpen.empty()) CloseLeftOpen(in);
@@ -336,16 +336,16 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   }
   // An ERR= in here is the statement's, also for an error before it is read.
   if (in.errors.clauses && !isFunction) in.errors.clauses = c.Code();
-  if (!isFunction && DeedsOf(in).GoesOn(in, r)) {
+  if (!isFunction && SideEffectsOf(in).GoesOn(in, r)) {
     c.Move(c.InLine().Begin() + r.behind);
     return GoToNamed(in, r);
   }
   if (c.At(Token::LitString) || c.At(Token::StringName)) [[unlikely]]
-    RaiseErrorAdvising(in, Error::ValueKind,
+    RaiseErrorWithHint(in, Error::ValueKind,
                        "Parentheses behind the word name a channel: leave them out");
   r.number = c.Integer();
   if (r.number == -1 && statement == Token::Open)  // C=FREE_CHANNEL; OPEN (C)
-    RaiseErrorAdvising(in, Error::Range, "No channel is free: CLOSE ends the use of one");
+    RaiseErrorWithHint(in, Error::Range, "No channel is free: CLOSE ends the use of one");
   CheckRange(in, r.number, 0, kMostChannel);
   state.last.channel = r.number;
   if (statement == Token::Open && r.number > MostChannel(in)) RaiseError(in, Error::Range);

@@ -2,13 +2,13 @@
 #include "channels/close.h"
 
 #include "builtins/program/calls.h"
+#include "channels/callback_locks.h"
 #include "channels/journal.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/transactions.h"
 #include "channels/trigger.h"
 #include "channels/update_logs.h"
-#include "channels/visits.h"
 #include "core/parts.h"
 #include "core/ports.h"
 
@@ -61,7 +61,7 @@ void CloseChannel(Interpreter& in, Channel& channel) {
       channel.EndText(StateOf(in).request);
     }
     const std::string command = TakeDefinition(channel, kClosingCommand);
-    LetGo(channel);
+    OnRecordUnlocked(channel);
     if (channel.journalId > 0) AppendToJournal(in, JournalKind::kClose, {}, channel.journalId);
     channel.Close();
     channel.file.Close();
@@ -74,8 +74,8 @@ void CloseChannel(Interpreter& in, Channel& channel) {
 }
 
 std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel) {
-  const std::optional<Error> failed = Protected(in, [&] { CloseChannel(in, channel); });
-  if (failed && !channel.closed && Protected(in, [&] { CloseChannel(in, channel); }))
+  const std::optional<Error> failed = CatchError(in, [&] { CloseChannel(in, channel); });
+  if (failed && !channel.closed && CatchError(in, [&] { CloseChannel(in, channel); }))
     RemoveChannel(in, channel);
   return failed;
 }
@@ -107,10 +107,10 @@ void CloseAllChannels(Interpreter& in) {
   };
   RequestGuard guard(in);
   in.channels->SelectTerminal();
-  tell(Protected(in, [&] { RollBackAll(in); }));
+  tell(CatchError(in, [&] { RollBackAll(in); }));
   for (int number = 1; Channel* channel = ChannelFrom(in, number);) {
     number = channel->number + 1;
-    tell(Protected(in, [&] { CloseChannel(in, *channel); }));
+    tell(CatchError(in, [&] { CloseChannel(in, *channel); }));
   }
   FindChannel(in, 0)->Reset();
 }

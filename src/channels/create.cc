@@ -142,7 +142,7 @@ std::string StatementFor(Interpreter& in, const std::function<void(File&)>& fill
   file.Publish();
   file.Close();
   std::string text;
-  const std::optional<Error> failed = Protected(in, [&] {
+  const std::optional<Error> failed = CatchError(in, [&] {
     Channel& channel = OpenFile(in, kFileWorkChannel, path);
     text = channel.CreationText();
     CloseChannel(in, channel);

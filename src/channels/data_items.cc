@@ -9,7 +9,7 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/first_statement.h"
-#include "core/unreadable.h"
+#include "core/uncompiled_lines.h"
 
 namespace vlt {
 namespace {
@@ -17,8 +17,8 @@ namespace {
 class DataLinesChannel : public Channel {
  public:
   explicit DataLinesChannel(Interpreter& i) : Channel(i, kSerialKind) { number = kDataLines; }
-  void NotePlace() override { noted_ = in.level->data; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = in.level->data; }
+  PositionRestorer SavePosition(bool) override {
     return [this, place = noted_] {
       if (in.level->data.restored == place.restored) in.level->data = place;
     };

@@ -35,7 +35,7 @@ std::string NextRecord(Interpreter& in, Request& r) {
   if (!r.channel->kind.isKeyed) return {};
   std::string text;
   const BusyWait wait = std::exchange(r.busy, {.seconds = 0, .isGiven = true});
-  Protected(in, [&] {
+  CatchError(in, [&] {
     std::string_view key;
     if (r.channel->Key(r, KeyOf::kNext, key) == Answer::kDone) text = "the key " + Shown(key);
   });

@@ -196,7 +196,7 @@ vlt::Number NumberFromField(Interpreter& in, std::string_view text, const Variab
   vlt::Number number;
   if (ReadStoredNumber(in.arithmetic, text, number)) return number;
   if (!into || into->name.empty() || in.level->program->isProtected) RaiseNoNumber(in, text);
-  RaiseErrorAdvising(in, Error::ValueKind,
+  RaiseErrorWithHint(in, Error::ValueKind,
                      '"' + std::string(text.substr(0, kMostShown)) +
                          "\" is no number, and does not go into " + into->name);
 }
@@ -238,7 +238,7 @@ void AppendDigits(const std::string& digits, int width, std::string& record) {
                               const std::string& why) {
   const bool isVariable = item.At(Token::NumberName) || item.At(Token::StringName);
   const std::string field = isVariable ? item.Name().name : "its field";
-  RaiseErrorAdvising(in, Error::Mask,
+  RaiseErrorWithHint(in, Error::Mask,
                      std::string(number) + " does not fit into " + field + ": " + why);
 }
 
@@ -303,9 +303,9 @@ size_t RoomForBytes(Interpreter& in, const Request& request, std::string_view re
                     std::string_view bytes) {
   const size_t room = BytesBehind(request, record);
   if (room && TrimRight(bytes, '\0').size() > room)
-    RaiseErrorQuoting(in, Error::SystemCall,
-                      "The record has room for " + std::to_string(room) + " bytes there, and not " +
-                          std::to_string(bytes.size()));
+    RaiseErrorWithSystemText(in, Error::SystemCall,
+                             "The record has room for " + std::to_string(room) +
+                                 " bytes there, and not " + std::to_string(bytes.size()));
   return room;
 }
 
@@ -391,7 +391,7 @@ void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request&
     record += value.text;
     if (bytes) record.resize(begin + bytes);
   } else if (BytesBehind(request, record)) {
-    RaiseErrorAdvising(in, Error::ValueKind,
+    RaiseErrorWithHint(in, Error::ValueKind,
                        "Bytes stand there: a number has a format then, such as A:[INT(4)],*");
   } else if (c.At(Token::Colon)) {
     record += TextOfNumber(in, c, value.number);

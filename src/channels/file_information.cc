@@ -331,7 +331,7 @@ Channel& OpenChannelArgument(Interpreter& in, Cursor& c) {
   const int number = c.Integer(0, kMostChannel);
   Channel* channel = FindChannel(in, number);
   if (!channel)
-    RaiseErrorAdvising(in, Error::Channel, "Channel " + std::to_string(number) + " is not open");
+    RaiseErrorWithHint(in, Error::Channel, "Channel " + std::to_string(number) + " is not open");
   return *channel;
 }
 

@@ -1,16 +1,16 @@
 // Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
 #include "base/text.h"
-#include "channels/half_done.h"
+#include "channels/callback_locks.h"
 #include "channels/journal.h"
 #include "channels/loop_positions.h"
 #include "channels/mistaken_name.h"
 #include "channels/named_pictures.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "channels/update_logs.h"
-#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/parts.h"
 #include "platform/folder.h"
@@ -27,7 +27,7 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   PositionsOf(in).Writes(in);
   if (TakesPartInJournal(in, channel))
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
-  WorkOnChannel(in, [&] { channel.Purge(request); });
+  RunOrRetryWhileBusy(in, [&] { channel.Purge(request); });
   ++channel.removals;
   RunLabelBehind(in, channel, Label::kPostPurge);
 }
@@ -82,10 +82,10 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   if (auto answer = RunLabelBefore(in, channel, Label::kPreRemove); answer && !answer->IsText())
     return;
   Answer answer{};
-  WorkOnChannel(in, [&] { answer = RemoveRecord(in, request); });
+  RunOrRetryWhileBusy(in, [&] { answer = RemoveRecord(in, request); });
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
-  LetGo(channel);
+  OnRecordUnlocked(channel);
   RunLabelBehind(in, channel, Label::kPostRemove);
 }
 
@@ -118,7 +118,7 @@ void EraseStatement(Interpreter& in, Cursor& c) {
   ForEachPart(in, c, [&] {
     in.errors.attempt.ranCode = false;
     const std::string name(c.Text());
-    WorkOnChannel(in, [&] { EraseOne(in, name); });
+    RunOrRetryWhileBusy(in, [&] { EraseOne(in, name); });
   });
   c.ErrClause();
 }
@@ -194,7 +194,7 @@ void RenameStatement(Interpreter& in, Cursor& c) {
 void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode) {
   mode.exclusive = true;
   Channel& channel = OpenFile(in, kFileWorkChannel, name, mode);
-  const std::optional<Error> refused = Protected(in, [&] {
+  const std::optional<Error> refused = CatchError(in, [&] {
     RequireWritable(channel);
     PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});
   });

@@ -29,7 +29,7 @@ Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
   Value value;
   Answer answer{};
   // The function itself waits: only here it is known what RETRY= and TIM= say.
-  Insist(in, [&] { answer = ask(LiveChannel(in, request), request, value); });
+  RetryWhileBusy(in, [&] { answer = ask(LiveChannel(in, request), request, value); });
   if (answer != Answer::kDone) EndAt(in, answer);
   if (value.IsText()) value.text = in.scratch.Copy(value.text);
   return value;
@@ -63,7 +63,7 @@ Value ReadRecordFunction(Interpreter& in, Cursor& c) {
   std::string_view record;
   const Request& request = CurrentRequest(in);
   Answer answer{};
-  Insist(in, [&] { answer = ReadRecord(in, request, record); });
+  RetryWhileBusy(in, [&] { answer = ReadRecord(in, request, record); });
   if (answer != Answer::kDone) EndAt(in, answer);
   return in.scratch.Copy(record);
 }

@@ -1,11 +1,11 @@
 // LOCK and UNLOCK: sole use of a whole file.
 #include <algorithm>
 
-#include "channels/half_done.h"
+#include "channels/callback_locks.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
-#include "channels/visits.h"
 #include "core/waiting.h"
 
 namespace vlt {
@@ -27,14 +27,14 @@ void LockStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Lock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
-  if (channel.number == 0 || IsOpenTwice(in, channel)) GiveUpWaiting(in);  // it doesn't help
-  LetGo(channel);
+  if (channel.number == 0 || IsOpenTwice(in, channel)) RaiseBusy(in);  // it doesn't help
+  OnRecordUnlocked(channel);
   if (RunLabelBefore(in, channel, Label::kPreLock)) {
     channel.exclusive = true;
     return;
   }
-  WorkOnChannel(in, [&] {
-    if (!LiveChannel(in, CurrentRequest(in)).TryTakeAlone()) RaiseError(in, Error::Busy);
+  RunOrRetryWhileBusy(in, [&] {
+    if (!LiveChannel(in, CurrentRequest(in)).TryLockExclusive()) RaiseError(in, Error::Busy);
   });
   channel.exclusive = true;
   RunLabelBehind(in, channel, Label::kPostLock);
@@ -45,7 +45,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Unlock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (!channel.trigger.empty()) {
-    LetGo(channel);
+    OnRecordUnlocked(channel);
     if (RunTrigger(in, channel, Label::kPreUnlock)) {
       channel.exclusive = false;
       return;
@@ -54,10 +54,10 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   }
   if (channel.kind.isPrivate) return;
   if (!channel.kind.unlocksAnyTime && (!channel.exclusive || channel.purgedAtOpen))
-    RaiseErrorAdvising(
+    RaiseErrorWithHint(
         in, Error::Channel,
         "LOCK has not taken this file; the next READ frees a record held by EXTRACT");
-  LetGo(channel);
+  OnRecordUnlocked(channel);
   channel.Share();
   channel.exclusive = false;
   RunLabelBehind(in, channel, Label::kPostUnlock);

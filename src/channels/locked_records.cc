@@ -1,7 +1,7 @@
 #include "channels/locked_records.h"
 
+#include "channels/callback_locks.h"
 #include "channels/state.h"
-#include "channels/visits.h"
 #include "core/message_box.h"
 #include "core/parameter_names.h"
 #include "core/waiting.h"
@@ -50,7 +50,7 @@ size_t LockedRecords::Read(Channel& channel, const Request& request, uint64_t of
   const bool keeps = request.statement == Token::Extract || request.keepLock;
   const bool exclusive = keeps || Changes(request.statement);
   if (request.statement == Token::Extract && IsSame(held_, region) && IsHeldForProgram(channel))
-    GiveUpWaiting(channel.in);
+    RaiseBusy(channel.in);
   if (!IsSame(held_, region) || request.statement == Token::Extract) Release(channel);
   if (!held_ && (exclusive || StateOf(channel.in).locksReads))
     Lock(channel, region, exclusive ? LockKind::kExclusive : LockKind::kShared);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <ranges>
 
+#include "channels/callback_locks.h"
 #include "channels/saved_positions.h"
 #include "channels/state.h"
 #include "channels/statements.h"
-#include "channels/visits.h"
 
 namespace vlt {
 namespace {
@@ -46,17 +46,17 @@ bool HasMoved(const LoopPosition& loop, Channel& channel, const std::string& rec
 }
 
 // The running statement may want to come back to another place, from which it has moved the channel already.
-void NotePlace(Channel& channel) {
+void MarkPosition(Channel& channel) {
   SavedPositions& positions = PositionsOf(channel.in);
   positions.Secure(channel.in, false);
   positions.Moves(channel.in, channel);
-  channel.NotePlace();
+  channel.MarkPosition();
 }
 
-WayBack WayToHere(Channel& channel) {
-  NotePlace(channel);
-  WayBack back = channel.ToNotedPlace(true);
-  channel.NotePlace();
+PositionRestorer WayToHere(Channel& channel) {
+  MarkPosition(channel);
+  PositionRestorer back = channel.SavePosition(true);
+  channel.MarkPosition();
   return back;
 }
 
@@ -123,10 +123,10 @@ bool LoopPositions::StandsOther(const Channel& channel, const LoopPosition* move
 }
 
 // The channel has left the place where these loops stand.
-void LoopPositions::KeepPlaces(Channel& channel, const LoopPosition* mover, WayBack back) {
+void LoopPositions::KeepPlaces(Channel& channel, const LoopPosition* mover, PositionRestorer back) {
   for (const auto& loop : open_) {
     if (loop.get() == mover || loop->back || !IsOn(*loop, channel)) continue;
-    if (!back) back = channel.ToNotedPlace(true);
+    if (!back) back = channel.SavePosition(true);
     loop->back = back;
   }
 }
@@ -145,12 +145,12 @@ void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
     // It would be read again. That is right only for another record than the loop's own, to which the body has looked ahead.
     const std::string held = channel.PlaceInKey(0);
     const bool isAhead = !loop->back && !loop->left.empty() && held != loop->left;
-    if (!isAhead || loop->done.Contains(held)) LetGo(channel);
+    if (!isAhead || loop->done.Contains(held)) OnRecordUnlocked(channel);
   }
   GoBack(channel, *loop);
 }
 
-WayBack LoopPositions::WithLoops(const Channel& channel, WayBack back) const {
+PositionRestorer LoopPositions::WithLoops(const Channel& channel, PositionRestorer back) const {
   std::vector<std::pair<std::weak_ptr<LoopPosition>, LoopPlace>> places;
   for (const auto& loop : open_) {
     if (!IsOn(*loop, channel)) continue;
@@ -178,7 +178,7 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
   const bool isInBody = inner && !inner->isFetching && !channel.inTrigger;
   LoopPosition* const mover = own ? own : isInBody ? inner : nullptr;  // the loop that goes along
 
-  const WayBack back = NoteBeforeRead(channel, mover);
+  const PositionRestorer back = NoteBeforeRead(channel, mover);
   if (own && own->back) {  // a trigger has moved the channel since Resume
     KeepPlaces(channel, own, back);
     GoBack(channel, *own);
@@ -207,14 +207,14 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
 
 // Returns the way back for other loops that stand where the channel does: it is made in advance, since a READ by a key that
 // isn't there would leave none.
-WayBack LoopPositions::NoteBeforeRead(Channel& channel, LoopPosition* mover) {
+PositionRestorer LoopPositions::NoteBeforeRead(Channel& channel, LoopPosition* mover) {
   if (StandsOther(channel, mover)) {
     RememberAll(channel);
     return WayToHere(channel);
   }
   if (mover && !mover->isFetching && !mover->back) {
     Remember(*mover, channel);
-    NotePlace(channel);
+    MarkPosition(channel);
   }
   return {};
 }
@@ -230,7 +230,7 @@ void LoopPositions::Follow(Channel& channel, LoopPosition& loop) {
   if (record.empty() || record != loop.record)
     Leave(loop);
   else if (!loop.back && HasMoved(loop, channel, record))
-    loop.back = channel.ToNotedPlace(true);
+    loop.back = channel.SavePosition(true);
 }
 
 void LoopPositions::TakeAlong(const Channel& channel) {
@@ -271,7 +271,7 @@ void LoopPositions::NoteBeforeChange(Channel& channel) {
     if (own) Remember(*loop, *own);
     standsHere |= own == &channel;
   }
-  if (standsHere) NotePlace(channel);
+  if (standsHere) MarkPosition(channel);
 }
 
 void LoopPositions::NoteWritten(Channel& channel) {
@@ -284,7 +284,7 @@ void LoopPositions::NoteWritten(Channel& channel) {
     if (!record.empty() &&
         (wasGot || channel.hasMadeRecord))  // it may come in the place of one that was removed
       Change(*loop, record, isOwn || !channel.hasMadeRecord, channel.IsInTransaction());
-    if (isOwn && hasMoved && !loop->back) loop->back = channel.ToNotedPlace(true);
+    if (isOwn && hasMoved && !loop->back) loop->back = channel.SavePosition(true);
   }
 }
 

@@ -23,7 +23,8 @@
 namespace vlt {
 
 struct LoopPlace {
-  WayBack back;  // leads the channel to the loop's position; empty while the channel stands there
+  PositionRestorer
+      back;  // leads the channel to the loop's position; empty while the channel stands there
   // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
   // something may move the channel or change the file.
   std::string record, place;
@@ -85,7 +86,7 @@ class LoopPositions {
     if (request.loop != 0) GoToLoop(channel, request);
   }
   // The running statement has failed. If it is retried, this way takes the channel back, and the loops with it.
-  WayBack WithLoops(const Channel& channel, WayBack back) const;
+  PositionRestorer WithLoops(const Channel& channel, PositionRestorer back) const;
 
   // A read by a statement or, with Request::loop, by a loop.
   Answer Read(Channel& channel, const Request& request, std::string_view& record);
@@ -124,14 +125,14 @@ class LoopPositions {
   LoopPosition* Innermost(const Channel& channel) const;
   LoopPosition* Find(uint32_t number) const;
   void RememberAll(Channel& channel);
-  WayBack NoteBeforeRead(Channel& channel, LoopPosition* mover);
+  PositionRestorer NoteBeforeRead(Channel& channel, LoopPosition* mover);
   void NoteFetched(Channel& channel, LoopPosition& loop);
   void Follow(Channel& channel, LoopPosition& loop);
   void NoteBeforeMove(Channel& channel);
   void NoteBeforeChange(Channel& channel);
   void NoteWritten(Channel& channel);
   bool StandsOther(const Channel& channel, const LoopPosition* mover) const;
-  void KeepPlaces(Channel& channel, const LoopPosition* mover, WayBack back);
+  void KeepPlaces(Channel& channel, const LoopPosition* mover, PositionRestorer back);
 
   std::vector<std::shared_ptr<LoopPosition>> open_;  // the innermost one last
   uint32_t lastNumber_ = 0;

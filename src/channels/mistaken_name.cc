@@ -49,7 +49,7 @@ void RefuseMistakenName(Interpreter& in, std::string_view typed, LibraryNames of
   const std::string_view meant = TrimRight(typed);
   if (IsMistaken(in, typed) ||
       (meant.size() < typed.size() && !meant.empty() && IsMistaken(in, meant)))
-    RaiseErrorAdvising(in, Error::NotAllowed,
+    RaiseErrorWithHint(in, Error::NotAllowed,
                        "A file is called so, but the name means something else. "
                        "OPEN (1)\".\" lists names that lead to files");
 }

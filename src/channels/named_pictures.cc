@@ -24,7 +24,7 @@
 namespace vlt {
 
 // Pictures that somebody still shows need not be made again.
-struct PictureShelf {
+struct PictureCache {
   struct Known {
     std::string version;
     Picture picture;  // without its pixels
@@ -71,7 +71,7 @@ struct PictureShelf {
   std::map<std::string, Sent, std::less<>> sent;
   int timesSent = 0;
   MayShow mayShow;  // at a client
-  SketchBook sketches;
+  VectorIcons sketches;
   std::string folder;  // of the program's own
   std::set<std::string, std::less<>> made;
 };
@@ -81,12 +81,12 @@ namespace {
 constexpr std::string_view kSketches = "/_bmp/pictures";
 constexpr Rgb kLightGrey = {192, 192, 192};
 
-PictureShelf& ShelfOf(Interpreter& in) {
-  std::shared_ptr<PictureShelf>& shelf = StateOf(in).pictures;
+PictureCache& ShelfOf(Interpreter& in) {
+  std::shared_ptr<PictureCache>& shelf = StateOf(in).pictures;
   if (!shelf) {
     const std::string name = in.fileNames.libraryFolder + std::string(kSketches);
-    shelf = std::make_shared<PictureShelf>(
-        PictureShelf{.sketches = SketchBook(FindFile(name) ? ReadWholeFile(name) : std::string())});
+    shelf = std::make_shared<PictureCache>(PictureCache{
+        .sketches = VectorIcons(FindFile(name) ? ReadWholeFile(name) : std::string())});
   }
   return *shelf;
 }
@@ -194,11 +194,11 @@ bool HasMadePicture(Interpreter& in, std::string_view name) {
 
 static PictureFile LookFor(Interpreter& in, std::string name, bool isFromText) {
   constexpr std::string_view kHere = "[rmt]";
-  const PictureShelf& shelf = ShelfOf(in);
+  const PictureCache& shelf = ShelfOf(in);
   const bool isStrange = isFromText && !shelf.mayShow && !HasMadePicture(in, name);
   if (shelf.mayShow && BeginsIgnoringCase(name, kHere)) {
     name.erase(0, kHere.size());
-  } else if (const PictureShelf::Sent* sent = shelf.FindSent(name)) {
+  } else if (const PictureCache::Sent* sent = shelf.FindSent(name)) {
     if (sent->picture.file->empty()) return {};
     return {"sent/" + name, std::to_string(sent->version), sent->picture.file};
   }
@@ -247,7 +247,7 @@ void ShowSentPictures(Interpreter& in, MayShow mayShow) {
 }
 
 void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture) {
-  PictureShelf& shelf = ShelfOf(in);
+  PictureCache& shelf = ShelfOf(in);
   size_t all = name.size() + picture.file->size();
   for (const auto& [other, sent] : shelf.sent)
     if (other != name) all += other.size() + sent.picture.file->size();
@@ -256,7 +256,7 @@ void TakeSentPicture(Interpreter& in, std::string_view name, SentPicture picture
   if (!picture.page.empty() && !picture.file->empty()) shown = ReadPicture(*picture.file);
   shelf.CheckRoom(shown);
   shelf.sent.insert_or_assign(std::string(name),
-                              PictureShelf::Sent{std::move(picture), ++shelf.timesSent, shown});
+                              PictureCache::Sent{std::move(picture), ++shelf.timesSent, shown});
 }
 
 bool UsePictureFolder(Interpreter& in, std::string_view folder) {
@@ -281,7 +281,7 @@ static std::string PageOn(Channel& channel) {
 }
 
 std::string NameOfPage(Interpreter& in, std::string_view name) {
-  if (const PictureShelf::Sent* sent = ShelfOf(in).FindSent(name); sent && name.starts_with('#'))
+  if (const PictureCache::Sent* sent = ShelfOf(in).FindSent(name); sent && name.starts_with('#'))
     return std::string(name) + ":" + sent->picture.page;
   Channel* channel = ChannelNamed(in, name);
   return std::string(name) + (channel ? ":" + PageOn(*channel) : "");
@@ -290,18 +290,18 @@ std::string NameOfPage(Interpreter& in, std::string_view name) {
 Picture PictureOfPage(Interpreter& in, std::string_view page) {
   const size_t colon = page.find(':');
   if (colon == page.npos) return {};
-  if (const PictureShelf::Sent* sent = ShelfOf(in).FindSent(page.substr(0, colon)))
+  if (const PictureCache::Sent* sent = ShelfOf(in).FindSent(page.substr(0, colon)))
     return sent->picture.page == page.substr(colon + 1) ? sent->shown : Picture();
   Channel* channel = ChannelNamed(in, page.substr(0, colon));
   return channel && PageOn(*channel) == page.substr(colon + 1) ? channel->Shown() : Picture();
 }
 
 Picture FindPicture(Interpreter& in, std::string_view typed, const PictureUse& use) {
-  PictureShelf& shelf = ShelfOf(in);
+  PictureCache& shelf = ShelfOf(in);
   const size_t comma = std::min(typed.find(','), typed.size());
   const char option = comma + 1 < typed.size() ? Capital(typed[comma + 1]) : ' ';
   std::string name(typed.substr(0, comma));
-  const PictureShelf::Sent* const sent = shelf.FindSent(name);
+  const PictureCache::Sent* const sent = shelf.FindSent(name);
   if (sent && !sent->shown.IsEmpty()) return sent->shown;
   if (Channel* channel = ChannelNamed(in, name))
     if (Picture shown = channel->Shown(); !shown.IsEmpty()) {

@@ -243,7 +243,7 @@ class Opener {
   }
 
   [[noreturn]] void RefuseSaying(const std::string& reason) {
-    RaiseErrorAdvising(in_, Error::NotAllowed, PathFromHere(opening_.path) + ": " + reason);
+    RaiseErrorWithHint(in_, Error::NotAllowed, PathFromHere(opening_.path) + ": " + reason);
   }
 
   void FollowLink() {
@@ -398,7 +398,7 @@ Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode m
                         .statement = Token::Open,
                         .separator = in.parameters[param::kFieldSeparator]};
   Channel* opened = nullptr;
-  WorkOnChannel(in, [&] { opened = &OpenNamed(in, request, name, mode); });
+  RunOrRetryWhileBusy(in, [&] { opened = &OpenNamed(in, request, name, mode); });
   return *opened;
 }
 
@@ -423,7 +423,7 @@ void OpenOne(Interpreter& in, Cursor& c, const OpenMode& mode, bool forObject) {
   const Holding holding(CurrentRequest(in), {name, {}});
   const Request request = CurrentRequest(in);
   if (request.number == 0) RaiseError(in, Error::Channel);
-  if (name.empty()) RaiseErrorAdvising(in, Error::FileName, "The name is an empty text");
+  if (name.empty()) RaiseErrorWithHint(in, Error::FileName, "The name is an empty text");
   if (name.size() > 512) RaiseError(in, Error::FileName);
   RefuseMistakenName(in, name);
 
@@ -434,11 +434,11 @@ void OpenOne(Interpreter& in, Cursor& c, const OpenMode& mode, bool forObject) {
     return;
   }
   Channel* opened = nullptr;
-  WorkOnChannel(in, [&] { opened = &OpenNamed(in, request, name, mode); });
+  RunOrRetryWhileBusy(in, [&] { opened = &OpenNamed(in, request, name, mode); });
   Channel& channel = *opened;
   if (Traces(in, kTraceOpens)) TracePath(in, "Open file:", channel.path);
   if (forObject) channel.owner = in.objects->Current();
-  std::optional<Error> refused = Protected(in, [&] {
+  std::optional<Error> refused = CatchError(in, [&] {
     if (mode.purge) channel.Purge(request);
     channel.purgedAtOpen = mode.purge;
     channel.forLoad = mode.forLoad;

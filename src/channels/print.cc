@@ -2,7 +2,7 @@
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
-#include "channels/half_done.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
@@ -161,7 +161,7 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
 
 // The statement runs again, and nothing else was printed behind what it has printed before.
 bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
-  const DeedPtr before = DeedsOf(in).Earlier(in, Deed::kPrinted);
+  const SideEffectPtr before = SideEffectsOf(in).Earlier(in, SideEffect::kPrinted);
   if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)
     return false;
   PositionsOf(in).GoBehind(in, before->moves);

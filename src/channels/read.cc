@@ -1,14 +1,14 @@
 // READ, FIND and EXTRACT, and how a record's fields get into variables.
 #include "base/text.h"
+#include "channels/callback_locks.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
-#include "channels/half_done.h"
 #include "channels/loop_positions.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
-#include "channels/visits.h"
 #include "core/parameter_names.h"
 
 namespace vlt {
@@ -29,7 +29,7 @@ Answer WaitForRecord(Channel& channel, const Request& request, std::string_view&
 
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record) {
   Channel& channel = *request.channel;
-  Deeds& deeds = DeedsOf(in);
+  SideEffects& sideEffects = SideEffectsOf(in);
   const bool extract = request.statement == Token::Extract;
   const bool triggered = !channel.trigger.empty();
   const bool inOrder = request.by == RecordBy::kOrder;
@@ -37,7 +37,8 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   PositionsOf(in).Moves(in, channel);
   if (Traces(in, kTraceRecords)) TraceRecord(in, request);
   if (triggered) {
-    if (const DeedPtr before = inOrder ? deeds.Earlier(in, Deed::kSupplied) : nullptr) {
+    if (const SideEffectPtr before =
+            inOrder ? sideEffects.Earlier(in, SideEffect::kSupplied) : nullptr) {
       record = in.scratch.Copy(before->record);
       return Answer::kDone;
     }
@@ -45,19 +46,20 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
     if (answer) {
       if (!answer->IsText()) RaiseError(in, Error::ValueKind);
       record = answer->text;
-      if (inOrder) deeds.Add(in, Deed::kSupplied, {}, record);
+      if (inOrder) sideEffects.Add(in, SideEffect::kSupplied, {}, record);
       return Answer::kDone;
     }
   }
   ++StateOf(in).counters.reads;
   Answer answer{};
-  WorkOnChannel(in, [&] { answer = LoopsOf(in).Read(LiveChannel(in, request), request, record); });
+  RunOrRetryWhileBusy(
+      in, [&] { answer = LoopsOf(in).Read(LiveChannel(in, request), request, record); });
   Channel& now = *request.channel;  // the read may have made another kind of it
   if (answer != Answer::kDone) PositionsOf(in).HasUsed(in, now);
   if (extract && answer == Answer::kDone)
-    NoteHold(now);
+    OnRecordLocked(now);
   else
-    LetGo(now);
+    OnRecordUnlocked(now);
   CurrentRequest(in).isLabelOver = false;  // the next record has a say of its own
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
@@ -80,7 +82,7 @@ std::optional<std::string> ReadByKey(Interpreter& in, Channel& channel, std::str
              .by = RecordBy::kKey,
              .key = in.scratch.Copy(key)};
   std::optional<std::string> found;
-  Protected(in, [&] {
+  CatchError(in, [&] {
     std::string_view record;
     if (channel.MoveToKey(request) == Answer::kDone &&
         ReadRecord(in, request, record) == Answer::kDone)

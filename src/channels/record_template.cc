@@ -268,9 +268,9 @@ std::string ItemsOfRecord(const Variable& variable, std::string_view prefix) {
 
 // While a record's text is made or taken apart, the names in its layout mean its own fields, whatever program
 // runs and whatever else that program calls so.
-class FieldsInHand {
+class RecordFieldScope {
  public:
-  FieldsInHand(Interpreter& in, const Variable& variable)
+  RecordFieldScope(Interpreter& in, const Variable& variable)
       : in_(in),
         record_(*variable.record),
         layout_(record_.layout),
@@ -279,11 +279,11 @@ class FieldsInHand {
         list(Name()) {
     StateOf(in).fieldsInHand = this;
   }
-  ~FieldsInHand() {
+  ~RecordFieldScope() {
     StateOf(in_).fieldsInHand = outer_;
     if (outer_ && outer_->level_ == in_.level.get()) outer_->Name();
   }
-  FieldsInHand(const FieldsInHand&) = delete;
+  RecordFieldScope(const RecordFieldScope&) = delete;
 
   Variable* Find(Kind kind, std::string_view name) const { return record_.Find(kind, name); }
 
@@ -299,21 +299,21 @@ class FieldsInHand {
   Record& record_;
   const std::shared_ptr<RecordTemplate> layout_;
   const Level* const level_;
-  FieldsInHand* const outer_;
+  RecordFieldScope* const outer_;
 
  public:
   Cursor list;
 };
 
 Variable* FieldInHand(Interpreter& in, Kind kind, std::string_view name) {
-  const FieldsInHand* fields = StateOf(in).fieldsInHand;
+  const RecordFieldScope* fields = StateOf(in).fieldsInHand;
   return fields ? fields->Find(kind, name) : nullptr;
 }
 
 std::string JoinRecord(Interpreter& in, Variable& variable) {
   if (variable.flags & kFixedLength) return variable.text;
   NestedEvaluation nested(in);
-  FieldsInHand fields(in, variable);
+  RecordFieldScope fields(in, variable);
   Request request = PlainRequest(in);
   std::string text;
   BuildRecord(in, fields.list, request, text);
@@ -322,7 +322,7 @@ std::string JoinRecord(Interpreter& in, Variable& variable) {
 
 void SplitRecord(Interpreter& in, Variable& variable, std::string_view text) {
   NestedEvaluation nested(in);
-  FieldsInHand fields(in, variable);
+  RecordFieldScope fields(in, variable);
   Request request = PlainRequest(in);
   AssignFields(in, fields.list, request, in.scratch.Copy(text));
 }

@@ -13,8 +13,8 @@ Channel* ChannelOf(Interpreter& in, const SavedPosition& position) {
   return LiveOne(in, position.number, position.serial);
 }
 
-void Lead(Interpreter& in, const SavedPosition& position, const WayBack& way) {
-  if (way && ChannelOf(in, position)) Protected(in, way);
+void Lead(Interpreter& in, const SavedPosition& position, const PositionRestorer& way) {
+  if (way && ChannelOf(in, position)) CatchError(in, way);
 }
 
 // Removes the positions that pass the test from the list, and returns them.
@@ -36,7 +36,7 @@ Channel* LiveOne(Interpreter& in, int number, uint64_t serial) {
   return channel && channel->serial == serial ? channel : nullptr;
 }
 
-void SavedPosition::Add(WayBack way) {
+void SavedPosition::Add(PositionRestorer way) {
   if (!way) return;
   if (back)
     back = [before = std::move(back), last = std::move(way)] { last(), before(); };
@@ -50,7 +50,7 @@ bool SavedPositions::IsSound(Interpreter& in) const {
   if (moved_ && number_ != kDataLines && LiveOne(in, number_, serial_) != moved_) return false;
   return std::ranges::all_of(all_, [&](const auto& position) {
     const Channel* const channel = ChannelOf(in, *position);
-    if (!position->back || !channel || channel->kind.comesOnce) return true;
+    if (!position->back || !channel || channel->kind.isForwardOnly) return true;
     return std::ranges::count_if(all_, [&](const auto& other) {
              return other->back && other->run == position->run &&
                     other->serial == position->serial && other->hasEnded == position->hasEnded;
@@ -60,8 +60,8 @@ bool SavedPositions::IsSound(Interpreter& in) const {
 
 void SavedPositions::Note(Interpreter& in, Channel& channel) {
   Secure(in, true);
-  if (HasWayBack(in, channel)) return;
-  channel.NotePlace();
+  if (HasRestorer(in, channel)) return;
+  channel.MarkPosition();
   moved_ = &channel;
   step_ = in.step;
   run_ = in.nestedRuns;
@@ -73,17 +73,17 @@ void SavedPositions::Note(Interpreter& in, Channel& channel) {
   if (!in.errors.functions.empty()) in.RequestBrief(kPendingAgain);
 }
 
-bool SavedPositions::HasWayBack(const Interpreter& in, const Channel& channel) const {
-  return !channel.kind.comesOnce && std::ranges::any_of(all_, [&](const auto& position) {
+bool SavedPositions::HasRestorer(const Interpreter& in, const Channel& channel) const {
+  return !channel.kind.isForwardOnly && std::ranges::any_of(all_, [&](const auto& position) {
     return !position->hasEnded && position->run == in.nestedRuns &&
            position->serial == channel.serial && position->back;
   });
 }
 
-void SavedPositions::MakeWayBack(Interpreter& in, bool anyway) {
+void SavedPositions::MakeRestorer(Interpreter& in, bool anyway) {
   if (!IsNow(in)) return LeaveMoved(in);
   Channel& channel = *std::exchange(moved_, nullptr);
-  WayBack back = channel.ToNotedPlace(anyway);
+  PositionRestorer back = channel.SavePosition(anyway);
   if (!back) return;
   all_.push_back(std::make_shared<SavedPosition>(SavedPosition{
       .run = in.nestedRuns, .number = number_, .serial = serial_, .back = std::move(back)}));
@@ -101,7 +101,7 @@ SavedPosition* SavedPositions::FindEnded(int run, uint64_t serial) const {
 SavedPosition* SavedPositions::ToKeep(Interpreter& in, int run, const Channel& channel) {
   if (written_ >= run) return nullptr;
   if (SavedPosition* const first = FindEnded(run, channel.serial))
-    return channel.kind.comesOnce && first->back ? first : nullptr;
+    return channel.kind.isForwardOnly && first->back ? first : nullptr;
   std::erase_if(
       all_, [&](const auto& position) { return position->hasEnded && !ChannelOf(in, *position); });
   return all_
@@ -129,7 +129,7 @@ PositionList SavedPositions::TakeOwn(Interpreter& in) {
 void SavedPositions::KeepMoved(Interpreter& in) {
   Channel* const channel = LiveOne(in, number_, serial_);
   SavedPosition* const kept = channel ? ToKeep(in, run_, *channel) : nullptr;
-  if (kept && !isNamed_) kept->Add(channel->ToNotedPlace(true));
+  if (kept && !isNamed_) kept->Add(channel->SavePosition(true));
 }
 
 void SavedPositions::BeginInner(Interpreter& in) {
@@ -147,7 +147,7 @@ void SavedPositions::Writes(Interpreter& in) {
 void SavedPositions::TakeOver(Interpreter& in) {
   const int run = in.nestedRuns + 1;
   const auto isNew = [&](const Channel* channel) {
-    return channel && written_ < run && !HasWayBack(in, *channel);
+    return channel && written_ < run && !HasRestorer(in, *channel);
   };
   // Most functions read a single record, and leave the channel there.
   if (moved_ && run_ == run) {
@@ -171,7 +171,7 @@ void SavedPositions::TakeOver(Interpreter& in) {
     const Channel* const channel = ChannelOf(in, *position);
     if (position->run != run || !position->back || !isNew(channel)) continue;
     // The position of the statement that failed in the function leads back less far.
-    if (!channel->kind.comesOnce)
+    if (!channel->kind.isForwardOnly)
       std::erase_if(all_, [&](const auto& other) {
         return other->run == run && other->serial == position->serial;
       });
@@ -190,8 +190,8 @@ void SavedPositions::EndItem(Interpreter& in) {
     if (position->hasEnded || position->run != in.nestedRuns) continue;
     Channel* const channel = ChannelOf(in, *position);
     if (!channel) continue;
-    channel->NotePlace();
-    position->forward = channel->ToNotedPlace(true);
+    channel->MarkPosition();
+    position->forward = channel->SavePosition(true);
   }
 }
 
@@ -228,7 +228,7 @@ void SavedPositions::GoBack(Interpreter& in, const PositionList& taken) {
 
 // Nothing has been read from the channel before, so it stands where the ways back of the old one lead.
 void SavedPositions::Replace(const Channel& old, Channel& now) {
-  now.NotePlace();
+  now.MarkPosition();
   if (moved_ == &old) {
     moved_ = &now;
     serial_ = now.serial;
@@ -237,7 +237,7 @@ void SavedPositions::Replace(const Channel& old, Channel& now) {
     if (position->hasEnded || position->serial != old.serial) continue;
     position->serial = now.serial;
     position->forward = nullptr;
-    if (position->back) position->back = now.ToNotedPlace(true);
+    if (position->back) position->back = now.SavePosition(true);
   }
 }
 

@@ -1,6 +1,6 @@
 // Where a statement has found its channels, in case it is retried.
 //
-// A statement that fails may be retried (half_done.h). Then its channels go back to where it found them, and it reads
+// A statement that fails may be retried (side_effects.h). Then its channels go back to where it found them, and it reads
 // the same records again. An error handler that continues elsewhere finds them after the record that failed.
 //
 // A function or method that returns a value is a part of its statement, and so are all its reads. So within a function,
@@ -27,15 +27,16 @@ struct SavedPosition {
 
   // To where the statement found the channel. Empty if the statement has ended and went to a record that it names: it
   // would go there again.
-  WayBack back;
-  WayBack forward;  // to where the last item of a PRINT, or the values worked out so far, left it
+  PositionRestorer back;
+  PositionRestorer
+      forward;  // to where the last item of a PRINT, or the values worked out so far, left it
 
   // The statement has ended, but the one around its function may fail. Such a position is the first of its channel in
   // that run. If records come only once, its way back consists of several: one for each of them.
   bool hasEnded = false;
   size_t ways = 0;
 
-  void Add(WayBack way);
+  void Add(PositionRestorer way);
 };
 
 // So many records that come only once are kept for a retry. Without a limit, a server within a function would keep all.
@@ -54,19 +55,19 @@ class SavedPositions {
   // The same if it moves to a record that it names, wherever the channel stood.
   void MovesToNamed(Interpreter& in, Channel& channel) {
     Moves(in, channel);
-    isNamed_ = !channel.kind.comesOnce;
+    isNamed_ = !channel.kind.isForwardOnly;
   }
   // If records come only once, the next one gets a way back of its own.
-  void HasRead(const Channel& channel) { hasRead_ = channel.kind.comesOnce; }
+  void HasRead(const Channel& channel) { hasRead_ = channel.kind.isForwardOnly; }
   // A retry gets something else: an end of file that was reported, or an answer to INPUT, doesn't come again. Only a
   // function around the statement begins with the same.
   void HasUsed(Interpreter& in, const Channel& channel) {
-    if (channel.kind.comesOnce) LeaveMoved(in);
+    if (channel.kind.isForwardOnly) LeaveMoved(in);
   }
   // Call this before something else may move the channel. Without `anyway`, it matters only if the statement has moved
   // the channel already.
   void Secure(Interpreter& in, bool anyway) {
-    if (moved_) MakeWayBack(in, anyway);
+    if (moved_) MakeRestorer(in, anyway);
   }
 
   // The statement, or a part of it, has ended or begins anew.
@@ -107,9 +108,9 @@ class SavedPositions {
  private:
   bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
   void Note(Interpreter& in, Channel& channel);
-  void MakeWayBack(Interpreter& in, bool anyway);
+  void MakeRestorer(Interpreter& in, bool anyway);
   // A second way back in the same statement would lead less far. Not if records come only once: each has its own.
-  bool HasWayBack(const Interpreter& in, const Channel& channel) const;
+  bool HasRestorer(const Interpreter& in, const Channel& channel) const;
   void LeaveMoved(Interpreter& in) {
     if (moved_ && run_ > 0 && run_ == in.nestedRuns) KeepMoved(in);
     moved_ = nullptr;

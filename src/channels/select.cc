@@ -2,8 +2,8 @@
 #include <ranges>
 
 #include "channels/field_list.h"
-#include "channels/half_done.h"
 #include "channels/loop_positions.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
@@ -131,9 +131,9 @@ namespace {
 // The records before are dealt with: a statement that runs again goes on behind them. But a SELECT that has named the
 // first one begins there again, and then its functions do so, too.
 void BeginRecord(const Selection& s) {
-  Deeds& deeds = DeedsOf(s.in);
+  SideEffects& sideEffects = SideEffectsOf(s.in);
   const bool goesOn = s.hasBegun || (s.isOnItsWay && !s.begin && !s.file);
-  if (goesOn || deeds.AreMany(s.in)) deeds.Begin(s.in);
+  if (goesOn || sideEffects.AreMany(s.in)) sideEffects.Begin(s.in);
 }
 
 // A trigger or a function may have read other records.
@@ -152,7 +152,7 @@ void TakePosition(Selection& s) {
 
 // Reads on to the next record that is wanted and gives its fields to the variables. False at the
 // end. `before`: the statement was interrupted while it waited for the record.
-bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
+bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const SideEffectPtr& before) {
   Selection& s = static_cast<Selection&>(*loop);
   Interpreter& in = s.in;
   TakePosition(s);
@@ -172,7 +172,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const DeedPtr& before) {
     record = s.record = record;
     GoToRecord(s);
     std::string key;
-    const bool mayBeBeyond = s.end && !LiveChannel(in, CurrentRequest(in)).HeedsLastKey();
+    const bool mayBeBeyond = s.end && !LiveChannel(in, CurrentRequest(in)).StopsAtLastKey();
     if (mayBeBeyond || s.gives == Gives::kKey) key = KeyInHand(in);
     if (mayBeBeyond && LiveChannel(in, CurrentRequest(in)).IsBeyond(s.key, key, *s.end))
       return false;
@@ -220,7 +220,7 @@ Channel& OpenSource(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop)
   {
     CurrentRequest(in) = request;
     const Holding holding(CurrentRequest(in), {.selection = &loop});
-    WorkOnChannel(in, [&] { opened = &OpenNamed(in, request, *s.file, {}); });
+    RunOrRetryWhileBusy(in, [&] { opened = &OpenNamed(in, request, *s.file, {}); });
   }
   Channel& channel = *opened;
   s.number = request.number;
@@ -248,7 +248,7 @@ std::shared_ptr<StoredFieldList> ReadSelectedItems(Interpreter& in, Cursor& c) {
 
 void CloseOpened(Interpreter& in, int number) {
   if (Channel* channel = FindChannel(in, number))
-    Protected(in, [&] { CloseChannel(in, *channel); });
+    CatchError(in, [&] { CloseChannel(in, *channel); });
 }
 
 }  // namespace
@@ -316,7 +316,7 @@ void Prepare(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
   if (needsKeys && !channel.kind.hasKeys) {
     const std::optional<FileInfo> file = channel.Info();
     const bool isFolder = file && file->kind == FileKind::kFolder;
-    RaiseErrorAdvising(
+    RaiseErrorWithHint(
         in, Error::NotAllowed,
         PathFromHere(channel.path) + (isFolder ? ": it is a folder" : ": it has no keys"));
   }
@@ -344,7 +344,7 @@ void ForgetLeftLoops(const Selection& s) {
 
 void SelectStatement(Interpreter& in, Cursor& c) {
   RequireProgram(in);
-  const DeedPtr before = DeedsOf(in).Interrupted(in);
+  const SideEffectPtr before = SideEffectsOf(in).Interrupted(in);
   const std::shared_ptr<SelectionLoop> loop =
       before && before->selection ? before->selection : ReadSelection(in, c);
   if (!loop) return;
@@ -381,7 +381,7 @@ void NextStatement(Interpreter& in, Cursor& c) {
   CloseInnerLoops(in, *in.step, FrameKind::Selection);
   const auto& frames = in.level->frames;
   const std::shared_ptr<SelectionLoop> loop = in.level->selections.back();
-  if (Fetch(loop, DeedsOf(in).Interrupted(in)))
+  if (Fetch(loop, SideEffectsOf(in).Interrupted(in)))
     (c.InLine().executed ? c.InLine().executed->behind : in.jump) = frames.back().back;
   else
     PopFrame(in);

@@ -1,16 +1,16 @@
 #include "channels/state.h"
 
-#include "channels/half_done.h"
 #include "channels/journal.h"
 #include "channels/loop_positions.h"
 #include "channels/saved_positions.h"
+#include "channels/side_effects.h"
 #include "channels/transactions.h"
 #include "channels/update_logs.h"
 
 namespace vlt {
 
 ChannelsState::ChannelsState()
-    : deeds(std::make_unique<Deeds>()),
+    : sideEffects(std::make_unique<SideEffects>()),
       positions(std::make_unique<SavedPositions>()),
       loops(std::make_unique<LoopPositions>()),
       journal(std::make_unique<Journal>()),

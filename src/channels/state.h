@@ -14,13 +14,13 @@
 
 namespace vlt {
 
-class Deeds;
-class FieldsInHand;
+class SideEffects;
+class RecordFieldScope;
 class LoopPositions;
 class SavedPositions;
 class UserLibrary;
 struct Journal;
-struct PictureShelf;
+struct PictureCache;
 struct Transactions;
 struct UpdateLogs;
 
@@ -67,9 +67,9 @@ struct ChannelsState {
   std::vector<const Channel*> terminals;                    // channel 0, when each of them was left
   int guards = 0;                                           // RequestGuards among these
   std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
-  FieldsInHand* fieldsInHand = nullptr;                     // the innermost ones
+  RecordFieldScope* fieldsInHand = nullptr;                 // the innermost ones
   std::vector<int> leftOpen;                                // see CloseLeftOpen
-  const std::unique_ptr<Deeds> deeds;                       // of the running statement
+  const std::unique_ptr<SideEffects> sideEffects;           // of the running statement
   const std::unique_ptr<SavedPositions> positions;          // to which a retry of it goes back
   uint64_t rollBacks = 0;
   const std::unique_ptr<LoopPositions> loops;
@@ -83,7 +83,7 @@ struct ChannelsState {
   std::map<std::string, std::shared_ptr<StoredFieldList>> qualifiedLists;  // by name and items
 
   std::optional<IniFile> settings;         // see DeviceSettings
-  std::shared_ptr<PictureShelf> pictures;  // those that FindPicture has shown
+  std::shared_ptr<PictureCache> pictures;  // those that FindPicture has shown
 
   LastUsed last;
   std::vector<LastUsed> notes;  // to restore `last` after an event or another inner run

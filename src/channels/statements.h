@@ -66,10 +66,10 @@ class Waiting {
 // What a statement does on a channel. Code of the program that has run for it, a function among the values or a label of
 // the trigger program, would run twice if it began anew when something is busy: then it waits where it is.
 template <typename Work>
-void WorkOnChannel(Interpreter& in, Work work) {
+void RunOrRetryWhileBusy(Interpreter& in, Work work) {
   if (!in.errors.attempt.ranCode) [[likely]]
     return work();
-  Insist(in, work);
+  RetryWhileBusy(in, work);
 }
 
 // For as long as the statement works with it.

@@ -18,7 +18,7 @@ template <typename Work>
 std::optional<Error> WithAllParts(Interpreter& in, Work work) {
   std::optional<Error> first;
   for (const auto& part : StateOf(in).transactions->parts) {
-    std::optional<Error> failed = Protected(in, [&] { work(*part); });
+    std::optional<Error> failed = CatchError(in, [&] { work(*part); });
     if (!first) first = failed;
   }
   return first;
@@ -37,11 +37,11 @@ void SwitchAllParts(Interpreter& in, Work work) {
 
 void Begin(Interpreter& in) {
   Transactions& t = *StateOf(in).transactions;
-  const Visitors& visitors = in.host->waitPoint().visitors();
-  if (t.open && t.owner != visitors.current() && visitors.IsInside(t.owner))
-    t.partners.push_back(visitors.current());
+  const CallbackScheduler& callbackScheduler = in.host->waitPoint().callbackScheduler();
+  if (t.open && t.owner != callbackScheduler.current() && callbackScheduler.IsInside(t.owner))
+    t.partners.push_back(callbackScheduler.current());
   else
-    t.owner = visitors.current();  // perhaps of one that a visitor has left open
+    t.owner = callbackScheduler.current();  // perhaps of one that a visitor has left open
   if (t.open) return;
   SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
   t.open.emplace();
@@ -70,7 +70,7 @@ void End(Interpreter& in, bool isValid) {
   Transactions& t = *StateOf(in).transactions;
   bool isLost = !isValid;
   std::optional<Error> failed;
-  if (isValid) failed = Protected(in, [&] { CommitFrom(in, 0, isLost); });
+  if (isValid) failed = CatchError(in, [&] { CommitFrom(in, 0, isLost); });
   if (isLost) {
     ++StateOf(in).rollBacks;
     LoopsOf(in).RollBack();
@@ -93,12 +93,12 @@ void End(Interpreter& in, bool isValid) {
 // SAVE or RESTORE of a visitor who has said BEGIN in the midst of a program's transaction: its end is the program's.
 bool EndsPartOnly(Interpreter& in, bool isValid) {
   std::vector<int>& partners = StateOf(in).transactions->partners;
-  const int visitor = in.host->waitPoint().visitors().current();
-  if (std::ranges::find(partners, visitor) == partners.end()) return false;
+  const int current = in.host->waitPoint().callbackScheduler().current();
+  if (std::ranges::find(partners, current) == partners.end()) return false;
   if (!isValid)
-    RaiseErrorAdvising(in, Error::SystemCall,
+    RaiseErrorWithHint(in, Error::SystemCall,
                        "The transaction is that of the program which this method has interrupted");
-  std::erase(partners, visitor);
+  std::erase(partners, current);
   return true;
 }
 
@@ -119,7 +119,7 @@ void SetJournaled(Interpreter& in, Cursor& c, bool on) {
     return;
   }
   Channel& channel = OpenFile(in, kFileWorkChannel, c.Text(), {.anyJournal = true});
-  std::optional<Error> failed = Protected(in, [&] {
+  std::optional<Error> failed = CatchError(in, [&] {
     RequireWritable(channel);
     channel.SetJournaled(on);
   });
@@ -188,7 +188,7 @@ void RollBackAtEnd(Interpreter& in) {
   bool hasChanges = false;
   for (const auto& part : t.parts) hasChanges |= part->HasChanges();
   if (hasChanges && !in.IsRunningProgram() && !std::exchange(t.hasWarned, true))
-    RaiseErrorAdvising(in, Error::TransactionOpen,
+    RaiseErrorWithHint(in, Error::TransactionOpen,
                        "TRANSACTION SAVE keeps its changes, TRANSACTION RESTORE takes them back");
   t.hasWarned = false;
   RollBackAll(in);

@@ -110,7 +110,7 @@ class Running {
 // A program that was there and is gone is being renewed. Nothing may change without it meanwhile, also where it
 // has its say only afterwards.
 void InsistOnProgram(Interpreter& in, Channel& channel) {
-  if (auto failed = Protected(in, [&] { ProgramsOf(in).cache.FindEntry(in, channel.trigger); }))
+  if (auto failed = CatchError(in, [&] { ProgramsOf(in).cache.FindEntry(in, channel.trigger); }))
     RaiseError(in, *failed);
 }
 
@@ -131,7 +131,7 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
 
   LastStatements last(in);
   ProgramEntry entry;
-  if (auto failed = Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
+  if (auto failed = CatchError(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, name); })) {
     const bool isGone = *failed == Error::NoFile && label != Label::kGetPassword;
     if (isGone && label == Label::kPreClose) return std::nullopt;
     if (isGone || (*failed != Error::NoFile && *failed != Error::NoLine)) RaiseError(in, *failed);
@@ -164,7 +164,7 @@ std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
   if (channel.inTrigger || (channel.trigger.empty() && label != Label::kGetPassword))
     return std::nullopt;
   std::optional<Value> answer;
-  Insist(in, [&] { answer = RunLabel(in, channel, label, record); });
+  RetryWhileBusy(in, [&] { answer = RunLabel(in, channel, label, record); });
   return answer;
 }
 
@@ -181,7 +181,7 @@ void CheckTriggerProgram(Interpreter& in, Channel& channel) {
   if (channel.trigger.empty()) return;
   ProgramEntry entry;
   if (auto failed =
-          Protected(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, channel.trigger); })) {
+          CatchError(in, [&] { entry = ProgramsOf(in).cache.FindEntry(in, channel.trigger); })) {
     if (*failed != Error::NoFile) RaiseError(in, *failed);
     channel.trigger.clear();
     return;

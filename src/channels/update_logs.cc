@@ -80,7 +80,7 @@ void SetUpdateList(Interpreter& in, std::string_view name) {
   logs.list.clear();
   if (name.empty()) return;
   std::string typed(name);
-  std::optional<Error> missing = Protected(in, [&] {
+  std::optional<Error> missing = CatchError(in, [&] {
     Channel& channel = OpenFile(in, kFileWorkChannel, typed);
     logs.list = channel.path;
     const bool isText = channel.Is(kSerialKind);

@@ -3,17 +3,17 @@
 #include <utility>
 
 #include "base/text.h"
+#include "channels/callback_locks.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
-#include "channels/half_done.h"
 #include "channels/kinds/kinds.h"
 #include "channels/loop_positions.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trace.h"
 #include "channels/trigger.h"
 #include "channels/update_logs.h"
-#include "channels/visits.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -37,7 +37,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
                std::to_string(channel.recordSize));
   LoopPositions& loops = LoopsOf(in);
   Answer answer{};
-  WorkOnChannel(in, [&] {
+  RunOrRetryWhileBusy(in, [&] {
     if (channel.closed) RaiseError(in, Error::Channel);
     loops.BeforeChange(channel);
     answer = channel.Write(request, record);
@@ -45,17 +45,17 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
   if (answer != Answer::kDone) return answer;
   loops.AfterWrite(channel);
   ++channel.writes;
-  request.keepLock ? NoteHold(channel) : LetGo(channel);
+  request.keepLock ? OnRecordLocked(channel) : OnRecordUnlocked(channel);
   return answer;
 }
 
 // The trigger program has its say before and behind it.
 Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
                        std::string_view record) {
-  Deeds& deeds = DeedsOf(in);
+  SideEffects& sideEffects = SideEffectsOf(in);
   const std::string_view given = record = in.scratch.Copy(record);
   PositionsOf(in).Moves(in, channel);
-  if (const DeedPtr before = deeds.Earlier(in, Deed::kWritten);
+  if (const SideEffectPtr before = sideEffects.Earlier(in, SideEffect::kWritten);
       before && StandsStill(in, *before, request)) {
     if (before->given == given) {
       RunLabelBehind(in, channel, before, Label::kPostWrite);
@@ -82,7 +82,8 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
   }
   const Answer answer = GiveToChannel(in, request, channel, record);
   if (answer == Answer::kDone)
-    RunLabelBehind(in, channel, deeds.Add(in, Deed::kWritten, given, record), Label::kPostWrite);
+    RunLabelBehind(in, channel, sideEffects.Add(in, SideEffect::kWritten, given, record),
+                   Label::kPostWrite);
   return answer;
 }
 
@@ -197,7 +198,7 @@ void WriteToFile(Interpreter& in, Cursor& c, Token statement,
   request.channel = &channel;
   request.statement = statement;
   request.separator = channel.separator;
-  std::optional<Error> failed = Protected(in, [&] { WriteByLayout(in, request, variables); });
+  std::optional<Error> failed = CatchError(in, [&] { WriteByLayout(in, request, variables); });
   CloseChannel(in, channel);
   if (failed) RaiseError(in, *failed);
 }

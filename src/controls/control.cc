@@ -179,7 +179,7 @@ ui::Colours Control::OnDesktop(ui::Colours set) const {
 void Control::ShowLook() {
   if (!view()) return;
   Forms& forms = *owner_.terminal().forms();
-  const std::optional<FontWish> wish = ParseFontText(font);
+  const std::optional<FontRequest> wish = ParseFontText(font);
   std::optional<Font> own;
   if (!font.empty() && font != "*" && wish) {
     own = MakeFont(*wish, {.lineHeight = forms.LetterHeightOf(*window)}, {});

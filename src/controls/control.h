@@ -77,7 +77,7 @@ class Control {
   }
   // Called when the program gets a key that was pressed in this control.
   virtual void LeaveByKey(const ui::Event&) {}
-  virtual void MenuWished(const ui::Event& /*click*/) {}  // called at a right click
+  virtual void OnContextMenu(const ui::Event& /*click*/) {}  // called at a right click
   // Discards events that the program hasn't read.
   virtual void ForgetEvents() {}
   // Allows dragging its items to another control.

@@ -64,7 +64,7 @@ void CheckInside(Controls& controls, const Area& area, bool drops) {
   const Rectangle& window = controls.terminal().screen().window().area();
   if (area.column + area.width - 100 > window.width * 100 ||
       (!drops && area.line + area.height - 100 > window.height * 100))
-    RaiseErrorAdvising(*controls.interpreter, Error::Position,
+    RaiseErrorWithHint(*controls.interpreter, Error::Position,
                        "The window has " + std::to_string(window.width) + " columns and " +
                            std::to_string(window.height) + " lines");
 }

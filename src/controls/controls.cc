@@ -148,7 +148,7 @@ Picture Controls::NeedPicture(std::string_view name) {
 
 std::optional<Picture> Controls::FindPicture(std::string_view name) {
   Picture picture;
-  if (Protected(*interpreter, [&] { picture = NeedPicture(name); })) return std::nullopt;
+  if (CatchError(*interpreter, [&] { picture = NeedPicture(name); })) return std::nullopt;
   return picture;
 }
 

@@ -141,7 +141,7 @@ class Controls : public TerminalAddition {
   bool Take(const ui::Event& event);
   bool TakeSignal(const ui::Event& event);
   bool TakeKey(Control* control, const ui::Event& key);
-  void WishMenu(Control& control, const ui::Event* click);
+  void RequestContextMenu(Control& control, const ui::Event* click);
   bool TakeLetter(char letter);
   bool IsPrograms(const ui::Event& event);
 

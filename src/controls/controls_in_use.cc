@@ -111,7 +111,7 @@ bool Controls::Take(const ui::Event& event) {
     return true;
   }
   if (event.kind == ui::Event::kPress && event.code == ui::kRightButton && !control->IsIcon()) {
-    WishMenu(*control, &event);
+    RequestContextMenu(*control, &event);
     return true;
   }
   const Control::Busy busy(*control);
@@ -130,7 +130,7 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
   const bool wishesMenu =
       key.code == ui::kKeyMenu || (key.code == kKeyF10 && key.modifiers == ui::kShift);
   if (wishesMenu && control && control->menuValue) {
-    WishMenu(*control, nullptr);
+    RequestContextMenu(*control, nullptr);
     return true;
   }
   if (IsPrograms(key)) {
@@ -153,7 +153,7 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
 
 // Reports a changed value first, including a row chosen by this click. `click`: null if a key has opened the
 // menu.
-void Controls::WishMenu(Control& control, const ui::Event* click) {
+void Controls::RequestContextMenu(Control& control, const ui::Event* click) {
   rightClicked = control.number;
   if (click) {
     const Box place = control.PlaceInPoints();
@@ -161,7 +161,7 @@ void Controls::WishMenu(Control& control, const ui::Event* click) {
     MouseState& mouse = terminal_.ring().mouse;
     mouse.column = window.column + (place.x + click->x) / std::max(cell().width, 1);
     mouse.line = window.line + (place.y + click->y) / std::max(cell().height, 1);
-    control.MenuWished(*click);
+    control.OnContextMenu(*click);
   }
   if (control.IsChanged()) control.ReportChange();
   if (control.menuValue) Queue(control.menuValue);

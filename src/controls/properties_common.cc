@@ -42,7 +42,7 @@ void Font(PropertyCall& c) {
     return c.Give(c.control.font.empty() ? "DEFAULT" : std::string_view(c.control.font));
   constexpr int kHundredths = 100;
   if (EqualIgnoringCase(c.text, "DEFAULT")) c.text.clear();  // the value that reading returns
-  const std::optional<FontWish> wish = ParseFontText(c.text);
+  const std::optional<FontRequest> wish = ParseFontText(c.text);
   if (!wish && !c.text.empty()) Fail(Error::Component);
   const bool isNamed = wish && !wish->face.starts_with('*');
   c.control.font =

@@ -121,7 +121,7 @@ void AutoComplete(PropertyCall& c) {
 }
 
 void AutoValue(PropertyCall& c) {
-  Offers* offers = FieldOf(c).offers();
+  SuggestionList* offers = FieldOf(c).offers();
   if (!c.writes) return c.Give(offers ? offers->Items() : "");
   if (offers) offers->SetItems(c.text);
 }

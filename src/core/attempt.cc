@@ -18,8 +18,8 @@ bool Attempt::MayWait(int milliseconds) {
 void KeepIncrements(Interpreter& in, size_t before) {
   std::vector<DeferredIncrement>& due = in.errors.increments;
   for (size_t i = before; i < due.size(); ++i) {
-    std::shared_ptr<Existence>& existence = due[i].place.variable->existence;
-    if (!existence) existence = std::make_shared<Existence>();
+    std::shared_ptr<LifetimeToken>& existence = due[i].place.variable->existence;
+    if (!existence) existence = std::make_shared<LifetimeToken>();
     in.errors.attempt.at.increments.push_back({due[i], existence, existence->arraysGone});
   }
   due.resize(std::min(before, due.size()));
@@ -28,7 +28,7 @@ void KeepIncrements(Interpreter& in, size_t before) {
 void EndParts(Interpreter& in) {
   Progress& at = in.errors.attempt.at;
   for (const KeptIncrement& kept : at.increments) {
-    const std::shared_ptr<const Existence> existence = kept.existence.lock();
+    const std::shared_ptr<const LifetimeToken> existence = kept.existence.lock();
     if (!existence || (kept.place.element >= 0 && existence->arraysGone != kept.arraysGone))
       continue;
     in.errors.increments.push_back(kept);
@@ -37,23 +37,24 @@ void EndParts(Interpreter& in) {
   at = {};
 }
 
-std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in) {
-  ChannelWork work = in.channels->TakeDeeds();
+std::shared_ptr<RetryState> TakeRetryState(Interpreter& in) {
+  ChannelWork work = in.channels->TakeSideEffects();
   const Progress at = std::exchange(in.errors.attempt.at, {});
   if (work.IsEmpty() && !at.HasBegun()) return nullptr;
-  auto half = std::make_shared<HalfDone>(HalfDone{in.step, at, nullptr, std::move(work)});
+  auto half = std::make_shared<RetryState>(RetryState{in.step, at, nullptr, std::move(work)});
   const std::shared_ptr<const LeftText>& text = in.level->leftText;
   if (at.part && text && text->statement == in.step) half->text = text;
   return half;
 }
 
-void PutBack(Interpreter& in, const HalfDone& taken) {
+void PutBack(Interpreter& in, const RetryState& taken) {
   in.errors.attempt.at = taken.at;
   in.level->leftText = taken.text;
   in.channels->PutBack(taken.work);
 }
 
-void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const HalfDone>& before) {
+void BeginAgain(Interpreter& in, const Step* step,
+                const std::shared_ptr<const RetryState>& before) {
   Attempt& attempt = in.errors.attempt;
   attempt.next = step;
   attempt.at = {};
@@ -86,7 +87,7 @@ const Step* FirstStepOfText(Interpreter& in, Line& text) {
       runsAgain ? std::exchange(in.level->leftText, nullptr) : nullptr;
   if (!left || left->statement != in.step || left->code != text.code) return FirstStep(in, text);
   const Step* const step = StepAt(in, text, text.Begin() + left->place);
-  in.channels->DeedsAreOf(left->step, step);
+  in.channels->AssignSideEffects(left->step, step);
   attempt.next = step;
   attempt.at = left->at;
   if (left->inner) {

@@ -2,11 +2,11 @@
 //
 // A statement that fails may run again: by RETRY, SETERR *RETRY or ERR=*RETRY, by RUN at the prompt, behind an
 // interruption, or by itself because others hold what it needs. What it has done is not done again: it takes its
-// HalfDone along on all these ways, and begins where it failed.
+// RetryState along on all these ways, and begins where it failed.
 //
 // While something is busy it is looked at again and again, as long as MayWait says. Mostly the whole statement begins
 // anew for that. Once code of the program has run in its midst, such as a function among its values, it waits where it
-// is (WorkOnChannel).
+// is (RunOrRetryWhileBusy).
 #pragma once
 
 #include <cstdint>
@@ -19,8 +19,8 @@
 namespace vlt {
 
 class Interpreter;
-struct Deed;
-struct Existence;
+struct SideEffect;
+struct LifetimeToken;
 struct SavedPosition;
 struct Step;
 
@@ -33,7 +33,7 @@ struct DeferredIncrement {
 // The same, of a part that is done. If the statement fails behind it, it may run again much later: the value may be gone
 // by then.
 struct KeptIncrement : DeferredIncrement {
-  std::weak_ptr<const Existence> existence;
+  std::weak_ptr<const LifetimeToken> existence;
   uint32_t arraysGone;
 };
 
@@ -58,17 +58,17 @@ struct LeftText {
   std::shared_ptr<const LeftText> inner;  // of that statement, when it runs a text itself
 };
 
-using DeedList = std::vector<std::shared_ptr<Deed>>;               // see channels/half_done.h
+using SideEffectList = std::vector<std::shared_ptr<SideEffect>>;   // see channels/side_effects.h
 using PositionList = std::vector<std::shared_ptr<SavedPosition>>;  // see channels/saved_positions.h
 
 // What a statement has done on its channels, and where it found them.
 struct ChannelWork {
-  DeedList deeds;
+  SideEffectList sideEffects;
   PositionList positions;
-  bool IsEmpty() const { return deeds.empty() && positions.empty(); }
+  bool IsEmpty() const { return sideEffects.empty() && positions.empty(); }
 };
 
-struct HalfDone {
+struct RetryState {
   const Step* step;  // the statement
   Progress at;
   std::shared_ptr<const LeftText> text;
@@ -105,11 +105,11 @@ void KeepIncrements(Interpreter& in, size_t before = 0);
 void EndParts(Interpreter& in);
 
 // What the running statement has done, now that it fails or is interrupted. Null for nothing.
-std::shared_ptr<HalfDone> TakeHalfDone(Interpreter& in);
+std::shared_ptr<RetryState> TakeRetryState(Interpreter& in);
 // The statement that failed comes next, and takes up what it has half done (null for nothing).
-void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const HalfDone>& before);
+void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const RetryState>& before);
 // The same error is raised once more.
-void PutBack(Interpreter& in, const HalfDone& taken);
+void PutBack(Interpreter& in, const RetryState& taken);
 
 // An error leads out of the text in which the running statement stands, to the one that runs the text.
 void LeaveText(Interpreter& in);

@@ -1,4 +1,4 @@
-// A function that somebody else calls before the caller goes on: what Protected and Insist run.
+// A function that somebody else calls before the caller goes on: what CatchError and RetryWhileBusy run.
 #pragma once
 
 #include <type_traits>

@@ -6,10 +6,10 @@
 #include "core/control.h"
 #include "core/executed_text.h"
 #include "core/lexicon.h"
+#include "core/lint.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/program_editing.h"
-#include "core/slips.h"
 #include "core/source.h"
 #include "core/stops.h"
 
@@ -188,7 +188,7 @@ void Execute(Interpreter& in, const std::string& source, bool showsMistakes) {
   } else if (!compiled.error) {
     RunLine(in, code);
     if (!showsMistakes || !in.debugging->HasPerson()) return;
-    const std::string slip = SilentSlip(in, Line(code, in.level->program.get()));
+    const std::string slip = LintLastRun(in, Line(code, in.level->program.get()));
     if (!slip.empty()) in.host->ShowLine(slip, true);
   }
 }
@@ -220,7 +220,7 @@ static std::optional<Error> Try(Interpreter& in, std::string line, bool showsMis
     line = "RUN";
   else if (showsMistakes)  // typed
     in.pending &= ~kPendingStep;
-  const std::optional<Error> failed = Protected(in, [&] { Execute(in, line, showsMistakes); });
+  const std::optional<Error> failed = CatchError(in, [&] { Execute(in, line, showsMistakes); });
   ForgetLines(in);
   return failed;
 }

@@ -8,7 +8,7 @@
 #include "core/held_text.h"
 #include "core/open_blocks.h"
 #include "core/ports.h"
-#include "core/unreadable.h"
+#include "core/uncompiled_lines.h"
 
 namespace vlt {
 
@@ -372,7 +372,7 @@ static const Step* BehindBlock(Interpreter& in, const Step& step) {
   if (std::ranges::find(kOpening, TokenAt(step.code, step.line->End())) == std::end(kOpening))
     return nullptr;
   CodePlace end{};
-  if (Protected(in, [&] { end = BlockEnd(in, step); }) || !end.line) return nullptr;
+  if (CatchError(in, [&] { end = BlockEnd(in, step); }) || !end.line) return nullptr;
   return StepBehind(in, *end.line, end.code);
 }
 
@@ -446,7 +446,7 @@ void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
   RequireProgram(in);
   Level& level = *in.level;
   if (level.frames.size() >= kMostFrames)
-    RaiseErrorAdvising(in, Error::Nesting,
+    RaiseErrorWithHint(in, Error::Nesting,
                        "Too many loops or subroutines are open: GOTO leaves none, BREAK and "
                        "EXIT_TO leave a loop, RETURN a subroutine");
   level.frames.push_back({kind, static_cast<uint32_t>(level.locals.size()), back});
@@ -496,7 +496,7 @@ static const char* WordOf(FrameKind kind) {
 
 void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame) {
   const bool isCall = frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function;
-  RaiseErrorAdvising(in, error,
+  RaiseErrorWithHint(in, error,
                      "The " + std::string(WordOf(frame.kind)) + " of line " +
                          std::to_string(LineOf(in, frame)) + " has not ended: GOTO leaves none, " +
                          (isCall ? "RETURN does" : "BREAK and EXIT_TO do"));

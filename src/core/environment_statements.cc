@@ -26,7 +26,7 @@ void ChdirStatement(Interpreter& in, Cursor& c) {
   } catch (const OsError& e) {
     if (!e.advice.empty()) throw;
     in.errors.systemError = e.number;
-    RaiseErrorAdvising(in, Error::NoFile, folder + ": " + OsErrorText(e.number));
+    RaiseErrorWithHint(in, Error::NoFile, folder + ": " + OsErrorText(e.number));
   }
 }
 

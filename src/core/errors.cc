@@ -31,7 +31,7 @@ LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
   LineReference branch;
   const LastError last = in.errors;
   // A branch to nowhere is none.
-  if (Protected(in, [&] { branch = Cursor(in, line, clause + 1).Reference(); }))
+  if (CatchError(in, [&] { branch = Cursor(in, line, clause + 1).Reference(); }))
     static_cast<LastError&>(in.errors) = last;
   return branch;
 }
@@ -74,12 +74,12 @@ void LogError(Interpreter& in, int number) {
 void RememberForRetry(Interpreter& in) {
   in.level->errors.retry = in.step;
   in.level->errors.retryLine = in.CurrentLine();
-  in.level->errors.halfDone = TakeHalfDone(in);
+  in.level->errors.retryState = TakeRetryState(in);
 }
 
 [[noreturn]] void RunOnceMore(Interpreter& in) {
   in.errors.increments.clear();
-  BeginAgain(in, in.step, TakeHalfDone(in));
+  BeginAgain(in, in.step, TakeRetryState(in));
   ResumeAt(in, in.step);
 }
 
@@ -90,7 +90,7 @@ bool IsRetry(LineReference branch) {
 
 // Before it leaves the program or function that runs.
 void NoteOrigin(Interpreter& in) {
-  in.channels->LeaveHalfDone();
+  in.channels->PassOnRetryState();
   if (!in.errors.CameUpTo(in.step))
     in.errors.origin = {in.level->program, in.CurrentLine(), in.errors.number};
 }
@@ -190,13 +190,13 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
     ResumeAt(in, nullptr);
   } else if (in.step && in.step->line && in.step->line->executed) {
     CompleteAdvice(in, error);
-    in.channels->LeaveHalfDone();
+    in.channels->PassOnRetryState();
     LeaveText(in);
     const Line& text = *in.step->line;
     ReturnTo(in, text.executed->statement);
     in.errors.adviceAt = in.step;
     AdviseOfText(in, error, ShownLine(in, text));
-    return DontTryAgain(in, error);
+    return ForbidRetry(in, error);
   }
 
   CompleteAdvice(in, error);
@@ -217,7 +217,7 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
   }
   in.host->ReportError(static_cast<int>(error));
   Settle(in);
-  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step, TakeHalfDone(in));
+  if (in.IsRunningProgram()) in.level->standing.Stop(in, in.step, TakeRetryState(in));
   ResumeAt(in, nullptr);
 }
 
@@ -244,7 +244,7 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.errors.clauses = nullptr;
   const Step* target = FindTarget(in, branch);
   if (IsRetry(branch))
-    BeginAgain(in, in.step, TakeHalfDone(in));
+    BeginAgain(in, in.step, TakeRetryState(in));
   else if (target->line != in.step->line)
     RememberForRetry(in);
   else
@@ -252,7 +252,7 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch) {
   in.jump = target;
 }
 
-void RaiseErrorQuoting(Interpreter& in, Error error, std::string text) {
+void RaiseErrorWithSystemText(Interpreter& in, Error error, std::string text) {
   in.errors.texts.NoteLibrary(error, std::move(text));
   RaiseError(in, error);
 }
@@ -263,7 +263,7 @@ std::string WithCallNumbers(const Interpreter& in, std::string_view text, int co
 }
 
 void RaiseError(Interpreter& in, Error error, std::string_view text, int code) {
-  RaiseErrorQuoting(in, error, WithCallNumbers(in, text, code));
+  RaiseErrorWithSystemText(in, error, WithCallNumbers(in, text, code));
 }
 
 void RaiseErrorSaying(Interpreter& in, Error error, std::string text) {
@@ -277,14 +277,14 @@ void Advise(Interpreter& in, Error error, std::string advice) {
   in.errors.adviceAt = in.step;
 }
 
-void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice) {
+void RaiseErrorWithHint(Interpreter& in, Error error, std::string advice) {
   Advise(in, error, std::move(advice));
   RaiseError(in, error);
 }
 
 void RaiseOnlyInProgram(Interpreter& in) {
   const bool isExecuted = in.step && in.step->line && in.step->line->executed;
-  RaiseErrorAdvising(in, Error::OnlyInProgram,
+  RaiseErrorWithHint(in, Error::OnlyInProgram,
                      isExecuted ? "Loops, GOSUB and the like can't stand in the text of EXECUTE"
                                 : "Give the line a number, and type RUN");
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/habits.h"
+#include "core/foreign_syntax.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 
@@ -107,7 +107,7 @@ void PartOfText::Bounds(Interpreter& in, size_t size, int64_t& from, int64_t& co
   count = length ? length->Get(in) : end - from;
   bool emptyAtZero = count == 0 && in.parameters[param::kEmptyPartAtZero];
   if (count < 0 || from > end || (from < 1 && !emptyAtZero) || count > end - from)
-    RaiseErrorAdvising(in, Error::Substring, FaultOfPart(in, *whole, size, from, length, count));
+    RaiseErrorWithHint(in, Error::Substring, FaultOfPart(in, *whole, size, from, length, count));
   --from;
 }
 

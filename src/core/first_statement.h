@@ -13,7 +13,7 @@ inline const uint8_t* FirstStatement(const Line& line) {
 }
 
 // Whether the line ends with a statement behind which no program goes on.
-bool LeadsAway(const Line& line);
+bool EndsWithJump(const Line& line);
 
 // The text of a line that did not compile, and what stands behind its label; nothing for any other line.
 std::string_view UnreadableText(const Line& line);

@@ -50,11 +50,11 @@ void RetryStatement(Interpreter& in, Cursor&) {
   RequireProgram(in);
   ErrorHandling& errors = in.level->errors;
   if (!errors.retry)
-    RaiseErrorAdvising(in, Error::Structure,
+    RaiseErrorWithHint(in, Error::Structure,
                        "RETRY runs the statement of an error again, and there was none: out of a "
                        "subroutine, also of SETESC's, leads RETURN");
   errors.inHandler = false;
-  BeginAgain(in, errors.retry, std::exchange(errors.halfDone, nullptr));
+  BeginAgain(in, errors.retry, std::exchange(errors.retryState, nullptr));
   in.jump = errors.retry;
 }
 

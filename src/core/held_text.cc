@@ -7,8 +7,8 @@
 namespace vlt {
 namespace {
 
-std::weak_ptr<Existence> ExistenceOf(Variable& variable) {
-  if (!variable.existence) variable.existence = std::make_shared<Existence>();
+std::weak_ptr<LifetimeToken> ExistenceOf(Variable& variable) {
+  if (!variable.existence) variable.existence = std::make_shared<LifetimeToken>();
   return variable.existence;
 }
 

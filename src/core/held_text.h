@@ -41,7 +41,7 @@ class HeldText {
   Interpreter& in_;
   HeldText* const outer_;
   Variable& variable_;
-  const std::weak_ptr<Existence> existence_;
+  const std::weak_ptr<LifetimeToken> existence_;
   std::optional<std::string> saved_;
 #ifndef NDEBUG
   const std::string before_;

@@ -303,7 +303,7 @@ struct Resume {};
 
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
 // With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
-[[noreturn]] void RaiseErrorQuoting(Interpreter& in, Error error, std::string text);
+[[noreturn]] void RaiseErrorWithSystemText(Interpreter& in, Error error, std::string text);
 // The same with the numbers of the call that has failed.
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
 std::string WithCallNumbers(const Interpreter& in, std::string_view text, int code = 0);
@@ -313,7 +313,7 @@ std::string WithCallNumbers(const Interpreter& in, std::string_view text, int co
   RaiseError(in, static_cast<Error>(error));
 }
 // With what people should know of it: which name, value or file was wrong, and what to do.
-[[noreturn]] void RaiseErrorAdvising(Interpreter& in, Error error, std::string advice);
+[[noreturn]] void RaiseErrorWithHint(Interpreter& in, Error error, std::string advice);
 // The same for an error that the statement may get from somebody who knows less.
 void Advise(Interpreter& in, Error error, std::string advice);
 // For what means nothing at the prompt.
@@ -338,7 +338,7 @@ void BranchWithError(Interpreter& in, Error error, LineReference branch);
 
 // Runs an operation that must survive an error; gives its number, or nothing when all went well.
 // The evaluator is put back to where it stood; what else the operation began is the caller's to undo.
-std::optional<Error> Protected(Interpreter& in, Callable operation);
+std::optional<Error> CatchError(Interpreter& in, Callable operation);
 
 std::string ErrorText(Interpreter& in, int error);
 

@@ -58,7 +58,7 @@ struct SavedText {
 struct FailedStatement {
   const Step* retry = nullptr;
   int retryLine = 0;
-  std::shared_ptr<HalfDone> halfDone;  // by that statement
+  std::shared_ptr<RetryState> retryState;  // by that statement
 };
 
 struct ErrorHandling : FailedStatement {
@@ -98,7 +98,7 @@ struct Level {
   const Step* callingStep = nullptr;  // in the caller: the statement that called
   const Step* returnStep = nullptr;   // in the caller: where it goes on; null: the prompt
   Standing standing;
-  std::vector<std::shared_ptr<const Step>> waysBack;  // into statements that were interrupted
+  std::vector<std::shared_ptr<const Step>> resumeSteps;  // into statements that were interrupted
   DataPlace data;
   std::shared_ptr<const LeftText> leftText;  // where an error left the last one
   uint16_t accessMask = 0xFFFF;
@@ -108,7 +108,7 @@ struct Level {
   std::shared_ptr<CallData> call;
   std::shared_ptr<UserFunctions> functions;
 
-  void ForgetCells() {
+  void InvalidateVariableCache() {
     std::fill(cells.begin(), cells.end(), nullptr);
     std::fill(resting.begin(), resting.end(), nullptr);
     found.clear();

@@ -5,7 +5,7 @@
 #include "core/expression_nodes.h"
 #include "core/first_statement.h"
 #include "core/statements.h"
-#include "core/unreadable.h"
+#include "core/uncompiled_lines.h"
 
 namespace vlt {
 namespace {
@@ -127,7 +127,7 @@ struct SwitchBlock {
       }
       if (depth == 0 && (token == Token::Case || token == Token::Default))
         clauses.push_back({isUnreadable ? Token::None : token, {line, word + 2}});
-      if (!EndsLine(word) || isUnreadable) isReached = !LeadsAway(*line);
+      if (!EndsLine(word) || isUnreadable) isReached = !EndsWithJump(*line);
     }
   }
 

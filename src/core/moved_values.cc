@@ -30,7 +30,7 @@ void Move(Interpreter& in, Variable& variable) {
 
 }  // namespace
 
-void MoveValues(Interpreter& in) {
+void RelocateValues(Interpreter& in) {
   auto move = [&](VariableTables& variables) {
     for (VariableTable* table : {&variables.numbers, &variables.texts})
       for (auto& [name, variable] : *table) Move(in, variable);

@@ -15,6 +15,6 @@ inline constexpr bool kMovesValues = true;
 inline constexpr bool kMovesValues = false;
 #endif
 
-void MoveValues(Interpreter& in);
+void RelocateValues(Interpreter& in);
 
 }  // namespace vlt

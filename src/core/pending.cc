@@ -107,36 +107,36 @@ void Trace(Interpreter& in, const Step* next) {
 namespace {
 
 // Leads back to where the program was interrupted. It is no statement itself.
-struct WayBackInto : Step {
+struct ResumeStep : Step {
   const Step* statement = nullptr;
-  mutable std::shared_ptr<HalfDone> halfDone;
+  mutable std::shared_ptr<RetryState> retryState;
   // What served the interruption may have had errors of its own. A handler goes on with the one that it deals with.
   mutable LastError last;
   mutable FailedStatement failed;
   mutable bool isUsed = false;
 };
 
-const Step* RunWayBackInto(Interpreter& in, const Step& step) {
-  const auto& way = static_cast<const WayBackInto&>(step);
+const Step* RunResumeStep(Interpreter& in, const Step& step) {
+  const auto& way = static_cast<const ResumeStep&>(step);
   way.isUsed = true;
   static_cast<LastError&>(in.errors) = std::move(way.last);
   static_cast<FailedStatement&>(in.level->errors) = std::move(way.failed);
-  if (const auto halfDone = std::exchange(way.halfDone, nullptr))
-    BeginAgain(in, way.statement, halfDone);
+  if (const auto retryState = std::exchange(way.retryState, nullptr))
+    BeginAgain(in, way.statement, retryState);
   return way.statement;
 }
 
 // Where the program goes on with `next` when what the interruption runs has come to its end.
-const Step* WayBackTo(Interpreter& in, const Step* next) {
+const Step* ResumeStepFor(Interpreter& in, const Step* next) {
   in.step = next;
-  std::vector<std::shared_ptr<const Step>>& ways = in.level->waysBack;
-  std::erase_if(ways, [](const auto& way) { return static_cast<const WayBackInto&>(*way).isUsed; });
-  auto way = std::make_shared<WayBackInto>();
-  way->run = RunWayBackInto;
+  std::vector<std::shared_ptr<const Step>>& ways = in.level->resumeSteps;
+  std::erase_if(ways, [](const auto& way) { return static_cast<const ResumeStep&>(*way).isUsed; });
+  auto way = std::make_shared<ResumeStep>();
+  way->run = RunResumeStep;
   way->code = next->code;
   way->line = next->line;
   way->statement = next;
-  way->halfDone = TakeHalfDone(in);
+  way->retryState = TakeRetryState(in);
   way->last = in.errors;
   way->failed = in.level->errors;
   ways.push_back(way);
@@ -147,24 +147,24 @@ const Step* WayBackTo(Interpreter& in, const Step* next) {
 
 const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   if (next->line && next->line->executed) return next;  // a text runs to its end first
-  if (next->run == RunWayBackInto) return next;         // the statement that it leads to comes next
+  if (next->run == RunResumeStep) return next;          // the statement that it leads to comes next
   in.interrupts = 0;
   if (!LineOf(next)) return nullptr;
   if (in.debugging->evaluates) FailBefore(in, next, Error::Interrupted);
   const Interrupts& settings = in.interruptSettings;
   if (settings.off) return next;
   if (in.level->interrupt && !settings.lineAside) {
-    PushFrame(in, FrameKind::Gosub, WayBackTo(in, next));
+    PushFrame(in, FrameKind::Gosub, ResumeStepFor(in, next));
     in.errors.number = static_cast<int>(Error::Interrupted);
     return FindTarget(in, in.level->interrupt);
   }
   if (!settings.program.empty())
-    return in.objects->CallProgram(settings.program, WayBackTo(in, next));
+    return in.objects->CallProgram(settings.program, ResumeStepFor(in, next));
   return StandStill(in, next, true);
 }
 
 const Step* ServePending(Interpreter& in, const Step* next) {
-  if (next->run == RunWayBackInto) return next;
+  if (next->run == RunResumeStep) return next;
   if (in.pending & kPendingMemory) CheckMemory(in, next);
   if (next && LineOf(next)) next = PassLineEnd(in, next);
   // What the debugger calls to show a value is no part of the program's steps.

@@ -46,14 +46,14 @@ class ChannelPort {
   // What people should know of an error that nothing in the program has taken; empty: nothing.
   virtual std::string AdviceOn(Error) { return {}; }
 
-  // What the running statement has done to its channels, now that it fails (see HalfDone).
-  virtual ChannelWork TakeDeeds() { return {}; }
+  // What the running statement has done to its channels, now that it fails (see RetryState).
+  virtual ChannelWork TakeSideEffects() { return {}; }
   virtual void PutBack(const ChannelWork&) {}  // the same error is raised once more
   // The error goes on in the statement around this one, and so does what was half done.
-  virtual void LeaveHalfDone() {}
+  virtual void PassOnRetryState() {}
   // The statement runs again, at another step when its line is another one now.
   virtual void TakeUp(const ChannelWork&, const Step* /*was*/, const Step* /*now*/) {}
-  virtual void DeedsAreOf(const Step* /*was*/, const Step* /*now*/) {}
+  virtual void AssignSideEffects(const Step* /*was*/, const Step* /*now*/) {}
   // It is interrupted while it waits for others, and goes on with the values that it has worked out.
   virtual void KeepValues() {}
   // It is over, or a part of it is, and does not run again: what was kept for that goes.
@@ -102,7 +102,7 @@ class ChannelPort {
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
   virtual bool IsInTransaction() { return false; }
-  // What the program, or a visitor in it, is in the midst of (platform/visitors.h): he has a record from EXTRACT, or has
+  // What the program, or a visitor in it, is in the midst of (platform/callback_scheduler.h): he has a record from EXTRACT, or has
   // begun the transaction.
   virtual bool HoldsRecord(int /*who*/) { return false; }
   virtual bool HasTransaction(int /*who*/) { return false; }
@@ -231,7 +231,7 @@ class HostPort {
   // Calls back again and again while the program runs or waits. Gives a number to stop it by.
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
   // The same for program code, which comes in by that door.
-  virtual int StartTimer(int /*milliseconds*/, Door, std::function<void()>) { return 0; }
+  virtual int StartTimer(int /*milliseconds*/, CallbackSource, std::function<void()>) { return 0; }
   virtual void StopTimer(int /*number*/) {}
   // Whether somebody wants to hear of typed input also while the program runs.
   virtual void AttendInput(bool) {}

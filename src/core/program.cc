@@ -69,7 +69,7 @@ std::string LabelOfText(const Line& line) {
 
 }  // namespace
 
-bool LeadsAway(const Line& line) {
+bool EndsWithJump(const Line& line) {
   const uint8_t* const end = line.End();
   Token last = Token::None;
   bool begins = true;

@@ -188,7 +188,7 @@ InnerRun::~InnerRun() {
   static_cast<RunErrors&>(in_.errors) = std::move(errors_);
   if (!in_.errors.increments.empty()) in_.Request(kPendingIncrements);
   if (in_.errors.attempt.IsKept()) in_.Request(kPendingAgain);
-  if (kMovesValues) MoveValues(in_);
+  if (kMovesValues) RelocateValues(in_);
 }
 
 AttemptAside::AttemptAside(Interpreter& in)
@@ -252,7 +252,7 @@ void LeaveRun(Interpreter& in) {
   throw Resume{};
 }
 
-std::optional<Error> Protected(Interpreter& in, Callable operation) {
+std::optional<Error> CatchError(Interpreter& in, Callable operation) {
   EvaluatorGuard evaluator(in);
   const Scratch::Mark mark = in.scratch.Top();
   const int traps = in.errors.traps++;
@@ -378,7 +378,7 @@ bool IsEndOf(Interpreter& in, const Step& end, const ControlFrame& loop) {
   const Step& back = *loop.back;
   const uint8_t* const inside = loop.kind == FrameKind::While ? back.end : back.code;
   CodePlace found{};
-  Protected(in, [&] { found = FindLoopEnd(in, {back.line, inside}, loop.kind); });
+  CatchError(in, [&] { found = FindLoopEnd(in, {back.line, inside}, loop.kind); });
   return found.line == end.line && found.code == end.code;
 }
 
@@ -388,7 +388,7 @@ bool AreEndsMatched(Interpreter& in, Program& program, FrameKind kind) {
   if (known.edition != program.Edition()) {
     const Closing closing = ClosingOf(in, kind);
     known = {program.Edition(), false};
-    Protected(in, [&] {
+    CatchError(in, [&] {
       known.areMatched = HasAsManyEnds(in, program, closing.close, closing.open);
     });  // fails where code is damaged
   }
@@ -463,7 +463,7 @@ void ReturnStatement(Interpreter& in, Cursor& c) {
     Value value;
     if (hasValue) value = c.Any();
     if (!in.objects->LeaveProgram(hasValue ? &value : nullptr))
-      RaiseErrorAdvising(in, Error::NoStructure,
+      RaiseErrorWithHint(in, Error::NoStructure,
                          "No GOSUB has led here: END keeps a program out of its subroutines");
     return;
   }

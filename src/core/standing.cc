@@ -4,14 +4,15 @@
 
 namespace vlt {
 
-void Standing::Stop(const Interpreter& in, const Step* place, std::shared_ptr<HalfDone> halfDone) {
+void Standing::Stop(const Interpreter& in, const Step* place,
+                    std::shared_ptr<RetryState> retryState) {
   Renumber(place);
-  halfDone_ = std::move(halfDone);
+  retryState_ = std::move(retryState);
   error_ = std::make_shared<LastError>(in.errors);
 }
 
 void Standing::MoveTo(const Step* place) {
-  if (!place || !place->line || place->line->Number() != number_) halfDone_ = nullptr;
+  if (!place || !place->line || place->line->Number() != number_) retryState_ = nullptr;
   Renumber(place);
 }
 
@@ -43,7 +44,7 @@ const Step* Standing::Next(Interpreter& in) const {
 const Step* Standing::GoOn(Interpreter& in) {
   const Step* next = Next(in);
   if (error_) static_cast<LastError&>(in.errors) = *error_;
-  if (halfDone_) BeginAgain(in, next, halfDone_);
+  if (retryState_) BeginAgain(in, next, retryState_);
   Forget();
   return next;
 }

@@ -10,7 +10,7 @@ namespace vlt {
 
 class Interpreter;
 class Program;
-struct HalfDone;
+struct RetryState;
 struct LastError;
 struct Line;
 struct Step;
@@ -18,8 +18,9 @@ struct Step;
 class Standing {
  public:
   // The program stops here. What it knows of its last error is its own: commands may fail meanwhile.
-  // `halfDone`: the statement there has failed, and runs again.
-  void Stop(const Interpreter& in, const Step* place, std::shared_ptr<HalfDone> halfDone = nullptr);
+  // `retryState`: the statement there has failed, and runs again.
+  void Stop(const Interpreter& in, const Step* place,
+            std::shared_ptr<RetryState> retryState = nullptr);
   // Somebody wants it to go on there.
   void MoveTo(const Step* place);
   void Renumber(const Step* place);  // which is where it stands
@@ -41,7 +42,7 @@ class Standing {
   std::weak_ptr<Line> line_;
   Program* program_ = nullptr;
   int number_ = 0;  // of that line
-  std::shared_ptr<HalfDone> halfDone_;
+  std::shared_ptr<RetryState> retryState_;
   std::shared_ptr<const LastError> error_;
 };
 

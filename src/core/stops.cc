@@ -59,8 +59,8 @@ const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt) {
 const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt) {
   if (in.debugging->evaluates) return next;
   Level* const level = in.level.get();
-  const Standing around = level->standing;           // somebody may have typed what runs
-  level->standing.Stop(in, next, TakeHalfDone(in));  // it may have been interrupted in its midst
+  const Standing around = level->standing;             // somebody may have typed what runs
+  level->standing.Stop(in, next, TakeRetryState(in));  // it may have been interrupted in its midst
   const bool goesOn = in.host->Stopped(byInterrupt);
   next = goesOn ? level->standing.GoOn(in) : nullptr;
   if (in.nestedRuns == 0) return next;

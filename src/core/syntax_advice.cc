@@ -8,7 +8,7 @@
 #include "base/characters.h"
 #include "base/text.h"
 #include "core/code.h"
-#include "core/habits.h"
+#include "core/foreign_syntax.h"
 #include "core/lexicon.h"
 
 namespace vlt {
@@ -325,7 +325,7 @@ std::string Advisor::OfHabits() const {
     return stopped + " is no word here: " + std::string(foreign);
   const std::string statement(line_.statement), verb = Reading::NameAt(statement);
   const std::string_view foreignVerb = AdviceForForeignStatement(verb);
-  for (const Habit& habit : Habits()) {
+  for (const ForeignSyntax& habit : Habits()) {
     if (habit.beginsWithName && (IsWord(statement) || !foreignVerb.empty())) continue;
     const std::regex typed(habit.typed, std::regex::icase);
     if (!std::regex_match(statement, typed)) continue;

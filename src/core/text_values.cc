@@ -18,12 +18,12 @@ static std::string Shortened(std::string_view text) {
 }
 
 void RaiseMaskMismatch(Interpreter& in, std::string_view value, std::string_view mask) {
-  RaiseErrorAdvising(in, Error::Mask,
+  RaiseErrorWithHint(in, Error::Mask,
                      Shortened(value) + " does not fit the mask " + Shortened(mask));
 }
 
 void RaiseNoNumber(Interpreter& in, std::string_view text) {
-  RaiseErrorAdvising(in, Error::ValueKind, '"' + Shortened(text) + "\" is no number");
+  RaiseErrorWithHint(in, Error::ValueKind, '"' + Shortened(text) + "\" is no number");
 }
 
 Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern) {

@@ -41,7 +41,7 @@ enum VariableFlag : uint8_t {
 };
 
 // For whoever comes back to a value much later. It ends with the value: when the variable goes, or is cleared.
-struct Existence {
+struct LifetimeToken {
   uint32_t arraysGone = 0;
 };
 
@@ -53,11 +53,11 @@ struct Variable {
   Kind kind;
   uint16_t accessMask = 0;  // who may touch it; 0 for everybody
   uint16_t attribute = 0;
-  bool isUsed = false;                   // see VariableTables
-  bool hasPoint;                         // in its name, which may mean a field
-  std::shared_ptr<Record> record;        // once it has had a layout
-  std::string name;                      // as first written, without the $ of a string
-  std::shared_ptr<Existence> existence;  // once somebody has asked for it
+  bool isUsed = false;                       // see VariableTables
+  bool hasPoint;                             // in its name, which may mean a field
+  std::shared_ptr<Record> record;            // once it has had a layout
+  std::string name;                          // as first written, without the $ of a string
+  std::shared_ptr<LifetimeToken> existence;  // once somebody has asked for it
 
   Variable(Kind k, std::string_view n) : kind(k), hasPoint(n.find('.') != n.npos), name(n) {
     if (!n.empty() && n.back() == '%') flags = kIntegerVariable;

@@ -3,7 +3,7 @@
 
 #include "core/control.h"
 #include "core/expression_nodes.h"
-#include "core/habits.h"
+#include "core/foreign_syntax.h"
 #include "core/held_text.h"
 #include "core/interpreter.h"
 #include "core/ports.h"
@@ -73,8 +73,8 @@ void RaiseNoElements(Interpreter& in, const Variable& variable) {
   if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
   if (std::string foreign = AdviceForForeignCall(name); !foreign.empty())
-    RaiseErrorAdvising(in, Error::Subscript, std::move(foreign));
-  RaiseErrorAdvising(in, Error::Subscript,
+    RaiseErrorWithHint(in, Error::Subscript, std::move(foreign));
+  RaiseErrorWithHint(in, Error::Subscript,
                      name + " has no elements: DIM " + name + "[10] makes some");
 }
 
@@ -84,12 +84,12 @@ void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array, size_t d
   const NameTable::Entry& entry = in.level->program->names[name];
   const int lower = array.lower[dimension];
   if (dimension >= static_cast<size_t>(array.dimensions))
-    RaiseErrorAdvising(in, Error::Subscript,
+    RaiseErrorWithHint(in, Error::Subscript,
                        std::string(entry.name) + (entry.kind == Kind::Text ? "$" : "") +
                            " has elements with " + std::to_string(array.dimensions) +
                            (array.dimensions == 1 ? " number" : " numbers") + " in [ ], not with " +
                            std::to_string(dimension + 1));
-  RaiseErrorAdvising(in, Error::Subscript,
+  RaiseErrorWithHint(in, Error::Subscript,
                      std::string(entry.name) + (entry.kind == Kind::Text ? "$[" : "[") +
                          std::to_string(subscript) + "]: there are the elements " +
                          std::to_string(lower) + " to " +
@@ -397,7 +397,7 @@ void ClearVariables(Interpreter& in) {
   RestoreLocals(in, 0);
   in.objects->ClearingVariables();
   EmptyVariables(in, *in.level->variables);
-  in.level->ForgetCells();
+  in.level->InvalidateVariableCache();
 }
 
 }  // namespace vlt

@@ -54,7 +54,7 @@ bool IsInterrupted(const Interpreter& in) {
   return (in.interrupts && !in.interruptSettings.off) || (in.pending & kPendingStop);
 }
 
-void DontTryAgain(Interpreter& in, Error error) {
+void ForbidRetry(Interpreter& in, Error error) {
   if (error != Error::Busy) return;
   in.errors.attempt.gaveUp = true;
   in.Request(kPendingAgain);
@@ -62,11 +62,11 @@ void DontTryAgain(Interpreter& in, Error error) {
 
 void ReachStatement(Interpreter& in, Error error) {
   in.errors.origin.reached = in.step;
-  DontTryAgain(in, error);
+  ForbidRetry(in, error);
 }
 
-void GiveUpWaiting(Interpreter& in) {
-  DontTryAgain(in, Error::Busy);
+void RaiseBusy(Interpreter& in) {
+  ForbidRetry(in, Error::Busy);
   RaiseError(in, Error::Busy);
 }
 
@@ -76,15 +76,15 @@ static bool CanBeServed(const Interpreter& in) {
   return IsInterrupted(in) && (!isInText || (in.pending & kPendingStop));
 }
 
-void Insist(Interpreter& in, Callable work, WhenInterrupted then) {
+void RetryWhileBusy(Interpreter& in, Callable work, WhenInterrupted then) {
   if (in.errors.traps > 0) return work();
-  while (const std::optional<Error> failed = Protected(in, work)) {
+  while (const std::optional<Error> failed = CatchError(in, work)) {
     const bool isBusy = failed == Error::Busy;
     const bool looksAgain = isBusy && in.channels->RetryBusy();
     if ((isBusy || failed == Error::Interrupted) && CanBeServed(in))
-      then == WhenInterrupted::kGiveUp ? GiveUpWaiting(in) : RaiseError(in, Error::Interrupted);
+      then == WhenInterrupted::kGiveUp ? RaiseBusy(in) : RaiseError(in, Error::Interrupted);
     if (!isBusy) RaiseError(in, *failed);
-    if (!looksAgain) GiveUpWaiting(in);
+    if (!looksAgain) RaiseBusy(in);
   }
 }
 

@@ -3,7 +3,7 @@
 // It waits by HostPort::WaitFor or WaitForDescriptor and so at the wait point (platform/wait.h), where timers,
 // windows and sockets live on. What somebody else uses is looked at again and again, some 50 times a second, for as
 // long as RETRY=, TIM= or the parameter WT says: Attempt::MayWait is asked before each look. For that the statement
-// begins anew, or waits where it is (Insist).
+// begins anew, or waits where it is (RetryWhileBusy).
 #pragma once
 
 #include "core/interpreter.h"
@@ -26,7 +26,7 @@ void EndWaitingRun(Interpreter& in);
 bool IsInterrupted(const Interpreter& in);
 
 // Error::Busy for good: the waiting is over.
-[[noreturn]] void GiveUpWaiting(Interpreter& in);
+[[noreturn]] void RaiseBusy(Interpreter& in);
 
 // The end of what people type. Nobody will answer any more: the statement does not ask again, whatever its ERR= says.
 [[noreturn]] void RaiseEndOfInput(Interpreter& in);
@@ -34,12 +34,13 @@ bool IsInterrupted(const Interpreter& in);
 // An error has come up to the running statement out of a program or function that it called.
 void ReachStatement(Interpreter& in, Error error);
 // Such a statement is not tried again: what the program has done would be done twice.
-void DontTryAgain(Interpreter& in, Error error);
+void ForbidRetry(Interpreter& in, Error error);
 
 // Work that is done again by itself while something is busy, where the statement waits in its midst. An interruption
 // is served before that: the statement takes up what it has half done, or ends where that cannot be.
 enum class WhenInterrupted { kBeginAgain, kGiveUp };
-void Insist(Interpreter& in, Callable work, WhenInterrupted then = WhenInterrupted::kBeginAgain);
+void RetryWhileBusy(Interpreter& in, Callable work,
+                    WhenInterrupted then = WhenInterrupted::kBeginAgain);
 
 // Until it can be read, or written; false when the time is over or a signal waits to be served.
 bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths);

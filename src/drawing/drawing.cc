@@ -94,10 +94,10 @@ Brush ReadBrush(DrawingData& data, const Palette& palette, bool byName) {
   return brush;
 }
 
-std::optional<FontWish> ReadFont(DrawingData& data) {
+std::optional<FontRequest> ReadFont(DrawingData& data) {
   const std::string_view text = data.CountedText();
   if (text.size() > kLongestFontText) Fail(Error::Position);
-  FontWish font = ReadFontText(text, UnknownLetters::kRefused);
+  FontRequest font = ReadFontText(text, UnknownLetters::kRefused);
   const int size = data.left() > 0 ? data.Word() : 100;
   if (!font.size) font.size = size;
   if (data.left() > 0) ReadFontLetters(data.CountedText(), UnknownLetters::kRefused, font);
@@ -112,7 +112,7 @@ TextDrawing ReadText(DrawingData& data, uint8_t kind) {
   if (text.to == Point()) text.to = text.from;  // no box, even if `from` lies left of the page
   text.text = kind == kLongText ? data.LongText() : data.CountedText();
   if (data.left() > 0) {
-    FontWish letters;
+    FontRequest letters;
     ReadFontLetters(data.CountedText(), UnknownLetters::kRefused, letters);
     text.flags = letters.flags;
   }

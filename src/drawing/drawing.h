@@ -56,7 +56,7 @@ struct PictureDrawing {
 
 struct Drawing {
   // A pen, a brush or a font applies to all drawings after it.
-  std::variant<Pen, Brush, FontWish, LineDrawing, PolygonDrawing, RectangleDrawing, RoundDrawing,
+  std::variant<Pen, Brush, FontRequest, LineDrawing, PolygonDrawing, RectangleDrawing, RoundDrawing,
                FloodDrawing, FrameDrawing, TextDrawing, PictureDrawing>
       what;
   Attributes look;          // when it was printed, for the colours of texts

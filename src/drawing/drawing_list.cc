@@ -58,7 +58,7 @@ void DrawingList::RemoveCovered(Box covered) {
       continue;
     } else {
       // A font without a name continues with the face before it.
-      const auto* font = std::get_if<FontWish>(&item.drawing.what);
+      const auto* font = std::get_if<FontRequest>(&item.drawing.what);
       isReplaced[kind] = !font || !font->face.empty();
     }
     left.push_back(std::move(item));

@@ -15,12 +15,12 @@ constexpr int kLargestSize = 32000;
 
 constexpr struct {
   char letter;
-  bool FontWish::*member;
-} kFontLetters[] = {{'B', &FontWish::bold},
-                    {'I', &FontWish::italic},
-                    {'U', &FontWish::underlined},
-                    {'_', &FontWish::underlined},
-                    {'!', &FontWish::symbols}};
+  bool FontRequest::*member;
+} kFontLetters[] = {{'B', &FontRequest::bold},
+                    {'I', &FontRequest::italic},
+                    {'U', &FontRequest::underlined},
+                    {'_', &FontRequest::underlined},
+                    {'!', &FontRequest::symbols}};
 
 constexpr struct {
   char letter;
@@ -60,7 +60,7 @@ int TurnedOnce(int degrees) {
   return (degrees % 360 + 360) % 360;
 }
 
-void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontWish& wish) {
+void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontRequest& wish) {
   for (size_t i = 0; i < letters.size(); ++i) {
     const char letter = Capital(letters[i]);
     const auto isIt = [letter](const auto& row) { return row.letter == letter; };
@@ -79,8 +79,8 @@ void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontWish&
   }
 }
 
-FontWish ReadFontText(std::string_view text, UnknownLetters unknown) {
-  FontWish wish;
+FontRequest ReadFontText(std::string_view text, UnknownLetters unknown) {
+  FontRequest wish;
   wish.face = TrimRight(TrimLeft(TakePart(text, ",")));
   const std::string_view size = TakePart(text, ",");
   if (std::ranges::any_of(size, IsDigit)) wish.size = ReadSize(size);
@@ -89,16 +89,16 @@ FontWish ReadFontText(std::string_view text, UnknownLetters unknown) {
   return wish;
 }
 
-std::optional<FontWish> ParseFontText(std::string_view text) {
+std::optional<FontRequest> ParseFontText(std::string_view text) {
   if (text.empty() || text.front() == '\'' || text.size() > kLongestText) return std::nullopt;
-  if (text.front() == '*') return FontWish{.face = std::string(text)};
+  if (text.front() == '*') return FontRequest{.face = std::string(text)};
   if (text.find(',') > kLongestFace) return std::nullopt;
-  FontWish wish = ReadFontText(text, UnknownLetters::kIgnored);
+  FontRequest wish = ReadFontText(text, UnknownLetters::kIgnored);
   if (wish.size && std::abs(*wish.size) > kLargestSize) Fail(Error::Range);
   return wish;
 }
 
-Font MakeFont(const FontWish& wish, const FontPlace& place, const Font& inForce) {
+Font MakeFont(const FontRequest& wish, const FontPlace& place, const Font& inForce) {
   if (EqualIgnoringCase(wish.face, "*SysFont")) return place.system;
   if (EqualIgnoringCase(wish.face, "*GuiFont")) return place.menu;
   Font font;

@@ -28,7 +28,7 @@ struct TextFlags {
   friend constexpr bool operator==(const TextFlags&, const TextFlags&) = default;
 };
 
-struct FontWish {
+struct FontRequest {
   std::string face;         // empty: the current one; "*": the usual one
   std::optional<int> size;  // in hundredths
   bool bold = false, italic = false, underlined = false, symbols = false;
@@ -38,15 +38,15 @@ struct FontWish {
 
 // Letters without a meaning are ignored, or refused with Error::Position.
 enum class UnknownLetters { kIgnored, kRefused };
-void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontWish& wish);
-FontWish ReadFontText(std::string_view text, UnknownLetters unknown);
+void ReadFontLetters(std::string_view letters, UnknownLetters unknown, FontRequest& wish);
+FontRequest ReadFontText(std::string_view text, UnknownLetters unknown);
 
 // Parses the string of FONT= and of the functions that measure text. Returns nullopt if it names no
 // font: a comma must follow the face, unless it begins with "*". Throws Error::Range for a size
 // above 320.
-std::optional<FontWish> ParseFontText(std::string_view text);
+std::optional<FontRequest> ParseFontText(std::string_view text);
 
-// Measures that turn a FontWish into a Font, and the fonts that programs choose without a name.
+// Measures that turn a FontRequest into a Font, and the fonts that programs choose without a name.
 struct FontPlace {
   int lineHeight = 16;
   double pointHeight = 1;   // height of one point of a negative size
@@ -54,7 +54,7 @@ struct FontPlace {
   Font usual, system, menu;
 };
 
-Font MakeFont(const FontWish& wish, const FontPlace& place, const Font& inForce);
+Font MakeFont(const FontRequest& wish, const FontPlace& place, const Font& inForce);
 
 // Returns the string that names this font, for lines of that height.
 std::string FontText(const Font& font, int lineHeight);

@@ -107,7 +107,7 @@ Box Painter::Draw(const Drawing& drawing, bool isOnOwnGround) {
   std::visit(ByKind{
                  [&](const Pen& pen) { pen_ = pen; },
                  [&](const Brush& brush) { brush_ = brush; },
-                 [&](const FontWish& font) {
+                 [&](const FontRequest& font) {
                    font_ = MakeFont(font, place_.fonts, font_);
                    textFlags_ = font.flags;
                  },
@@ -132,7 +132,7 @@ Box Painter::Bounds(const Drawing& drawing) const {
       ByKind{
           [](const Pen&) { return Box(); },
           [](const Brush&) { return Box(); },
-          [](const FontWish&) { return Box(); },
+          [](const FontRequest&) { return Box(); },
           [&](const LineDrawing& line) { return Widened(BoxAround(PointsOf(line.places)), edge); },
           [&](const PolygonDrawing& polygon) {
             return Widened(BoxAround(PointsOf(polygon.places)), edge);

@@ -54,7 +54,7 @@ double ReadNumber(std::string_view text) {
 }  // namespace
 
 // Parses the words of one shape.
-struct SketchBook::Reader {
+struct VectorIcons::Reader {
   std::string_view rest;
 
   std::string_view Word() {
@@ -75,7 +75,7 @@ struct SketchBook::Reader {
   }
 };
 
-bool SketchBook::Layer::Holds(Corner place) const {
+bool VectorIcons::Layer::Holds(Corner place) const {
   bool inside = false;
   for (size_t i = 0, j = corners.size() - 1; i < corners.size(); j = i++) {
     const Corner a = corners[i], b = corners[j];
@@ -86,7 +86,7 @@ bool SketchBook::Layer::Holds(Corner place) const {
   return inside;
 }
 
-bool SketchBook::Layer::HasOnEdge(Corner place) const {
+bool VectorIcons::Layer::HasOnEdge(Corner place) const {
   for (size_t i = isFilled ? 0 : 1; i < corners.size(); ++i) {
     const Corner a = corners[i], b = corners[i ? i - 1 : corners.size() - 1];
     const double x = b.x - a.x, y = b.y - a.y, length = x * x + y * y;
@@ -98,7 +98,7 @@ bool SketchBook::Layer::HasOnEdge(Corner place) const {
   return false;
 }
 
-std::string_view SketchBook::LineOf(std::string_view name) const {
+std::string_view VectorIcons::LineOf(std::string_view name) const {
   for (std::string_view rest = text_; !rest.empty();) {
     std::string_view line = TakePart(rest, "\n");
     if (line.starts_with(';')) continue;
@@ -109,7 +109,7 @@ std::string_view SketchBook::LineOf(std::string_view name) const {
   return {};
 }
 
-std::string SketchBook::Names() const {
+std::string VectorIcons::Names() const {
   std::string names;
   for (std::string_view rest = text_; !rest.empty();) {
     std::string_view line = TakePart(rest, "\n");
@@ -120,8 +120,8 @@ std::string SketchBook::Names() const {
   return names;
 }
 
-void SketchBook::AddLayers(std::string_view name, Corner at, double scale, int depth,
-                           std::vector<Layer>& layers) const {
+void VectorIcons::AddLayers(std::string_view name, Corner at, double scale, int depth,
+                            std::vector<Layer>& layers) const {
   std::string_view shapes = Trimmed(LineOf(name));
   if (shapes.empty() || depth > kDeepest) Fail(Error::FileType);
   while (!shapes.empty()) {
@@ -169,7 +169,7 @@ void SketchBook::AddLayers(std::string_view name, Corner at, double scale, int d
   }
 }
 
-Picture SketchBook::Draw(std::string_view name, double scale) const {
+Picture VectorIcons::Draw(std::string_view name, double scale) const {
   if (name.empty() || LineOf(name).empty()) return {};
   std::vector<Layer> layers;
   AddLayers(name, {0, 0}, 1, 0, layers);

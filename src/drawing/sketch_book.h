@@ -24,9 +24,9 @@
 
 namespace vlt {
 
-class SketchBook {
+class VectorIcons {
  public:
-  explicit SketchBook(std::string text) : text_(std::move(text)) {}
+  explicit VectorIcons(std::string text) : text_(std::move(text)) {}
 
   std::string Names() const;  // separated by commas
   // Returns an empty picture if no icon has that name. Throws Error::FileType for a malformed line.

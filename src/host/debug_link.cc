@@ -57,7 +57,7 @@ DebugLink::~DebugLink() {
 
 bool DebugLink::Connect(End& end, const std::string& host, int port) {
   try {
-    const auto addresses = LookUpAside(wait_, host.empty() ? "127.0.0.1" : host, port);
+    const auto addresses = LookUpInBackground(wait_, host.empty() ? "127.0.0.1" : host, port);
     if (!addresses || addresses->empty()) return false;
     if (host.empty()) {
       end.listener = Socket::Listen(addresses->front());

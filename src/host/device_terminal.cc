@@ -14,16 +14,16 @@
 #include "host/remote/remote_terminal.h"
 #include "host/terminal_channel.h"
 #include "host/terminal_functions.h"
-#include "platform/patient_line.h"
+#include "platform/timed_line_writer.h"
 #include "terminal/screen.h"
 
 namespace vlt {
 namespace {
 
-class DeviceLine : public PatientLine {
+class DeviceLine : public TimedLineWriter {
  public:
   DeviceLine(WaitPoint& wait, std::unique_ptr<Device> device)
-      : PatientLine(wait), device_(std::move(device)) {}
+      : TimedLineWriter(wait), device_(std::move(device)) {}
 
   int Input() const override { return device_->Descriptor(); }
 
@@ -149,7 +149,7 @@ Channel& MakeTerminalOf(Interpreter& in, Channel& channel, int columns, int line
   if (before) before->Suspend();  // the old terminal must neither read nor write meanwhile
   std::unique_ptr<Terminal> terminal;
   bool mayCommand = false;
-  const std::optional<Error> failed = Protected(in, [&] {
+  const std::optional<Error> failed = CatchError(in, [&] {
     WaitPoint& wait = in.host->waitPoint();
     auto shared = std::make_unique<SharedLine>(line, drawsWindows);
     mayCommand = shared->Address().empty();

@@ -75,7 +75,7 @@ NamedSettings::NamedSettings(Interpreter& in, Terminal& terminal, Debugger& debu
 void NamedSettings::SetIcon(std::string_view name, bool ofAll) {
   if (name == "*") name = icon_ == kUsualIcon ? std::string_view() : icon_;
   Picture icon;
-  const bool isThere = name.empty() || !Protected(in_, [&] {
+  const bool isThere = name.empty() || !CatchError(in_, [&] {
                                           icon = FindPicture(in_, name, {.isFromText = true});
                                         }).has_value();
   if (!isThere) return;

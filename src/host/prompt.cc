@@ -138,7 +138,7 @@ std::string Prompt::TakeCommand(LineInput input) {
     return std::string(1, in_.debugging->lastStep);
   bool drops = false;
   // A command that is too long is reported when the command runs.
-  Protected(in_, [&] { drops = Drops(input.text); });
+  CatchError(in_, [&] { drops = Drops(input.text); });
   if (!drops)
     heldBack_.reset();
   else if (HoldsBack(input.text))

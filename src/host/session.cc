@@ -50,7 +50,7 @@
 
 namespace vlt {
 
-void RegisterRooms(Interpreter& in) {
+void RegisterModules(Interpreter& in) {
   RegisterFunctions(in);
   RegisterPrograms(in);
   RegisterChannels(in);
@@ -75,7 +75,7 @@ static Interpreter& Prepared(Interpreter& in, const StartOptions& options) {
               .hidden = IsUnseen(options.window)};
   HoldOwnLibraries(
       {"libvltui.so", "libvltpaper.so", "libvltxml.so", "libvltado.so", "libvltocx64.so"});
-  RegisterRooms(in);
+  RegisterModules(in);
   return in;
 }
 
@@ -204,7 +204,7 @@ bool Session::LoadLibrary() {
 // optional.
 bool Session::RunLibraryPrograms() {
   constexpr const char *kTerminalProgram = "*dev/windows", *kStartUp = "*start.up";
-  std::optional<Error> failed = Protected(in_, [&] {
+  std::optional<Error> failed = CatchError(in_, [&] {
     for (const char* name : {kTerminalProgram, kStartUp}) {
       const bool isThere = HasSystemProgram(in_, name);
       if (name == kStartUp && !isThere) continue;
@@ -250,7 +250,7 @@ void Session::End() {
   if (EndRequested()) LogRequestToEnd(in_);
   in_.objects->End();
   // Closing files may fail, for example if the disk is full.
-  std::optional<Error> failed = Protected(in_, [this] { in_.channels->CloseAll(); });
+  std::optional<Error> failed = CatchError(in_, [this] { in_.channels->CloseAll(); });
   if (failed) ReportError(static_cast<int>(*failed));
   EndRedirection(in_);
   NoteClient(in_);

@@ -27,7 +27,7 @@ class DebuggerAtClient;
 class WindowHost;
 
 // Registers all modules in the tables of an interpreter.
-void RegisterRooms(Interpreter& in);
+void RegisterModules(Interpreter& in);
 
 class Session {
  public:
@@ -96,7 +96,7 @@ class Session {
   Terminal& terminal_;
   Interpreter in_;
   Prompt prompt_;
-  SlipReports slips_;
+  LintReports slips_;
   ProgramListing listing_;
   SystemCommands commands_;
   LogFile log_;

@@ -16,14 +16,14 @@
 
 namespace vlt {
 
-static const Door kTypedLines = {"typed lines"};
+static const CallbackSource kTypedLines = {"typed lines"};
 
 Session::Port::Port(Session& session) : session_(session) {
-  Visitors& visitors = session.wait_.visitors();
-  visitors.admits = [this](const Door& door, int who, bool isAtLeisure) {
+  CallbackScheduler& callbackScheduler = session.wait_.callbackScheduler();
+  callbackScheduler.admits = [this](const CallbackSource& door, int who, bool isAtLeisure) {
     return Admits(door, who, isAtLeisure);
   };
-  visitors.onPatienceEnds = [this] { session_.in_.channels->KeepNobodyOut(); };
+  callbackScheduler.onPatienceEnds = [this] { session_.in_.channels->KeepNobodyOut(); };
   session.wait_.save = [this] { session_.in_.channels->SaveFiles(); };
   InputRing& ring = session.terminal_.ring();
   ring.onInput = [this] { HearOfInput(); };
@@ -31,9 +31,10 @@ Session::Port::Port(Session& session) : session_(session) {
     WaitPoint& wait = session_.wait_;
     // If the callback for typed lines itself reads the next line, it needs no further callback,
     // however long the user types.
-    if (inputNews_ && wait.visitors().IsInside(kTypedLines))
+    if (inputNews_ && wait.callbackScheduler().IsInside(kTypedLines))
       wait.Forget(std::exchange(inputNews_, 0));
-    return inputNews_ && wait.visitors().MayCome(kTypedLines, {Awaited::kPeople}, wait.Now());
+    return inputNews_ &&
+           wait.callbackScheduler().MayCome(kTypedLines, {Awaited::kPeople}, wait.Now());
   };
 }
 
@@ -42,8 +43,8 @@ Session::Port::~Port() {
   WaitPoint& wait = session_.wait_;
   for (const int timer : timers_) wait.Forget(timer);
   if (inputNews_) wait.Forget(inputNews_);
-  wait.visitors().admits = nullptr;
-  wait.visitors().onPatienceEnds = nullptr;
+  wait.callbackScheduler().admits = nullptr;
+  wait.callbackScheduler().onPatienceEnds = nullptr;
   wait.save = nullptr;
   session_.terminal_.ring().onInput = nullptr;
   session_.terminal_.ring().isUntold = nullptr;
@@ -54,7 +55,7 @@ Session::Port::~Port() {
 // Holds back callbacks of other programs and clients during a transaction, and all callbacks while
 // a record is locked, unless the program is only waiting for time or users. The callbacks would
 // find the record locked, or read changes that a rollback undoes.
-bool Session::Port::Admits(const Door& door, int who, bool isAtLeisure) {
+bool Session::Port::Admits(const CallbackSource& door, int who, bool isAtLeisure) {
   ChannelPort& channels = *session_.in_.channels;
   const bool isAdmitted = !(door.isForOthers && channels.HasTransaction(who)) &&
                           (isAtLeisure || !channels.HoldsRecord(who));
@@ -137,7 +138,8 @@ int Session::Port::StartTimer(int milliseconds, std::function<void()> handler) {
   return timers_.back();
 }
 
-int Session::Port::StartTimer(int milliseconds, Door door, std::function<void()> handler) {
+int Session::Port::StartTimer(int milliseconds, CallbackSource door,
+                              std::function<void()> handler) {
   timers_.push_back(session_.wait_.Every(milliseconds, std::move(door), std::move(handler)));
   return timers_.back();
 }

@@ -22,7 +22,7 @@ class Session::Port : public HostPort, public OptionKeeper {
   WaitPoint& waitPoint() override { return session_.wait_; }
   bool WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) override;
   int StartTimer(int milliseconds, std::function<void()> handler) override;
-  int StartTimer(int milliseconds, Door door, std::function<void()> handler) override;
+  int StartTimer(int milliseconds, CallbackSource door, std::function<void()> handler) override;
   void StopTimer(int number) override;
   bool HasKey() override;
   void PreInput(int code) override;
@@ -64,7 +64,7 @@ class Session::Port : public HostPort, public OptionKeeper {
  private:
   bool IsTimeToLook();
   bool IsServiceDue();
-  bool Admits(const Door& door, int who, bool isAtLeisure);
+  bool Admits(const CallbackSource& door, int who, bool isAtLeisure);
   void HearOfInput();
   // A program that receives input by an event is always waiting for input.
   Awaited Asked(Awaited what) {

@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "core/command_mode.h"
+#include "core/lint.h"
 #include "core/open_blocks.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "core/slips.h"
 #include "platform/folder.h"
 #include "platform/standard_streams.h"
 
@@ -22,33 +22,33 @@ bool HasReader(const Interpreter& in) {
 
 }  // namespace
 
-bool SlipReports::IsWanted() const {
+bool LintReports::IsWanted() const {
   return HasReader(in_) || !in_.host->LogFile().empty();
 }
 
-void SlipReports::Loaded(const Program& program) {
+void LintReports::Loaded(const Program& program) {
   if (program.path.starts_with(in_.fileNames.libraryFolder + '/') || !IsWanted()) return;
-  Add({program.path, SlipInText(in_, program)});
+  Add({program.path, LintProgram(in_, program)});
 }
 
-void SlipReports::Interrupted() {
-  if (IsWanted()) AddOfRun(SilentSlip(in_));
+void LintReports::Interrupted() {
+  if (IsWanted()) AddOfRun(LintLastRun(in_));
 }
 
-void SlipReports::Ended() {
+void LintReports::Ended() {
   if (!IsWanted()) return;
   std::string text = UnclosedBlock(in_);
-  AddOfRun(text.empty() ? SilentSlip(in_) : std::move(text));
+  AddOfRun(text.empty() ? LintLastRun(in_) : std::move(text));
 }
 
 // Replaces the report on the program's text by one that is based on its run.
-void SlipReports::AddOfRun(std::string text) {
+void LintReports::AddOfRun(std::string text) {
   const std::string& path = in_.level->program->path;
   std::erase_if(reports_, [&path](const Report& report) { return report.path == path; });
   Add({path, std::move(text)});
 }
 
-void SlipReports::Add(Report report) {
+void LintReports::Add(Report report) {
   if (report.text.empty()) return;
   if (HasReader(in_))
     reports_.push_back(std::move(report));
@@ -56,7 +56,7 @@ void SlipReports::Add(Report report) {
     in_.host->Log(PathFromHere(report.path) + ": " + report.text);
 }
 
-std::vector<std::string> SlipReports::Take() {
+std::vector<std::string> LintReports::Take() {
   std::vector<std::string> lines;
   for (Report& report : std::exchange(reports_, {})) {
     const bool isOther = report.path != in_.level->program->path;

@@ -1,4 +1,4 @@
-// Reports of the linter (core/slips.h), which finds statements that run without an error but do
+// Reports of the linter (core/lint.h), which finds statements that run without an error but do
 // something unintended.
 //
 // Users see them after the program's output, at the prompt or in a shell. Without a user they are
@@ -14,9 +14,9 @@
 
 namespace vlt {
 
-class SlipReports {
+class LintReports {
  public:
-  explicit SlipReports(Interpreter& in) : in_(in) {}
+  explicit LintReports(Interpreter& in) : in_(in) {}
 
   void Loaded(const Program& program);
   void Interrupted();  // the running program, by the user; it may continue

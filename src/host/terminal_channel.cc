@@ -49,7 +49,7 @@ Answer TerminalChannel::Read(const Request& request, std::string_view& record) {
     case LineInput::End::kEndOfInput:
       return EndOfInput();
     case LineInput::End::kTimeLimit:
-      GiveUpWaiting(in);
+      RaiseBusy(in);
     case LineInput::End::kInterrupted:
       in.interrupts = 1;
       RaiseError(in, Error::Interrupted);

@@ -14,7 +14,7 @@
 #include "devices/remote/remote_channel.h"
 #include "drawing/picture_file.h"
 #include "host/dialogs/errands.h"
-#include "host/remote/errand.h"
+#include "host/remote/client_request.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
@@ -145,7 +145,7 @@ void AcceptByte(Interpreter& in, Cursor& c, Request& request) {
   request.size = -1;
   std::string_view byte;
   Answer answer = Answer::kDone;
-  std::optional<Error> failed = Protected(in, [&] { answer = channel.Read(request, byte); });
+  std::optional<Error> failed = CatchError(in, [&] { answer = channel.Read(request, byte); });
   if (failed == Error::Busy && request.branch.noKey) return Goto(in, request.branch.noKey);
   if (failed) RaiseError(in, *failed);
   if (answer != Answer::kDone) return EndAt(in, answer);
@@ -166,7 +166,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
   }
   if (request.timeLimit < 0 || SignalWaits()) return EndAt(in, channel.EndOfInput());
   if (request.branch.noKey) return Goto(in, request.branch.noKey);
-  GiveUpWaiting(in);
+  RaiseBusy(in);
 }
 
 // SAVE CONTROL: saves the image of a window or control in a file.
@@ -174,8 +174,8 @@ void SavePicture(Interpreter& in, Cursor& c) {
   c.Expect(Token::WordControl);
   const int control = c.Integer(-32000, 32000);
   c.Expect(Token::Comma);
-  PictureErrand picture{.control = control, .name = std::string(c.Text())};
-  DoWherePersonSits(in, picture);
+  PictureRequest picture{.control = control, .name = std::string(c.Text())};
+  RunAtUserTerminal(in, picture);
 }
 
 // Calls `write` with the image, encoded in the format for this file name.
@@ -199,13 +199,13 @@ void WriteShown(Interpreter& in, int control, std::string_view name,
 
 }  // namespace
 
-void PictureErrand::DoFor(RemoteCall& call) {
+void PictureRequest::DoFor(RemoteCall& call) {
   const std::string path = call.permissions.File(call.in, name, Permissions::kMake).path;
   WriteShown(call.in, control, path,
              [&](const std::string& bytes) { WriteCheckedFile(path, bytes); });
 }
 
-void PictureErrand::Do(Interpreter& in) {
+void PictureRequest::Do(Interpreter& in) {
   WriteShown(in, control, name, [&](const std::string& bytes) {
     const std::string there = FindOnSearchPath(in, name);
     if (there.empty())

@@ -146,8 +146,8 @@ std::vector<MenuAction> WindowHost::Menu() {
 // The chosen printer becomes *winprt*.
 void WindowHost::SetUpPrinter() {
   std::optional<InstalledPrinters> printers;
-  if (!Protected(in_, [&] { printers.emplace(in_); })) {
-    Protected(in_, [&] { AskForPrinter(in_, *printers); });  // the user may cancel it
+  if (!CatchError(in_, [&] { printers.emplace(in_); })) {
+    CatchError(in_, [&] { AskForPrinter(in_, *printers); });  // the user may cancel it
     return;
   }
   terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
@@ -179,11 +179,11 @@ void WindowHost::ShowAbout() {
   try {
     OpenByDesktop(reference);
   } catch (const OsError&) {
-    terminal_.dialogs().Ask({.icon = ui::Question::kInformation,
-                             .title = "Reference",
-                             .text = "Documents need a desktop that opens them. The reference is " +
-                                     reference,
-                             .buttons = {"OK"}});
+    terminal_.dialogs().Ask(
+        {.icon = ui::Question::kInformation,
+         .title = "Reference",
+         .text = "Documents need a desktop that opens them. The reference is " + reference,
+         .buttons = {"OK"}});
   }
 }
 

@@ -61,7 +61,7 @@ void KeyedFile::ReleaseRecord() {
 }
 
 void KeyedFile::CallNext(uint32_t address) {
-  if (Store().IsNewsAwaited()) Store().TellNews(RecordQueue::Next(file_, address));
+  if (Store().IsNewsAwaited()) Store().WakeWaiters(RecordQueue::Next(file_, address));
 }
 
 // A channel that was woken, but only reads or gives up, leaves the record to others and wakes the next one.
@@ -84,7 +84,7 @@ KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
 bool KeyedFile::AwaitTurn(int milliseconds) {
   const uint32_t news = Store().News();
   if (queue_.IsTurn(file_)) return true;
-  Store().AwaitNews(news, std::min(milliseconds, queue_.Patience()), queue_.Sign());
+  Store().WaitForWake(news, std::min(milliseconds, queue_.Patience()), queue_.Sign());
   return false;
 }
 
@@ -256,7 +256,7 @@ void KeyedFile::StandAt(RecordRoom& record, bool isCurrent) {
   ++stamp_;
 }
 
-std::shared_ptr<const KeyedFile::Stand> KeyedFile::NotedPlace(bool anyway) {
+std::shared_ptr<const KeyedFile::Stand> KeyedFile::MarkedPosition(bool anyway) {
   if (isNoted_ && !anyway) return nullptr;
   const bool isThere = std::exchange(isNoted_, false);
   auto stand = std::make_shared<Stand>();

@@ -190,13 +190,13 @@ class KeyedFile {
 
   // A saved position of the channel, to which GoBack returns.
   struct Stand;
-  void NotePlace() {
+  void MarkPosition() {
     isNoted_ = true;
     left_.standing = standing_;
     left_.standing.comesAgain = ComesAgain();  // a read first unlocks the record
   }
-  // Returns the position that NotePlace marked. Returns null if the channel hasn't moved since, unless `anyway` is set.
-  std::shared_ptr<const Stand> NotedPlace(bool anyway);
+  // Returns the position that MarkPosition marked. Returns null if the channel hasn't moved since, unless `anyway` is set.
+  std::shared_ptr<const Stand> MarkedPosition(bool anyway);
   void GoBack(const Stand& stand);
 
   // --- The functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO. None of them moves the channel.
@@ -228,7 +228,7 @@ class KeyedFile {
 
   // Locks the whole file for this channel. Then statements need no locks, and a kill may lose the changes of the last
   // second. Returns false if others have the file open.
-  bool TryTakeAlone();
+  bool TryLockExclusive();
   void Share();
 
   // Called before the program waits: writes changes that were held back. Returns false if it must be called again.
@@ -253,7 +253,7 @@ class KeyedFile {
   }
 
   // Otherwise Purge throws Error::MustLock, the others Error::NotAllowed.
-  // Require: TryTakeAlone has succeeded.
+  // Require: TryLockExclusive has succeeded.
   void Purge();
   void AddKey(const FileKey& key, const RebuildProgress& progress = {});
   void DropKey(int key);
@@ -281,7 +281,7 @@ class KeyedFile {
   // Returns the string as the journal may show it: encrypted if the file is.
   std::string Enciphered(std::string text) const;
 
-  // Named items (common/named_items.h). They return nothing or false in the same cases as ItemChain.
+  // Named items (common/named_items.h). They return nothing or false in the same cases as LinkedItemList.
   std::optional<std::string> ReadItem(int n);
   bool WriteItem(int n, std::string_view content);
   bool RemoveItem(int n);
@@ -432,7 +432,7 @@ class KeyedFile {
   std::vector<Position> positions_;
   uint64_t stamp_ = 1;
 
-  // State of the channel when it left the position that NotePlace marked. Of positions_, only the one that was
+  // State of the channel when it left the position that MarkPosition marked. Of positions_, only the one that was
   // overwritten since is here.
   struct Left {
     RecordRoom last = std::make_unique<Record>();

@@ -31,9 +31,9 @@ void KeepPlaces(File& file, KeyedStore& store) {
 
 KeyedFiles::KeyedFiles() {
   host.visit = [this](File& file, const std::function<void()>& whileWaiting) {
-    KeyedHost visitor = host;
-    visitor.whileWaiting = whileWaiting;
-    const std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, visitor, cache_);
+    KeyedHost visitHost = host;
+    visitHost.whileWaiting = whileWaiting;
+    const std::shared_ptr<OpenKeyedFile> open = OpenByFormat(file, visitHost, cache_);
     open->store->Update(file, [] { return true; });
     open->store->Close(file, KeyedStore::Remaining::kNone);
   };
@@ -73,7 +73,7 @@ std::unique_ptr<KeyedFile> KeyedFiles::Open(File file, const AskPassword& ask,
 
 std::unique_ptr<KeyedFile> KeyedFiles::OpenInMemory(const KeyedDefinition& definition) {
   auto file = std::make_unique<KeyedFile>(*this, MakeInMemory(definition, cache_), File());
-  file->TryTakeAlone();
+  file->TryLockExclusive();
   return file;
 }
 

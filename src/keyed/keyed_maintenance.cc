@@ -8,9 +8,9 @@
 
 namespace vlt {
 
-bool KeyedFile::TryTakeAlone() {
+bool KeyedFile::TryLockExclusive() {
   if (isAlone_) return true;
-  if (file_ && !file_.TryTakeAlone()) return false;  // a file in memory has only one channel
+  if (file_ && !file_.TryLockExclusive()) return false;  // a file in memory has only one channel
   Store().TakeAlone(file_);
   isAlone_ = true;
   return true;

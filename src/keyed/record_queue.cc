@@ -3,7 +3,7 @@
 #include <climits>
 #include <utility>
 
-#include "keyed/common/live_pages.h"
+#include "keyed/common/shadow_pages.h"
 #include "platform/clock.h"
 
 namespace vlt {
@@ -79,7 +79,7 @@ int RecordQueue::Patience() const {
 // The last bit is reserved for processes that wait for the whole file.
 uint32_t RecordQueue::SignOf(uint64_t place) {
   constexpr uint32_t kSigns = 31;
-  static_assert(LivePages::kFileIsFree == 1u << kSigns);
+  static_assert(ShadowPages::kFileIsFree == 1u << kSigns);
   return 1u << ((place * 0x9E3779B97F4A7C15u >> 32) % kSigns);
 }
 
@@ -90,7 +90,7 @@ uint32_t RecordQueue::Next(const File& file, uint32_t address) {
   const uint64_t begin = FrontOf(0);
   return file.IsLocked({begin, FrontOf(~uint32_t{0}) - begin, true}, LockKind::kExclusive)
              ? 0
-             : LivePages::kEverybody;
+             : ShadowPages::kEverybody;
 }
 
 // Handing over a record takes longer than most work with it. So the program that has it continues until another one has

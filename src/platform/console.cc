@@ -41,7 +41,7 @@ struct Terminal {
 };
 
 std::atomic<Terminal*> theTerminal{nullptr};
-std::atomic<RepaintWish> repaintWish{RepaintWish::kNone};
+std::atomic<RepaintReason> repaintWish{RepaintReason::kNone};
 
 void Send(const Sequence& sequence) {
   for (size_t done = 0; done < sequence.length;) {
@@ -76,12 +76,12 @@ void TakeNow(bool wasStopped) {
   terminal->taken = true;
   tcsetattr(STDIN_FILENO, TCSANOW, &terminal->ours);
   Send(terminal->greeting);
-  repaintWish = wasStopped ? RepaintWish::kTakenAgain : RepaintWish::kGivenBack;
+  repaintWish = wasStopped ? RepaintReason::kTakenAgain : RepaintReason::kGivenBack;
 }
 
 void WishForNewSize() {
-  RepaintWish none = RepaintWish::kNone;
-  repaintWish.compare_exchange_strong(none, RepaintWish::kResized);
+  RepaintReason none = RepaintReason::kNone;
+  repaintWish.compare_exchange_strong(none, RepaintReason::kResized);
 }
 
 termios SingleKeys(termios mode) {
@@ -177,8 +177,8 @@ void Console::AwaitForeground() {
   if (!theTerminal.load()->taken) TakeNow(true);
 }
 
-RepaintWish Console::TakeRepaintWish() {
-  return repaintWish.exchange(RepaintWish::kNone);
+RepaintReason Console::TakeRepaintWish() {
+  return repaintWish.exchange(RepaintReason::kNone);
 }
 
 std::string Console::Read(int milliseconds) {

@@ -15,7 +15,7 @@ struct ConsoleSize {
   int rows = 0;
 };
 
-enum class RepaintWish : char {
+enum class RepaintReason : char {
   kNone,
   kResized,
   kGivenBack,   // restored for a moment, in which nobody has written to it
@@ -41,7 +41,7 @@ class TerminalLine {
 
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 if the terminal doesn't report it
   // Returns why everything must be painted again, and forgets it.
-  virtual RepaintWish TakeRepaintWish() { return RepaintWish::kNone; }
+  virtual RepaintReason TakeRepaintWish() { return RepaintReason::kNone; }
   // Tells whether a picture fills the terminal. If so, the shell continues below it when the process stops.
   virtual void ShowsPicture(bool /*shows*/) {}
   // Call these before and after another program uses the terminal.
@@ -68,7 +68,7 @@ class Console : public TerminalLine {
   void GiveBack() override;
   void TakeAgain() override;
   ConsoleSize Size() const override;
-  RepaintWish TakeRepaintWish() override;
+  RepaintReason TakeRepaintWish() override;
 
   int Input() const override { return 0; }
   std::string Read() override { return Read(0); }

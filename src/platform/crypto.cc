@@ -89,7 +89,7 @@ std::string CipherNames() {
   return names;
 }
 
-std::string Cipher(CipherWay way, std::string_view name, std::string_view key,
+std::string Cipher(CipherDirection way, std::string_view name, std::string_view key,
                    std::optional<std::string_view> vector, std::string_view data) {
   if (std::find(std::begin(kCiphers), std::end(kCiphers), name) == std::end(kCiphers))
     Fail(Error::Component);
@@ -98,7 +98,7 @@ std::string Cipher(CipherWay way, std::string_view name, std::string_view key,
   if (!cipher) Fail(Error::NotAvailable);
 
   std::unique_ptr<EVP_CIPHER_CTX, FreeOpenSsl> context(EVP_CIPHER_CTX_new());
-  const int enciphers = way == CipherWay::kEncipher;
+  const int enciphers = way == CipherDirection::kEncipher;
   if (!EVP_CipherInit_ex(context.get(), cipher.get(), nullptr, nullptr, nullptr, enciphers))
     Fail(Error::ValueList);
   // Keys always have the full length of the cipher: a shorter one would give other results than

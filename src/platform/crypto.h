@@ -13,13 +13,13 @@ namespace vlt {
 std::string MessageDigest(int type, std::string_view data, std::string_view key = {},
                           int keyedType = 0);
 
-enum class CipherWay { kEncipher, kDecipher };
+enum class CipherDirection { kEncipher, kDecipher };
 
 // Encrypts or decrypts by the name of a cipher, such as "BF-CBC". Key and initialization vector are
 // padded with zeros if the cipher needs longer ones. Throws Error::Component if the name is
 // unknown, Error::NotAvailable if the crypto library lacks the cipher, and Error::ValueList if it
 // refuses the key or the data.
-std::string Cipher(CipherWay way, std::string_view name, std::string_view key,
+std::string Cipher(CipherDirection way, std::string_view name, std::string_view key,
                    std::optional<std::string_view> vector, std::string_view data);
 std::string CipherNames();  // separated by commas
 

@@ -304,7 +304,7 @@ bool File::TryPresence(Sharing sharing) {
   return true;
 }
 
-bool File::TryTakeAlone() {
+bool File::TryLockExclusive() {
   return TryPresence(Sharing::kAlone);
 }
 

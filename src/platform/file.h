@@ -18,7 +18,7 @@
 #include <vector>
 
 #include "platform/folder.h"
-#include "platform/held_folder.h"
+#include "platform/folder_handle.h"
 #include "platform/os_error.h"
 
 namespace vlt {
@@ -29,7 +29,7 @@ enum class Sharing {
   kAlone,
   kUnseen
 };  // kUnseen: just to look; for others, this doesn't count as a user of the file
-// kRefused: on behalf of another user, see held_folder.h.
+// kRefused: on behalf of another user, see folder_handle.h.
 enum class Links { kFollowed, kRefused };
 enum class LockKind { kShared, kExclusive };
 
@@ -76,7 +76,7 @@ class File {
 
   // Locks an open file exclusively; Share() undoes this. Region locks stay. Returns false if
   // another program has the file open: it then stays shared.
-  bool TryTakeAlone();
+  bool TryLockExclusive();
   void Share();
 
   // Returns true if others have the file open, too.
@@ -151,7 +151,7 @@ class File {
   uint64_t knownSize_ = 0;  // the file has at least this size
   std::string name_;        // the name that Publish() gives the file, in folder_
   std::string temporary_;   // its name until then, if the file system requires one
-  HeldFolder folder_;
+  FolderHandle folder_;
 };
 
 }  // namespace vlt

@@ -100,12 +100,12 @@ bool MayReach(const Party& party, int folder) {
 }
 
 HeldName Hold(Descriptor descriptor, std::string_view name) {
-  HeldFolder folder(std::move(descriptor));
+  FolderHandle folder(std::move(descriptor));
   std::string path = folder.PathOf(name);
   return {std::move(folder), std::move(path)};
 }
 
-// The start of a path: a folder that is held (HeldFolder::PathOf), the root or the current folder.
+// The start of a path: a folder that is held (FolderHandle::PathOf), the root or the current folder.
 struct Start {
   int folder = AT_FDCWD;
   const char* path;

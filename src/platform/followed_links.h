@@ -14,7 +14,7 @@
 #include <string_view>
 
 #include "platform/file.h"
-#include "platform/held_folder.h"
+#include "platform/folder_handle.h"
 
 namespace vlt {
 

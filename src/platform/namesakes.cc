@@ -94,7 +94,7 @@ void ForgetWatchedFolders() {
   Watched().reset();
 }
 
-std::string FindNamesakeIn(const std::string& folder, std::string_view name) {
+std::string FindIgnoringCase(const std::string& folder, std::string_view name) {
   // This state mirrors the disk and is checked at every use, so no interpreter can notice that it exists.
   thread_local std::map<FileId, Listing> known;
 

@@ -193,7 +193,7 @@ bool FindNamesake(std::string& path) {
 
   bool changed = !folder.empty() && !Exists(folder) && FindNamesake(folder);
   if (!changed || !Exists(folder + name)) {
-    std::string other = FindNamesakeIn(folder, name);
+    std::string other = FindIgnoringCase(folder, name);
     if (!other.empty() && other != name) {
       name = other;
       changed = true;

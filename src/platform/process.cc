@@ -170,7 +170,7 @@ int StartProgram(const std::vector<std::string>& words, int input, int output, i
   return settings.Spawn(Pointers(words).data());
 }
 
-int StartTwin() {
+int ForkProcess() {
   const pid_t process = fork();
   if (process < 0) FailOs();
   if (process == 0) ::signal(SIGINT, SIG_IGN);

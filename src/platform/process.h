@@ -39,7 +39,7 @@ int StartCommand(std::string_view line);
 int StartProgram(const std::vector<std::string>& words, int input, int output, int errors = -1);
 // Forks this process, and returns 0 in the copy. Ctrl+C isn't meant for the copy.
 // Requires: no other threads.
-int StartTwin();
+int ForkProcess();
 // Waits for the end of a program, and returns the same as RunCommand. After `patience`
 // milliseconds, the program is asked to end (-1: never).
 int EndOfProgram(int process, int patience = -1);

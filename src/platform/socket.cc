@@ -100,8 +100,9 @@ std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks)
   return addresses;
 }
 
-std::optional<std::vector<NetworkAddress>> LookUpAside(WaitPoint& wait, const std::string& host,
-                                                       int port, int milliseconds) {
+std::optional<std::vector<NetworkAddress>> LookUpInBackground(WaitPoint& wait,
+                                                              const std::string& host, int port,
+                                                              int milliseconds) {
   auto found = std::make_shared<std::vector<NetworkAddress>>(LookUp(host, port, false));
   const auto ask = [found, host, port] { *found = LookUp(host, port); };
   if (found->empty() && !wait.RunAside(ask, milliseconds)) return std::nullopt;

@@ -26,8 +26,9 @@ struct NetworkAddress {
 std::vector<NetworkAddress> LookUp(const std::string& host, int port, bool asks = true);
 // Does the same on another thread while everything else is served. Returns nothing on a timeout, or
 // when a signal is pending.
-std::optional<std::vector<NetworkAddress>> LookUpAside(WaitPoint& wait, const std::string& host,
-                                                       int port, int milliseconds = -1);
+std::optional<std::vector<NetworkAddress>> LookUpInBackground(WaitPoint& wait,
+                                                              const std::string& host, int port,
+                                                              int milliseconds = -1);
 
 class Socket {
  public:

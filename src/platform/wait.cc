@@ -175,20 +175,22 @@ int WaitPoint::AddTimer(int milliseconds, bool repeats, Handler handler) {
   return lastNumber_;
 }
 
-int WaitPoint::Visit(Door door, Handler handler, std::string from) {
-  visitors_.Add(++lastNumber_, std::move(door), std::move(handler), std::move(from), Now());
+int WaitPoint::Visit(CallbackSource door, Handler handler, std::string from) {
+  callbackScheduler_.Add(++lastNumber_, std::move(door), std::move(handler), std::move(from),
+                         Now());
   return lastNumber_;
 }
 
-int WaitPoint::Every(int milliseconds, Door door, Handler handler) {
+int WaitPoint::Every(int milliseconds, CallbackSource door, Handler handler) {
   const int number = lastNumber_ + 1;
   return Every(milliseconds, [this, number, door = std::move(door), handler = std::move(handler)] {
-    if (!visitors_.IsExpected(door)) visitors_.Add(number, door, handler, {}, Now());
+    if (!callbackScheduler_.IsExpected(door))
+      callbackScheduler_.Add(number, door, handler, {}, Now());
   });
 }
 
 void WaitPoint::Forget(int number) {
-  visitors_.Forget(number);
+  callbackScheduler_.Forget(number);
   for (Entry& entry : entries_)
     if (entry.number == number) entry.number = 0;
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
@@ -234,7 +236,7 @@ void WaitPoint::Rest() {
 
 void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (milliseconds != 0) SaveFirst();
-  const Visitors::Doing doing{what, answerOf_};
+  const CallbackScheduler::Doing doing{what, answerOf_};
   const ForAnswer served(*this, {});  // handlers have waits of their own
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
   std::vector<Watched> watched = {{wakeDescriptor_, true}};
@@ -249,7 +251,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
       watching.push_back(&entry);
     }
   }
-  if (const int64_t next = visitors_.NextAt(doing); next != INT64_MAX)
+  if (const int64_t next = callbackScheduler_.NextAt(doing); next != INT64_MAX)
     limit = std::min(limit, std::max<int64_t>(next - now, 0));
   if (std::exchange(wasWoken_, false)) limit = 0;
   if (const int left = LetOldInterruptsThrough(); left >= 0)
@@ -274,7 +276,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
     Run(*entry);
     if (once) entry->number = 0;
   }
-  visitors_.LetIn(doing, [this] { return Now(); });
+  callbackScheduler_.LetIn(doing, [this] { return Now(); });
 }
 
 WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {

@@ -3,7 +3,7 @@
 // WAIT, keyboard input, retries for a lock, sockets and running commands all wait here, and
 // everything else that is watched is served meanwhile. A handler may wait, too: the inner wait then
 // serves everything except the handlers that are still running. Handlers that run BASIC code are
-// scheduled as callbacks (visitors.h).
+// scheduled as callbacks (callback_scheduler.h).
 //
 // A window system, or a test, overrides Sleep and Now.
 #pragma once
@@ -17,9 +17,9 @@
 #include <string>
 #include <utility>
 
+#include "platform/callback_scheduler.h"
 #include "platform/clock.h"
 #include "platform/signals.h"
-#include "platform/visitors.h"
 
 namespace vlt {
 
@@ -58,10 +58,10 @@ class WaitPoint {
 
   // Schedules a handler that runs BASIC code. It runs after the earlier ones of the same source,
   // and when the program allows it. `from`: the program that has sent the callback, if any.
-  int Visit(Door door, Handler handler, std::string from = {});
+  int Visit(CallbackSource door, Handler handler, std::string from = {});
   // Skips a beat while the handler of the previous one is still queued or running.
-  int Every(int milliseconds, Door door, Handler handler);
-  Visitors& visitors() { return visitors_; }
+  int Every(int milliseconds, CallbackSource door, Handler handler);
+  CallbackScheduler& callbackScheduler() { return callbackScheduler_; }
 
   // Waits until something happens, but at most that long, and serves everything that has happened.
   // Signals and Wake() end the wait, too. With 0, serves only what is ready.
@@ -120,7 +120,7 @@ class WaitPoint {
   Entry* FirstDue(int64_t now, int newest);
 
   std::list<Entry> entries_;
-  Visitors visitors_;
+  CallbackScheduler callbackScheduler_;
   std::string answerOf_;
   std::unique_ptr<Helper> helper_;  // runs blocking calls; null while one is running
   int lastNumber_ = 0;

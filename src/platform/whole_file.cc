@@ -168,7 +168,7 @@ void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* 
 }
 
 void WriteCheckedFile(std::string_view path, std::string_view content) {
-  const HeldFolder folder(FolderPart(path));
+  const FolderHandle folder(FolderPart(path));
   const std::string name = folder.PathOf(FileNamePart(path));
   const std::optional<FileInfo> there = FindFile(name);
   if (!there) return WriteNewFile(name, content);
@@ -194,7 +194,7 @@ void ChangeWholeFile(std::string_view name,
   Replace(std::move(old), content);
 }
 
-Successor::Successor(File old)
+ReplacementFile::ReplacementFile(File old)
     : old_(std::move(old)),
       path_(old_.SystemPath()),
       temporary_(path_ + ".new" + std::to_string(getpid())) {
@@ -207,7 +207,7 @@ Successor::Successor(File old)
   }
 }
 
-void Successor::TakePlace() {
+void ReplacementFile::TakePlace() {
   if (!old_) return;
   old_.GiveRightsTo(file.Descriptor());
   file.Publish();

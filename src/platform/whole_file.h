@@ -25,7 +25,7 @@ std::optional<std::string> ReadWithin(const std::string& folder, const std::stri
 // file open for more than half a second. Writes directly to a device or pipe, and to a file in a
 // folder that the user may not change.
 void WriteWholeFile(std::string_view name, std::string_view content, WaitPoint* wait = nullptr);
-// Does the same on behalf of another user, whose path was checked: see held_folder.h.
+// Does the same on behalf of another user, whose path was checked: see folder_handle.h.
 void WriteCheckedFile(std::string_view path, std::string_view content);
 
 // Does the same with content that `change` makes from the old content, which is empty if there is
@@ -35,11 +35,11 @@ void ChangeWholeFile(std::string_view name,
 
 // Replaces the content of a file that is written piece by piece. Others read the old content until
 // TakePlace(), and keep it if that is never called or the process dies.
-class Successor {
+class ReplacementFile {
  public:
   // Requires: nobody else has the old file open. If its folder may not be changed, the old file
   // itself is written.
-  explicit Successor(File old);
+  explicit ReplacementFile(File old);
 
   File file;
   void TakePlace();

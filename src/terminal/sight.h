@@ -7,7 +7,7 @@
 
 namespace vlt {
 
-struct Sight {
+struct ScrollTarget {
   Point cursor;               // position in the picture
   Rectangle around;           // the control or message box around the cursor
   bool alwaysCursor = false;  // visible even if the program has hidden the cursor

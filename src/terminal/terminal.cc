@@ -8,6 +8,7 @@
 #include "drawing/window_mnemonics.h"
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "terminal/keyboard_input.h"
 #include "terminal/line_dialogs.h"
 #include "terminal/script.h"
 #include "terminal/stream_view.h"
@@ -16,7 +17,6 @@
 #include "terminal/text_forms.h"
 #include "terminal/tty_keys.h"
 #include "terminal/tty_view.h"
-#include "terminal/typist.h"
 
 namespace vlt {
 namespace {
@@ -70,11 +70,11 @@ Terminal::Terminal(std::unique_ptr<Parts> parts) : parts_(std::move(parts)) {
   if (kind() == Kind::kStream)
     parts_->input = std::make_unique<Script>(*parts_);
   else
-    parts_->input = std::make_unique<Typist>(*parts_);
+    parts_->input = std::make_unique<KeyboardInput>(*parts_);
 }
 
 void Terminal::ConnectTty() {
-  auto typist = std::make_unique<Typist>(*parts_);
+  auto typist = std::make_unique<KeyboardInput>(*parts_);
   parts_->ttyView->whereLooked = [t = typist.get()] { return t->WhereLooked(); };
   parts_->ttyKeys->onTyped = [view = parts_->ttyView, t = typist.get()] {
     view->KeyPressed();
@@ -253,13 +253,13 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
 }
 
 bool Terminal::Parts::TakeRepaintWish() {
-  const RepaintWish wish = console ? console->TakeRepaintWish() : RepaintWish::kNone;
-  if (wish == RepaintWish::kNone) return false;
-  if (wish != RepaintWish::kResized) {
+  const RepaintReason wish = console ? console->TakeRepaintWish() : RepaintReason::kNone;
+  if (wish == RepaintReason::kNone) return false;
+  if (wish != RepaintReason::kResized) {
     ttyView->WasGivenBack();
     ttyKeys->AskForMouseAgain();
   }
-  if (wish == RepaintWish::kTakenAgain) ttyView->GoOnBelow();
+  if (wish == RepaintReason::kTakenAgain) ttyView->GoOnBelow();
   const ConsoleSize size = console->Size();
   ttyView->Resized(size.columns, size.rows);
   return true;

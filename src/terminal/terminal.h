@@ -212,7 +212,7 @@ class Terminal {
  private:
   struct Parts;
   class Input;
-  class Typist;
+  class KeyboardInput;
   class Script;
   explicit Terminal(std::unique_ptr<Parts> parts);
   void ConnectTty();

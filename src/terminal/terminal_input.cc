@@ -29,7 +29,7 @@ int Least(int seen, int all) {
 
 }  // namespace
 
-// --- Common functions of Typist and Script ---
+// --- Common functions of KeyboardInput and Script ---
 
 LineEditor Terminal::Input::StartLine(const LineRequest& request) const {
   static const Arithmetic usual;

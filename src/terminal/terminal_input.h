@@ -1,4 +1,4 @@
-// How a terminal reads input: from the user (Typist), or from the lines of a script (Script).
+// How a terminal reads input: from the user (KeyboardInput), or from the lines of a script (Script).
 #pragma once
 
 #include "terminal/terminal_parts.h"

@@ -90,14 +90,14 @@ bool TextControl::Note(ui::Event event) {
   return !forms_.onEvent || forms_.onEvent(event);
 }
 
-std::optional<Sight> TextForms::Focused() const {
+std::optional<ScrollTarget> TextForms::Focused() const {
   if (!focused_ || !focused_->layer().shown) return std::nullopt;
   const Rectangle& window = focused_->window().place;
   Rectangle place = focused_->layer().place;
   place.column += window.column;
   place.line += window.line;
   const Point cursor = focused_->cursor();
-  return Sight{{place.column + cursor.x, place.line + cursor.y}, place, true};
+  return ScrollTarget{{place.column + cursor.x, place.line + cursor.y}, place, true};
 }
 
 bool TextForms::HasControls(const TextWindow& window) const {

@@ -70,7 +70,7 @@ class TextForms : public Forms {
   // Handles a key or mouse event from the ring. Returns false if it isn't for a control.
   bool TakeKey(std::string_view key);
   bool HasControls(const TextWindow& window) const;
-  std::optional<Sight> Focused() const;  // the control with the keyboard focus
+  std::optional<ScrollTarget> Focused() const;  // the control with the keyboard focus
 
  private:
   friend class TextControl;

@@ -117,8 +117,8 @@ void TtyView::Show(Screen& screen) {
   ScrollThrough(screen);
   auto changed = screen.Refresh();
   news_.Add(screen.TakePrinted());
-  const Sight sight =
-      whereLooked ? whereLooked() : Sight{{screen.cursorColumn(), screen.cursorLine()}};
+  const ScrollTarget sight =
+      whereLooked ? whereLooked() : ScrollTarget{{screen.cursorColumn(), screen.cursorLine()}};
   if (!flowing_) KeepInView(sight);
   for (int line = 0; line < lines_; ++line)
     if (forgotten_ || changed.test(static_cast<size_t>(line)))
@@ -219,7 +219,7 @@ void TtyView::ScrollOneLine() {
 
 // On a tty smaller than the picture, displays the part where the user is working, and as much as possible of
 // the text printed since the last key: at least the newest line.
-void TtyView::KeepInView(const Sight& sight) {
+void TtyView::KeepInView(const ScrollTarget& sight) {
   Part columns(ttyColumns_, columns_), lines(ttyLines_, lines_);
   const auto& [cursor, around, always] = sight;
   columns.Include(cursor.x, cursor.x + 1);
@@ -423,7 +423,7 @@ void TtyView::MoveInFlow(int column, int row) {
   column_ = column;
 }
 
-void TtyView::ShowCursor(const Sight& sight, Caret caret) {
+void TtyView::ShowCursor(const ScrollTarget& sight, Caret caret) {
   const auto [column, line] = sight.cursor;
   if (sight.alwaysCursor && caret == Caret::kHidden) caret = Caret::kNormal;
   const bool visible =

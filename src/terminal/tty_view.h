@@ -36,9 +36,9 @@ class TtyView : public View {
   bool flowing() const { return flowing_; }
   // Converts a tty position to a cell of the picture.
   Point CellAt(Point place) const { return {place.x + left_, place.y + top_}; }
-  std::function<Sight()> whereLooked;  // unset: the screen's cursor
-  void KeyPressed();                   // the user has seen everything displayed so far
-  bool erasesInColour = false;         // erased areas get the current background colour
+  std::function<ScrollTarget()> whereLooked;  // unset: the screen's cursor
+  void KeyPressed();                          // the user has seen everything displayed so far
+  bool erasesInColour = false;                // erased areas get the current background colour
   // Prepares the tty for another program, with the cursor below the picture.
   void Leave(const Screen& screen);
 
@@ -52,7 +52,7 @@ class TtyView : public View {
   void ScrollThrough(Screen& screen);
   void ScrollOneLine();
   void ScrollView();
-  void KeepInView(const Sight& sight);
+  void KeepInView(const ScrollTarget& sight);
   void MoveView(int left, int top);
   void MakeRows(int line, int rows);
   void DrawLine(int line, const Cell* cells, const Palette& palette);
@@ -61,7 +61,7 @@ class TtyView : public View {
   void AppendColour(int index, bool behind, const Palette& palette);
   void MoveTo(int column, int line);
   void MoveInFlow(int column, int row);
-  void ShowCursor(const Sight& sight, Caret caret);
+  void ShowCursor(const ScrollTarget& sight, Caret caret);
   void Send();
 
   // Also valid for one line after the last.

@@ -18,7 +18,7 @@
 #include "base/error.h"
 #include "base/variant.h"
 #include "drawing/canvas.h"
-#include "platform/visitors.h"
+#include "platform/callback_scheduler.h"
 
 struct VltBlock;  // embed/varlenta.h
 
@@ -156,7 +156,7 @@ class ComponentHost {
   virtual int After(int milliseconds, std::function<void()> handler) = 0;
   // For a callback that runs program code, once. Callbacks of the same source (`door`) run one after the
   // other. `from`: the program that sends it.
-  virtual int Visit(Door door, std::function<void()> handler, std::string from) = 0;
+  virtual int Visit(CallbackSource door, std::function<void()> handler, std::string from) = 0;
   virtual void Forget(int number) = 0;
   // Waits until something was served. Returns false on Ctrl+C, which is then cleared. `answerOf`: the program
   // whose answer the caller waits for.

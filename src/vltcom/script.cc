@@ -10,7 +10,7 @@
 #include "platform/path.h"
 #include "platform/process.h"
 #include "vltocx64/bus_object.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/type_names.h"
 
 namespace vlt::com {

@@ -9,8 +9,8 @@
 #include "platform/thread.h"
 #include "platform/wait.h"
 #include "vltcom/script.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/object.h"
-#include "vltocx64/offered.h"
 #include "vltocx64/registration.h"
 
 namespace vlt::com {
@@ -29,7 +29,7 @@ class Host : public ComponentHost {
   int After(int milliseconds, std::function<void()> handler) override {
     return wait_.After(milliseconds, std::move(handler));
   }
-  int Visit(Door door, std::function<void()> handler, std::string from) override {
+  int Visit(CallbackSource door, std::function<void()> handler, std::string from) override {
     return wait_.Visit(std::move(door), std::move(handler), std::move(from));
   }
   void Forget(int number) override { wait_.Forget(number); }

@@ -5,7 +5,7 @@
 
 #include "base/encoding.h"
 #include "base/text.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 
 namespace vlt::ocx {
 namespace {
@@ -98,8 +98,8 @@ std::string Bus::name() const {
   return TextOrEmpty(name);
 }
 
-Offered& Bus::offered() {
-  if (!offered_) offered_ = std::make_unique<Offered>(*this);
+ExportedObjects& Bus::offered() {
+  if (!offered_) offered_ = std::make_unique<ExportedObjects>(*this);
   return *offered_;
 }
 

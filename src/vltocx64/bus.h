@@ -18,7 +18,7 @@
 
 namespace vlt::ocx {
 
-class Offered;
+class ExportedObjects;
 
 struct MessageEnd {
   void operator()(sd_bus_message* message) const { sd_bus_message_unref(message); }
@@ -70,7 +70,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
   std::string name() const;  // such as :1.42
   int descriptor() const { return sd_bus_get_fd(bus_); }
   ComponentHost& host() { return host_; }
-  Offered& offered();  // what other programs can reach here
+  ExportedObjects& offered();  // what other programs can reach here
   SharedDescriptions& descriptions() { return descriptions_; }
 
  private:
@@ -94,7 +94,7 @@ class Bus : public std::enable_shared_from_this<Bus> {
   std::map<std::string, std::string> owners_;  // cache: the programs behind the names of services
   std::map<int, Signal> signals_;
   int lastSignal_ = 0;
-  std::unique_ptr<Offered> offered_;
+  std::unique_ptr<ExportedObjects> offered_;
   SharedDescriptions descriptions_;
 };
 

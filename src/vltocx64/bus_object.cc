@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "vltocx64/bus_values.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 
 namespace vlt::ocx {
 namespace {

@@ -7,7 +7,7 @@
 #include "base/encoding.h"
 #include "base/text.h"
 #include "vltocx64/bus_object.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/type_names.h"
 
 namespace vlt::ocx {

@@ -4,7 +4,7 @@
 #include "platform/whole_file.h"
 #include "vltocx64/block_values.h"
 #include "vltocx64/buses.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/small_objects.h"
 #include "vltocx64/state_file.h"
 #include "vltocx64/type_names.h"

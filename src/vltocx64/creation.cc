@@ -2,7 +2,7 @@
 #include "platform/whole_file.h"
 #include "vltocx64/bus_object.h"
 #include "vltocx64/buses.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/picture.h"
 #include "vltocx64/registration.h"
 #include "vltocx64/small_objects.h"

@@ -1,7 +1,7 @@
 // *GLOBAL: the objects that programs have named for all others.
 #include "vltocx64/bus_object.h"
 #include "vltocx64/buses.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/small_objects.h"
 #include "vltocx64/value_objects.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "vltocx64/buses.h"
-#include "vltocx64/offered.h"
+#include "vltocx64/exported_objects.h"
 #include "vltocx64/type_names.h"
 
 namespace vlt::ocx {

@@ -58,7 +58,7 @@ Document Document::Open(std::string_view name) {
       const auto read = [&](uint64_t at, char* to, size_t room) { return file.Read(at, to, room); };
       try {
         return {Kind::kFile, Parse({read, NativePath(FolderPart(FullPath(name)))}),
-                std::make_unique<AmendedFile>(name, before)};
+                std::make_unique<CrashSafeFile>(name, before)};
       } catch (const ParseError&) {
         // Another program has changed the file meanwhile: what was read may be half old and half
         // new, so retry.

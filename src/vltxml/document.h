@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "platform/amended_file.h"
+#include "platform/crash_safe_file.h"
 #include "vltxml/cursor.h"
 #include "vltxml/new_elements.h"
 #include "vltxml/parse.h"
@@ -45,7 +45,7 @@ class Document {
  private:
   enum class Kind { kText, kFile, kFetched };
 
-  Document(Kind kind, Parsed parsed, std::unique_ptr<AmendedFile> file = nullptr)
+  Document(Kind kind, Parsed parsed, std::unique_ptr<CrashSafeFile> file = nullptr)
       : kind_(kind), parsed_(std::move(parsed)), file_(std::move(file)) {
     current_ = parsed_.root;
   }
@@ -57,7 +57,7 @@ class Document {
 
   Kind kind_;
   Parsed parsed_;
-  std::unique_ptr<AmendedFile> file_;
+  std::unique_ptr<CrashSafeFile> file_;
   Index current_ = 0;
   Index lastRead_ = 0;  // of the current element's children
 

@@ -130,7 +130,8 @@ void WindowCommands::Zoom(int steps) {
 
 void WindowCommands::ChooseFont() {
   const Font before = view_.lettering().font;
-  const std::optional<FontWish> wish = ParseFontText(terminal_.dialogs().AskFont({.font = before}));
+  const std::optional<FontRequest> wish =
+      ParseFontText(terminal_.dialogs().AskFont({.font = before}));
   if (!wish) return;  // also if the user has cancelled
   Font font = MakeFont(*wish, {}, before);
   font.bold = font.italic = false;

@@ -46,7 +46,7 @@ void WindowView::SetLettering(const Font& font, bool boldForeground) {
 }
 
 Font WindowView::MakeFont(std::string_view text, const Font& inForce) const {
-  const std::optional<FontWish> wish = ParseFontText(text);
+  const std::optional<FontRequest> wish = ParseFontText(text);
   const ui::Desktop& desktop = system_.desktop();
   if (!wish) return inForce;
   return vlt::MakeFont(*wish,
@@ -103,7 +103,7 @@ std::optional<Size> WindowView::TextSize(Screen& screen, std::string_view text,
   WindowPane& pane = *Find(screen.window()).pane;
   const Size letter = pane.lettering().cell;
   const int cell = letter.width;
-  const std::optional<FontWish> wish = ParseFontText(font);
+  const std::optional<FontRequest> wish = ParseFontText(font);
   const Size size =
       MeasureText(pane.pane().canvas(), ShownText(text, wish ? wish->flags : pane.FlagsInForce()),
                   font.empty() ? pane.FontInForce() : MakeFont(font, pane.drawingFont()),

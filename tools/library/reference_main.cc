@@ -150,7 +150,7 @@ int main(int count, char** arguments) {
   const std::vector<Word> words = ReadWords(ReadFile(source + "/library/keywords.tsv"));
   const Grammar grammar = ReadGrammar(ReadFile(source + "/library/grammar.md"), words);
   Interpreter interpreter;
-  RegisterRooms(interpreter);
+  RegisterModules(interpreter);
   Tables tables(source);
   const std::map<int, std::string> errors = ReadErrorTexts(source);
   const auto pages = Reference(

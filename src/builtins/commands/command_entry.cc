@@ -195,7 +195,7 @@ int CarryOut(Interpreter& in, VltBlock& block) {
   // Cleared here, since no other code does it while no program runs.
   const Scratch::Mark mark = in.scratch.Top();
   std::string refused;
-  const std::optional<Error> failed = Protected(in, [&] {
+  const std::optional<Error> failed = CatchError(in, [&] {
     try {
       if (block.count < 0 || block.count > VLT_MOST_ARGUMENTS)
         throw CommandFailure{"<Invalid number of parameters>"};

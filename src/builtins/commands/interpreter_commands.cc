@@ -1,5 +1,5 @@
 // Commands to the interpreter itself: lines, expressions, parameters and new objects.
-#include "base/meanwhile.h"
+#include "base/scoped_value.h"
 #include "builtins/commands/command_entry.h"
 #include "core/code.h"
 #include "core/command_mode.h"
@@ -21,9 +21,9 @@ std::string FirstText(const Interpreter& in, const VltBlock& block) {
 
 void Execute(Interpreter& in, VltBlock& block) {
   const std::string line = FirstText(in, block);
-  const Meanwhile commanding(in.debugging->isCommanded, true);
+  const ScopedValue commanding(in.debugging->isCommanded, true);
   std::optional<Error> caught;  // error that would be reported at a prompt
-  const Meanwhile catching(in.errors.caught, &caught);
+  const ScopedValue catching(in.errors.caught, &caught);
   std::optional<Error> failed = TryCommand(in, line);
   if (!failed) failed = caught;
   if (failed)
@@ -34,7 +34,7 @@ void Execute(Interpreter& in, VltBlock& block) {
 // Requires: one value, in the form that could follow PRINT.
 void Evaluate(Interpreter& in, VltBlock& block) {
   CompileResult compiled = CompileSource(in, "? " + FirstText(in, block));
-  const std::optional<Error> failed = Protected(in, [&] {
+  const std::optional<Error> failed = CatchError(in, [&] {
     if (compiled.error) Fail(*compiled.error);
     Line line(std::move(compiled.code), in.level->program.get());
     Cursor c(in, line, line.FirstToken());

@@ -297,7 +297,7 @@ ClassDef& Objects::DefineClass(Cursor& c) {
   const int line = c.InLine().Number();
   std::optional<Error> failed;
   try {
-    failed = Protected(in_, [&] {
+    failed = CatchError(in_, [&] {
       ClassParser parser(*this, type, c);
       parser.ReadHeader();
       hasBegun = true;
@@ -321,7 +321,7 @@ ClassDef& Objects::DefineClass(Cursor& c) {
                                  std::to_string(c.InLine().Number() ? c.InLine().Number() : line) +
                                  (own ? ": " + *own : "");
     DestroyClass(type);
-    RaiseErrorQuoting(in_, hasBegun ? *failed : Error::ClassDefinition, std::move(text));
+    RaiseErrorWithSystemText(in_, hasBegun ? *failed : Error::ClassDefinition, std::move(text));
   }
   type.isComplete = true;
   return type;

@@ -27,7 +27,7 @@ std::string TextOf(Interpreter& in, const Value& value) {
 }  // namespace
 
 // An error here is ignored: it may hide an earlier one, and only leaves an array on the client.
-DistantArguments::~DistantArguments() {
+RemoteArguments::~RemoteArguments() {
   if (sent_.empty()) return;
   try {
     objects_.Execute("DIM " + sent_);
@@ -35,7 +35,7 @@ DistantArguments::~DistantArguments() {
   }
 }
 
-std::string DistantArguments::Read(Cursor& c) {
+std::string RemoteArguments::Read(Cursor& c) {
   std::string text;
   while (!c.Accept(Token::CloseParen)) {
     if (c.ErrClause()) continue;
@@ -54,7 +54,7 @@ std::string DistantArguments::Read(Cursor& c) {
 }
 
 // Sends the bounds, then all elements that are set, in strings of limited length.
-std::string DistantArguments::SendArray(const Variable& variable) {
+std::string RemoteArguments::SendArray(const Variable& variable) {
   if (count_ == kMostArrays) RaiseError(in_, Error::Nesting);
   const bool isText = variable.kind == Kind::Text;
   const std::string name = "_" + std::to_string(++count_) + (isText ? "$" : "");

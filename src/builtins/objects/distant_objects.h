@@ -11,9 +11,9 @@
 
 namespace vlt {
 
-class DistantObjects {
+class RemoteObjects {
  public:
-  virtual ~DistantObjects() = default;
+  virtual ~RemoteObjects() = default;
   virtual int Level() const = 0;  // protocol level of the client
   virtual bool Has(int64_t handle) const = 0;
   virtual std::string Read(int64_t handle, std::string_view path, Kind kind) = 0;
@@ -26,11 +26,11 @@ class DistantObjects {
 
 // Reads the arguments of a call up to the closing parenthesis and converts them to a string. Arrays
 // among them exist on the client until this object is destroyed.
-class DistantArguments {
+class RemoteArguments {
  public:
-  DistantArguments(Interpreter& in, DistantObjects& objects) : in_(in), objects_(objects) {}
-  ~DistantArguments();
-  DistantArguments(const DistantArguments&) = delete;
+  RemoteArguments(Interpreter& in, RemoteObjects& objects) : in_(in), objects_(objects) {}
+  ~RemoteArguments();
+  RemoteArguments(const RemoteArguments&) = delete;
 
   std::string Read(Cursor& c);
 
@@ -38,7 +38,7 @@ class DistantArguments {
   std::string SendArray(const Variable& variable);
 
   Interpreter& in_;
-  DistantObjects& objects_;
+  RemoteObjects& objects_;
   std::string sent_;  // names of the arrays, in the form that DIM takes
   int count_ = 0;
 };

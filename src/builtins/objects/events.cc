@@ -126,8 +126,8 @@ void Events::SetOtherCode(Interpreter& in, MemberOwner& owner, int32_t source,
 
 // Returns the client's objects if the source is one of them. Its events can only go to an object
 // there, or come back as control codes.
-static DistantObjects* DistantSource(Interpreter& in, int64_t source) {
-  DistantObjects* const distant = ProgramsOf(in).distant.get();
+static RemoteObjects* DistantSource(Interpreter& in, int64_t source) {
+  RemoteObjects* const distant = ProgramsOf(in).distant.get();
   return distant && distant->Has(source) ? distant : nullptr;
 }
 
@@ -142,7 +142,7 @@ void Events::Bind(Interpreter& in, Cursor& c) {
     c.Accept(Token::Process);
     const int32_t target = c.Integer();
     c.ErrClause();
-    if (DistantObjects* const distant = DistantSource(in, source)) {
+    if (RemoteObjects* const distant = DistantSource(in, source)) {
       if (target > 0) RaiseError(in, Error::Object);
       return distant->Execute("ON EVENT FROM " + std::to_string(source) + " PROCESS " +
                               std::to_string(target));
@@ -157,7 +157,7 @@ void Events::Bind(Interpreter& in, Cursor& c) {
   else
     c.Expect(Token::Remove);
   c.ErrClause();
-  if (DistantObjects* const distant = DistantSource(in, source))
+  if (RemoteObjects* const distant = DistantSource(in, source))
     return distant->Execute("ON EVENT " + QuoteBasicString(name) + " FROM " +
                             std::to_string(source) + " PREINPUT " + std::to_string(code));
   if (const OtherSource other = FindOther(in, source); other.owner)

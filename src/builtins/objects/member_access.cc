@@ -42,7 +42,7 @@ class MemberPath final : public Expression {
 
   Value Evaluate(Interpreter& in) const override {
     int64_t handle = Handle(in);
-    DistantObjects* const distant = ProgramsOf(in).distant.get();
+    RemoteObjects* const distant = ProgramsOf(in).distant.get();
     if (distant && distant->Has(handle)) return ReadThere(in, *distant, handle);
     for (const Member& member : members_)
       if (&member != &members_.back()) handle = Follow(in, handle, member);
@@ -63,8 +63,8 @@ class MemberPath final : public Expression {
   Value Read(Interpreter& in, int64_t handle, const Member& member) const;
   Value ReadMember(Interpreter& in, int64_t handle, const Member& member) const;
   Value ReadElsewhere(Interpreter& in, int64_t handle, const Member& member) const;
-  Value ReadThere(Interpreter& in, DistantObjects& objects, int64_t handle) const;
-  std::string PathThere(Interpreter& in, DistantArguments& arguments) const;
+  Value ReadThere(Interpreter& in, RemoteObjects& objects, int64_t handle) const;
+  std::string PathThere(Interpreter& in, RemoteArguments& arguments) const;
   Value ReadProperty(Interpreter& in, Object& object, const Member& member) const;
   Value Call(Interpreter& in, Object& object, const Member& member) const;
   PropertyValue* FindValue(Objects& objects, Object& object, const Member& member) const;
@@ -177,14 +177,14 @@ void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
 // ------------------------------------------------------------------------------------------------
 
 [[noreturn]] static void RaiseUnknownMemberOwner(Interpreter& in, int64_t handle) {
-  RaiseErrorAdvising(in, Error::NoObject,
+  RaiseErrorWithHint(in, Error::NoObject,
                      std::to_string(handle) + " is no control of this window, and no object");
 }
 
 int64_t MemberPath::Handle(Interpreter& in) const {
   int64_t handle = ToInt32(handle_->AsNumber(in));
   if (handle == 0)
-    RaiseErrorAdvising(in, Error::NoObject,
+    RaiseErrorWithHint(in, Error::NoObject,
                        "0 stands in front of the quote mark: a name without a value is 0");
   return handle;
 }
@@ -235,7 +235,7 @@ Value MemberPath::ReadElsewhere(Interpreter& in, int64_t handle, const Member& m
   RaiseUnknownMemberOwner(in, handle);
 }
 
-std::string MemberPath::PathThere(Interpreter& in, DistantArguments& arguments) const {
+std::string MemberPath::PathThere(Interpreter& in, RemoteArguments& arguments) const {
   std::string path;
   for (const Member& member : members_) {
     if (!path.empty()) path += '\'';
@@ -250,8 +250,8 @@ std::string MemberPath::PathThere(Interpreter& in, DistantArguments& arguments) 
   return path;
 }
 
-Value MemberPath::ReadThere(Interpreter& in, DistantObjects& objects, int64_t handle) const {
-  DistantArguments arguments(in, objects);
+Value MemberPath::ReadThere(Interpreter& in, RemoteObjects& objects, int64_t handle) const {
+  RemoteArguments arguments(in, objects);
   const Kind kind = members_.back().kind;
   const std::string value = objects.Read(handle, PathThere(in, arguments), kind);
   if (kind == Kind::Text) return in.scratch.Copy(value);
@@ -311,13 +311,13 @@ Value ValueOfCell(Interpreter& in, Variable& cell, const std::vector<ExpressionP
 // For a member that the object doesn't have, or that this caller may not use.
 [[noreturn]] void RaiseNoMember(Interpreter& in, const Object& object, const Member& member,
                                 Error error = Error::NoMember) {
-  RaiseErrorAdvising(in, error, AdviceOnMembers(ProgramsOf(in).objects, object, member.name));
+  RaiseErrorWithHint(in, error, AdviceOnMembers(ProgramsOf(in).objects, object, member.name));
 }
 
 // "TOTAL can only be read"
 [[noreturn]] void RaiseOnly(Interpreter& in, const PropertyDef& property, const char* use) {
   const char* const sign = property.kind == Kind::Text ? "$" : "";
-  RaiseErrorAdvising(in, Error::NoMember, property.name + sign + " can only be " + use);
+  RaiseErrorWithHint(in, Error::NoMember, property.name + sign + " can only be " + use);
 }
 
 Value MemberPath::ReadProperty(Interpreter& in, Object& object, const Member& member) const {
@@ -368,7 +368,7 @@ const MethodDef* FindMethod(Interpreter& in, const Object& object, const ClassDe
   bool nameExists = false;
   const MethodDef* method = type.FindMethod(member.kind, member.name, pattern, nameExists);
   if (!method && nameExists && IsAt(member.arguments, Token::VarErr))
-    RaiseErrorAdvising(in, Error::Arguments,
+    RaiseErrorWithHint(in, Error::Arguments,
                        "ERR= stands behind a comma, also when nothing is in front of it: (,ERR=");
   if (!method) RaiseNoMember(in, object, member, nameExists ? Error::Arguments : Error::NoMember);
   member.classId = type.id;
@@ -463,9 +463,9 @@ bool IsPlainText(const PropertyValue& value) {
 void MemberPath::Write(Interpreter& in, Cursor& c) const {
   int64_t handle = Handle(in);
   const Member& member = members_.back();
-  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  RemoteObjects* const distant = ProgramsOf(in).distant.get();
   if (distant && distant->Has(handle)) {
-    DistantArguments arguments(in, *distant);
+    RemoteArguments arguments(in, *distant);
     const std::string path = PathThere(in, arguments);
     const Value value = member.kind == Kind::Text ? Value(c.Text()) : c.Any();
     const std::string text(value.IsText() ? value.text : NumberText(in, value.number));

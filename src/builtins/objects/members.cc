@@ -117,7 +117,7 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
 // properties differ.
 void Objects::FillCells(Object& object, CallData& call) {
   if (!object.added.empty()) {
-    in_.level->ForgetCells();
+    in_.level->InvalidateVariableCache();
     call.properties.clear();
     return;
   }
@@ -138,7 +138,8 @@ void Objects::ClearProperties(Object& object) {
   });
   for (auto& value : object.added) object.cleared.push_front(std::move(value));
   object.added.clear();
-  for (Level* level = in_.level.get(); level; level = level->caller.get()) level->ForgetCells();
+  for (Level* level = in_.level.get(); level; level = level->caller.get())
+    level->InvalidateVariableCache();
   DestroyWaiting(before);
 }
 
@@ -156,7 +157,7 @@ void Objects::AddProperties(Cursor& c) {
       object->added.back()->order = ++object->valuesMade;
     }
   } while (c.Accept(Token::Comma));
-  in_.level->ForgetCells();
+  in_.level->InvalidateVariableCache();
 }
 
 // Code
@@ -211,7 +212,7 @@ Outcome Objects::Call(Object& object, const ClassDef& type, const MethodCode& co
   };
   if (type.program && code.first.In(type.program->program))
     find();
-  else if (auto failed = Protected(in_, find))
+  else if (auto failed = CatchError(in_, find))
     return {static_cast<int>(*failed), false, {}};
   ObjectInUse inUse(*this, object);
   PushLevel(in_, std::move(found.loaded), std::move(arguments), lend, &object);
@@ -265,7 +266,7 @@ Value Objects::Evaluate(Object& object, const ClassDef& type, const CodeSpot& co
     LevelGuard level(in_);
     CallDataOf(*in_.level).method = method;
     ApplyPrecision(object, type);
-    failed = Protected(in_, [&] {
+    failed = CatchError(in_, [&] {
       Cursor c(in_, *line, line->Begin() + code.offset);
       if (arguments) SetParameters(in_, c, *arguments);
       value = c.Any();

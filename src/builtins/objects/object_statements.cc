@@ -85,10 +85,10 @@ Value New(Interpreter& in, Cursor& c) {
   if (!of.IsText()) return objects.Copy(objects.Need(ToInt32(of.number)));
   if (of.text.empty()) RaiseError(in, Error::Length);
   if (BeginsIgnoringCase(of.text, kThere)) {
-    DistantObjects* const distant = ProgramsOf(in).distant.get();
+    RemoteObjects* const distant = ProgramsOf(in).distant.get();
     if (!distant) RaiseError(in, Error::NoClass);
     const std::string type(of.text.substr(kThere.size()));
-    DistantArguments arguments(in, *distant);
+    RemoteArguments arguments(in, *distant);
     c.Accept(Token::Comma);
     return distant->New(type, arguments.Read(c));
   }
@@ -99,7 +99,7 @@ Value Reference(Interpreter& in, Cursor& c) {
   int by = c.Accept(Token::Add) ? 1 : c.Accept(Token::Drop) ? -1 : 0;
   if (!by) c.Accept(Token::Read);
   const int32_t handle = c.Integer();
-  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  RemoteObjects* const distant = ProgramsOf(in).distant.get();
   if (distant && distant->Has(handle)) return distant->ChangeReferences(handle, by);
   Object& object = ObjectsOf(in).Need(handle);
   return by ? ObjectsOf(in).ChangeReferences(object, by) : object.references;
@@ -110,7 +110,7 @@ void DropObject(Interpreter& in, Cursor& c) {
   const int32_t handle = c.Integer();
   c.ErrClause();
   if (handle == 0) RaiseError(in, Error::NoObject);
-  DistantObjects* const distant = ProgramsOf(in).distant.get();
+  RemoteObjects* const distant = ProgramsOf(in).distant.get();
   if (distant && distant->Has(handle)) return distant->Drop(handle);
   Objects& objects = ObjectsOf(in);
   if (!objects.IsObjectHandle(handle)) {

@@ -84,12 +84,12 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
   if (loading_ >= kDeepestLoading) RaiseError(in_, Error::Nesting);
   ProgramEntry entry;
   const Step* first = nullptr;
-  if (auto failed = Protected(in_, [&] {
+  if (auto failed = CatchError(in_, [&] {
         entry = FindEntry(in_, file);
         first = FirstStep(in_, entry);
       }))
     *failed == Error::NoFile
-        ? RaiseErrorAdvising(in_, Error::NoClass, "There is no file " + std::string(file))
+        ? RaiseErrorWithHint(in_, Error::NoClass, "There is no file " + std::string(file))
         : RaiseError(in_, *failed);
 
   ClassDef* type = nullptr;
@@ -99,7 +99,7 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
     LevelGuard level(in_);
     ++loading_;
     if (Line* line = FindDefinition(*entry.loaded->program, name))
-      failed = Protected(in_, [&] {
+      failed = CatchError(in_, [&] {
         constexpr int kDefClass = 3;  // in bytes
         Cursor c(in_, *line, line->FirstToken() + kDefClass);
         type = &DefineClass(c);
@@ -109,7 +109,7 @@ ClassDef& Objects::LoadClass(std::string_view name, std::string_view file, bool 
   if (failed) RaiseError(in_, *failed);
   if (!type) {
     if (ClassDef* loaded = FindLoaded(name)) return *loaded;
-    RaiseErrorAdvising(in_, Error::NoClass,
+    RaiseErrorWithHint(in_, Error::NoClass,
                        std::string(file) + " has no line DEF CLASS \"" + std::string(name) + '"');
   }
   type->isOnDemand = onDemand;
@@ -125,7 +125,7 @@ void Objects::NameClass(ClassDef& type, std::string name) {
 
 void Objects::DropClass(ClassDef& type, const std::string& name) {
   if (type.users)
-    RaiseErrorAdvising(in_, Error::ClassInUse,
+    RaiseErrorWithHint(in_, Error::ClassInUse,
                        name + " has objects: DROP OBJECT ends one, START all of them");
   if (!type.isComplete) RaiseError(in_, Error::ClassInUse);
   DestroyClass(type);
@@ -213,7 +213,7 @@ int32_t Objects::Make(ClassDef& type, Cursor& c) {
   if (HasLifeMethod(type, &ClassDef::create, &ClassDef::createsDerived)) {
     const uint8_t* behind = c.Code();
     auto create = [&] { RunCreate(object, type, c, behind, false); };
-    std::optional<Error> failed = Protected(in_, create);
+    std::optional<Error> failed = CatchError(in_, create);
     if (failed) {
       object.isDoomed = true;
       RaiseError(in_, *failed);
@@ -265,7 +265,8 @@ void Objects::RunCreate(Object& object, ClassDef& type, const Cursor& arguments,
 // Errors in a destructor are only logged.
 void Objects::RunDestroy(Object& object, ClassDef& type, bool isParent) {
   if (IsThere(type.destroy) && (!isParent || type.destroysDerived))
-    if (const auto failed = Protected(in_, [&] { RunLifeMethod(object, type, *type.destroy, {}); }))
+    if (const auto failed =
+            CatchError(in_, [&] { RunLifeMethod(object, type, *type.destroy, {}); }))
       ProgramsOf(in_).LogUnheardError(static_cast<int>(*failed));
   for (ClassDef* parent : type.parents) RunDestroy(object, *parent, true);
 }
@@ -417,7 +418,7 @@ void Objects::DestroyOne(Object& object) {
     }
     last.PutBack();
   }
-  if (object.channels) Protected(in_, [&] { in_.channels->CloseOwned(Handle(object.index)); });
+  if (object.channels) CatchError(in_, [&] { in_.channels->CloseOwned(Handle(object.index)); });
   ReleaseHeld(object);
 
   ClassDef& type = *object.type;

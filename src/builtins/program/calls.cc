@@ -147,7 +147,7 @@ void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
   }
   if (source->flags & kTemplated) {
     // Names that look like fields of this record may have been looked up before.
-    if (in.level->variables->hasPlainNames) in.level->ForgetCells();
+    if (in.level->variables->hasPlainNames) in.level->InvalidateVariableCache();
     in.channels->TakeLayout(receiver, source->record->layout);
     return in.channels->SplitRecord(receiver, argument.text);
   }
@@ -214,7 +214,7 @@ Variable& Receiver(Interpreter& in, Cursor& c, bool& whole) {
 void ReceiveOne(Interpreter& in, Cursor& c) {
   CallData& call = CallDataOf(*in.level);
   if (call.received == call.arguments.size())
-    RaiseErrorAdvising(in, Error::Arguments,
+    RaiseErrorWithHint(in, Error::Arguments,
                        "The call gives " + std::to_string(call.received) + ", ENTER takes more");
   Argument& argument = call.arguments[call.received];
   if (!c.Accept(Token::Star)) {
@@ -227,12 +227,12 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
                                [&](const Argument& a) { return a.receiver == &receiver; });
     const bool isRecord = (receiver.flags & kTemplated) && !IsShared(receiver) && !call.own;
     if (receiver.kind != argument.kind && whole == argument.isArray)
-      RaiseErrorAdvising(in, Error::Arguments,
+      RaiseErrorWithHint(in, Error::Arguments,
                          "Argument " + std::to_string(call.received + 1) + " is a " +
                              (argument.kind == Kind::Text ? "text, ENTER has a number there"
                                                           : "number, ENTER has a text there"));
     if (isRecord && whole == argument.isArray)
-      RaiseErrorAdvising(in, Error::Arguments,
+      RaiseErrorWithHint(in, Error::Arguments,
                          receiver.name + "$ is a record already: ENTER brings its layout along");
     if (isBound || isRecord || whole != argument.isArray) RaiseError(in, Error::Arguments);
     if (receiver.flags & kReadOnly) RaiseError(in, Error::Access);
@@ -263,7 +263,7 @@ void ShareVariables(Interpreter& in) {
     for (auto& [name, variable] : level.variables->Of(kind))
       if (variable.HasValue()) RaiseError(in, Error::Arguments);
   TakeOver(*level.caller, level);
-  level.ForgetCells();
+  level.InvalidateVariableCache();
 }
 
 void EnterStatement(Interpreter& in, Cursor& c) {
@@ -326,7 +326,7 @@ std::unique_ptr<Level> TakeLevel(LoadedProgram& loaded, uint32_t classId) {
                            [&](const auto& level) { return level->call->classId == classId; });
   if (best == spare.end()) {
     best = std::prev(best);
-    (*best)->ForgetCells();
+    (*best)->InvalidateVariableCache();
     (*best)->call->properties.clear();
   }
   std::unique_ptr<Level> level = std::move(*best);
@@ -342,7 +342,7 @@ void KeepLevel(Interpreter& in, std::unique_ptr<Level> level) {
   if (loaded && loaded->program == level->program && loaded->spareLevels.size() < kMostSpare) {
     RestVariables(in, *level);
     if (call.hasForeignCells) {
-      level->ForgetCells();
+      level->InvalidateVariableCache();
       call.properties.clear();
     }
     level->errors = {};
@@ -383,7 +383,7 @@ void PushLevel(Interpreter& in, LoadedProgramPtr loaded, Arguments arguments, Le
   level->accessMask = in.level->accessMask | level->program->accessMask;
   if (lend == Lend::Variables) {
     TakeOver(*in.level, *level);
-    level->ForgetCells();  // an earlier call had variables of its own
+    level->InvalidateVariableCache();  // an earlier call had variables of its own
   }
   if (object) call.object = object->index;
   level->caller = std::move(in.level);
@@ -408,7 +408,7 @@ std::optional<Error> LeaveLevel(Interpreter& in) {
     std::vector<VariableSetPtr>& sets = CallDataOf(*in.level->caller).sets;
     if (sets != call.sets) {
       sets = std::move(call.sets);
-      in.level->caller->ForgetCells();
+      in.level->caller->InvalidateVariableCache();
     }
   }
   if (!call.setsForAll) TakeArithmetic(in, call.callerArithmetic);
@@ -433,9 +433,9 @@ void LeaveFailedLevel(Interpreter& in) {
   const uint64_t lastChannel = CallDataOf(*in.level).lastChannel;
   const LastError last = in.errors;
   if (LeaveLevel(in)) static_cast<LastError&>(in.errors) = last;
-  if (hasBegun) Protected(in, [&] { in.channels->RollBack(); });
+  if (hasBegun) CatchError(in, [&] { in.channels->RollBack(); });
   if (const auto free = ProgramsOf(in).freeRecordsBehind)
-    Protected(in, [&] { free(in, lastChannel); });
+    CatchError(in, [&] { free(in, lastChannel); });
 }
 
 // Runs inside a statement
@@ -475,7 +475,7 @@ Outcome RunEntered(Interpreter& in, const Step* first, bool mayReturnValue) {
     outcome.code = static_cast<int>(*failed);
   }
   if (end.isLeft) LeaveCaller(in);
-  if (outcome.isExit) DontTryAgain(in, static_cast<Error>(outcome.code));
+  if (outcome.isExit) ForbidRetry(in, static_cast<Error>(outcome.code));
   if (outcome.code == Outcome::kWithValue) {
     outcome.value = in.functionResult.value_or(Value());
     if (outcome.value.IsText()) outcome.value.text = in.scratch.Copy(in.functionText);
@@ -488,7 +488,7 @@ Outcome RunProgram(Interpreter& in, std::string_view name, Arguments arguments, 
   CheckNesting(in);
   ProgramEntry entry;
   Outcome outcome;
-  if (auto failed = Protected(in, [&] { entry = FindEntry(in, name); })) {
+  if (auto failed = CatchError(in, [&] { entry = FindEntry(in, name); })) {
     outcome.code = static_cast<int>(*failed);
     outcome.hasRun = false;
     return outcome;
@@ -508,7 +508,7 @@ Outcome RunStartUp(Interpreter& in, std::string_view name) {
 void Call(Interpreter& in, Cursor& c, std::string_view name, Arguments arguments, Lend lend) {
   const bool isTyped = !in.IsRunningProgram() && !c.InLine().executed;
   if (isTyped && !IsAt(c.Code(), Token::EndOfLine))
-    RaiseErrorQuoting(in, Error::MisplacedElse, "A call ends a typed line");
+    RaiseErrorWithSystemText(in, Error::MisplacedElse, "A call ends a typed line");
   const Step* back = isTyped ? nullptr : StepAt(in, c.InLine(), c.Code());
   ProgramEntry entry = FindEntry(in, name);
   in.jump = EnterProgram(in, entry, std::move(arguments), lend);
@@ -544,7 +544,7 @@ void ProcessStatement(Interpreter& in, Cursor& c) {
 void ExitStatement(Interpreter& in, Cursor& c) {
   constexpr int kCallAgain = 127;
   if (!in.level->caller)
-    RaiseErrorAdvising(in, Error::NoCall, "EXIT leaves a called program; QUIT leaves the prompt");
+    RaiseErrorWithHint(in, Error::NoCall, "EXIT leaves a called program; QUIT leaves the prompt");
   if (in.level->functionDepth) RaiseError(in, Error::InFunction);
   if (c.AtEnd()) {
     in.objects->LeaveProgram(nullptr);
@@ -561,8 +561,8 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   const Step* calling = in.level->callingStep;
   const bool isErrorProgram = call.isErrorProgram;
   LeaveLevel(in);
-  const std::shared_ptr<HalfDone> before =
-      isErrorProgram ? std::exchange(in.level->errors.halfDone, nullptr) : nullptr;
+  const std::shared_ptr<RetryState> before =
+      isErrorProgram ? std::exchange(in.level->errors.retryState, nullptr) : nullptr;
   if (error == kCallAgain && calling) {
     if (before) BeginAgain(in, calling, before);
     in.jump = calling;
@@ -570,7 +570,7 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   }
   if (before) PutBack(in, *before);
   ReturnTo(in, calling);
-  DontTryAgain(in, static_cast<Error>(error));
+  ForbidRetry(in, static_cast<Error>(error));
   RaiseError(in, error);
 }
 

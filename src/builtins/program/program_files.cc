@@ -19,7 +19,7 @@
 #include "core/program_editing.h"
 #include "core/renumber.h"
 #include "core/source.h"
-#include "core/unreadable.h"
+#include "core/uncompiled_lines.h"
 #include "platform/clock.h"
 #include "platform/file.h"
 #include "platform/followed_links.h"
@@ -40,7 +40,7 @@ void ReplaceProgram(Interpreter& in, LoadedProgramPtr loaded) {
   level.data = {};
   ProgramsOf(in).lastLeft = std::exchange(level.program, loaded->program);
   level.accessMask |= level.program->accessMask;
-  level.ForgetCells();
+  level.InvalidateVariableCache();
   RefreshCells(in);
   LoadedProgramPtr old = std::exchange(call.loaded, std::move(loaded));
   if (old) ProgramsOf(in).cache.Release(in, std::move(old));
@@ -167,7 +167,7 @@ void LoadStatement(Interpreter& in, Cursor& c) {
 }
 
 void MergeStatement(Interpreter& in, Cursor& c) {
-  if (in.level->program->isLocked) RaiseError(in, Error::Protected);
+  if (in.level->program->isLocked) RaiseError(in, Error::CatchError);
   Program merged;
   if (c.At(Token::OpenParen)) {
     ReadProgramText(in, in.channels->ReadLines(c), merged);
@@ -308,7 +308,7 @@ std::string WithRecords(Interpreter& in, const std::string& path, std::string_vi
   const std::string copy = path + ".saving";
   WriteWholeFile(copy, ReadWholeFile(path));
   std::string content;
-  std::optional<Error> failed = Protected(in, [&] {
+  std::optional<Error> failed = CatchError(in, [&] {
     in.channels->WriteLines(copy, lines);
     content = ReadWholeFile(copy);
   });
@@ -339,7 +339,7 @@ bool WouldSurprise(Interpreter& in, const std::string& path) {
 
 void SaveStatement(Interpreter& in, Cursor& c) {
   Program& program = *in.level->program;
-  if (program.isLocked) RaiseError(in, Error::Protected);
+  if (program.isLocked) RaiseError(in, Error::CatchError);
   const bool asText = c.Accept(Token::Edit);
   const bool isNamed = !c.AtEnd();
   std::string name = program.path.empty() ? program.name : program.path;
@@ -358,7 +358,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   if (!path.empty() && !isNamed && WouldSurprise(in, path)) return;
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
   if (asText && form == SaveForm::Program) form = SaveForm::Text;
-  if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::Protected);
+  if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::CatchError);
   // The whole content is created before the old file is touched.
   std::string content = form == SaveForm::Program ? MakeProgramFile(program, StampNow())
                                                   : WriteProgramText(in, program);

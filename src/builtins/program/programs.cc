@@ -74,10 +74,10 @@ void Programs::NamesChanged(const Variable& owner, bool hasNewFields) {
   if (!hasNewFields && !call.usesCallersNames) return;
   const bool isGlobal = owner.name.starts_with('%');
   for (Level* level = in_.level.get(); level; level = level->caller.get())
-    if (isGlobal || level->variables == in_.level->variables) level->ForgetCells();
+    if (isGlobal || level->variables == in_.level->variables) level->InvalidateVariableCache();
   if (!isGlobal) return;
   auto forget = [](const LoadedProgram& program) {
-    for (const auto& level : program.spareLevels) level->ForgetCells();
+    for (const auto& level : program.spareLevels) level->InvalidateVariableCache();
   };
   for (const LoadedProgramPtr& program : cache.Programs()) forget(*program);
   for (const auto& type : objects.Classes())
@@ -163,7 +163,7 @@ bool Programs::LeaveProgram(const Value* result) {
     RaiseError(in_, *failed);
   }
   if (calling) in_.step = calling;  // input that arrives now comes after the CALL
-  if (runsAgain) BeginAgain(in_, back, std::exchange(in_.level->errors.halfDone, nullptr));
+  if (runsAgain) BeginAgain(in_, back, std::exchange(in_.level->errors.retryState, nullptr));
   if (back)
     in_.jump = back;
   else
@@ -205,7 +205,7 @@ void Programs::ClearingVariables() {
   for (Level* level = in_.level.get(); level; level = level->caller.get()) {
     if (level->variables == cleared) {
       ReturnArguments(in_, *level);
-      level->ForgetCells();
+      level->InvalidateVariableCache();
     }
     if (!level->caller || level->caller->variables != cleared) continue;
     for (Argument& argument : CallDataOf(*level).arguments) argument.source = nullptr;
@@ -236,11 +236,11 @@ bool Programs::CallErrorProgram(Error& error) {
   for (Level* level = in_.level.get(); level; level = level->caller.get())
     if (CallDataOf(*level).isErrorProgram) return false;
   ProgramEntry entry;
-  if (Protected(in_, [&] { entry = FindEntry(in_, in_.errorProgram); })) {
+  if (CatchError(in_, [&] { entry = FindEntry(in_, in_.errorProgram); })) {
     error = Error::ErrorProgram;
     return false;
   }
-  in_.level->errors.halfDone = TakeHalfDone(in_);
+  in_.level->errors.retryState = TakeRetryState(in_);
   in_.jump = EnterProgram(in_, entry, {}, Lend::Nothing);
   in_.level->callingStep = in_.level->returnStep = in_.step;
   CallDataOf(*in_.level).isErrorProgram = true;

@@ -59,7 +59,7 @@ class Programs final : public ObjectPort {
   EntryMaps maps;
   Objects objects;
   std::vector<std::unique_ptr<MemberOwner>> memberOwners;  // owners of handles that aren't objects
-  std::unique_ptr<DistantObjects> distant;  // objects on the client; null if the terminal is local
+  std::unique_ptr<RemoteObjects> distant;  // objects on the client; null if the terminal is local
   // CALL with a name in square brackets, which calls a program on another machine. Returns false if
   // the name doesn't lead to one.
   bool (*callElsewhere)(Interpreter& in, std::string_view name, Arguments& arguments) = nullptr;

@@ -38,7 +38,7 @@ void ReturnArray(Interpreter& in, Argument& argument, const Arguments& all) {
 // value may contain no number where the caller's record needs one.
 void StoreWhole(Interpreter& in, Variable& source, std::string_view text) {
   const std::string before(ValueAt(in, {&source}).text);
-  const std::optional<Error> failed = Protected(in, [&] { Store(in, {&source}, text); });
+  const std::optional<Error> failed = CatchError(in, [&] { Store(in, {&source}, text); });
   if (!failed) return;
   Store(in, {&source}, std::string_view(before));
   RaiseError(in, *failed);
@@ -112,7 +112,7 @@ void ReturnedArguments::Split() {
 }
 
 bool ReturnedArguments::Try(Callable operation) {
-  const std::optional<Error> failed = Protected(in_, operation);
+  const std::optional<Error> failed = CatchError(in_, operation);
   if (!failed_) failed_ = failed;
   return !failed;
 }

@@ -163,7 +163,7 @@ void LoadDataStatement(Interpreter& in, Cursor& c) {
   VariableSetPtr set = FindSet(in, path);
   if (!set) set = ReadSet(path);
   CallDataOf(*in.level).sets.push_back(std::move(set));
-  in.level->ForgetCells();
+  in.level->InvalidateVariableCache();
 }
 
 void DropDataStatement(Interpreter& in, Cursor& c) {
@@ -175,7 +175,7 @@ void DropDataStatement(Interpreter& in, Cursor& c) {
     auto at = std::find_if(sets.rbegin(), sets.rend(),
                            [&](const VariableSetPtr& set) { return set->path == file.Path(); });
     if (at == sets.rend()) continue;
-    in.level->ForgetCells();
+    in.level->InvalidateVariableCache();
     sets.erase(std::next(at).base());
     return;
   }

@@ -16,9 +16,9 @@
 
 #include "base/text.h"
 #include "channels/channels.h"
-#include "channels/half_done.h"
 #include "channels/kinds/device.h"
 #include "channels/kinds/kinds.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
@@ -117,7 +117,7 @@ class DeviceChannel : public TextChannel {
       if (!device_) Refuse(Error::Channel);  // program code has closed it while this waited
       const int byte = device_->ReadByte();
       if (byte == Device::kNothing) {
-        if (wait.IsOver()) GiveUpWaiting(in);
+        if (wait.IsOver()) RaiseBusy(in);
         wait.ForInput(*device_);
       } else if (byte == Device::kLineError) {
         Refuse(Error::Cancelled);
@@ -165,7 +165,7 @@ class DeviceChannel : public TextChannel {
   void Close() override {
     DeviceWait wait(in, kDrainPatience);
     for (size_t queued = device_->Queued(); queued > 0 && !wait.IsOver();) {
-      const bool isInterrupted = Protected(in, [&] { wait.Rest(); }).has_value();
+      const bool isInterrupted = CatchError(in, [&] { wait.Rest(); }).has_value();
       if (!device_) return;  // an event has closed it
       if (isInterrupted) break;
       const size_t now = device_->Queued();
@@ -205,8 +205,8 @@ class DeviceChannel : public TextChannel {
       if (limit < 0) limit = kPrinterPatience;
       limit += static_cast<int>(text.size()) * in.parameters[param::kCharacterTimeLimit] / 10;
     }
-    Deeds& deeds = DeedsOf(in);
-    const bool runsAgain = unfinished_ && deeds.Earlier(in, Deed::kSent) == unfinished_;
+    SideEffects& sideEffects = SideEffectsOf(in);
+    const bool runsAgain = unfinished_ && sideEffects.Earlier(in, SideEffect::kSent) == unfinished_;
     if (!runsAgain) unfinished_ = nullptr;
     sent_.resize(runsAgain ? SameStart(sent_, text) : 0);
     text.remove_prefix(sent_.size());
@@ -223,9 +223,10 @@ class DeviceChannel : public TextChannel {
         text.remove_prefix(*sent);
       } catch (const OsError&) {
       }
-      if (!text.empty() && !unfinished_) unfinished_ = deeds.Add(in, Deed::kSent, {}, {});
+      if (!text.empty() && !unfinished_)
+        unfinished_ = sideEffects.Add(in, SideEffect::kSent, {}, {});
       const bool isLate = !text.empty() && wait.IsOver();
-      if (isLate && !isPrinter_) GiveUpWaiting(in);
+      if (isLate && !isPrinter_) RaiseBusy(in);
       if (!sent || isLate) {
         AskForRetry();
         wait.Restart(isPrinter_ ? kRetryPatience : limit);
@@ -237,7 +238,7 @@ class DeviceChannel : public TextChannel {
 
   void SendBreak(int hundredths) {
     device_->SetBreak(true);
-    std::optional<Error> stopped = Protected(in, [&] {
+    std::optional<Error> stopped = CatchError(in, [&] {
       for (DeviceWait wait(in, hundredths < 0 ? kUsualBreak : hundredths); !wait.IsOver();)
         wait.Rest();
     });
@@ -265,7 +266,7 @@ class DeviceChannel : public TextChannel {
   bool afterReturn_ = false;  // a line feed may follow that belongs to it
   std::string printed_;       // by the running statement
   std::string sent_;          // of the last text,
-  DeedPtr unfinished_;        // whose statement has not come to its end here
+  SideEffectPtr unfinished_;  // whose statement has not come to its end here
 };
 
 // The device file behind a port's name.
@@ -280,15 +281,16 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   } catch (const OsError& error) {
     in.errors.systemError = error.number;
     if (isPrinter)
-      RaiseErrorAdvising(
+      RaiseErrorWithHint(
           in, Error::NoFile,
           error.number == kOsBusy
               ? name + " is in use by somebody else, or on another channel"
               : name + " is " + device + ", unless the settings file names another one");
-    if (error.number == kOsBusy) RaiseErrorQuoting(in, Error::Busy, "IE_OPEN Device already open");
+    if (error.number == kOsBusy)
+      RaiseErrorWithSystemText(in, Error::Busy, "IE_OPEN Device already open");
     if (error.number == kOsInputOutput)
-      RaiseErrorQuoting(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");
-    RaiseErrorQuoting(in, Error::NoFile, "IE_BADID Invalid/unsupported device I.D.");
+      RaiseErrorWithSystemText(in, Error::Channel, "IE_HARDWARE Hardware not available/in use");
+    RaiseErrorWithSystemText(in, Error::NoFile, "IE_BADID Invalid/unsupported device I.D.");
   }
 }
 
@@ -298,7 +300,8 @@ std::unique_ptr<Device> OpenSerialPort(Interpreter& in, const Opening& opening, 
   if (text.empty()) text = DeviceSettings(in).Text(kSection, std::string(name) + ':', "96,N,8,1");
   std::optional<PortSettings> settings = ParsePortSettings(text);
   if (!settings)
-    RaiseErrorQuoting(in, Error::NotAllowed, "Error: Missing/Invalid Device Control information");
+    RaiseErrorWithSystemText(in, Error::NotAllowed,
+                             "Error: Missing/Invalid Device Control information");
   try {
     return std::make_unique<Device>(std::move(file), settings);
   } catch (const OsError&) {

@@ -4,7 +4,7 @@
 #include "channels/kinds/kinds.h"
 #include "core/parameter_names.h"
 #include "core/program_path.h"
-#include "platform/held_folder.h"
+#include "platform/folder_handle.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -21,7 +21,7 @@ class DirectoryChannel : public Channel {
   // What was in the folder at the first read.
   Answer Read(const Request&, std::string_view& record) override {
     if (!listed_)
-      entries_ = ListFolder(links_ == Links::kRefused ? HeldFolder(path).PathOf("") : path);
+      entries_ = ListFolder(links_ == Links::kRefused ? FolderHandle(path).PathOf("") : path);
     listed_ = true;
     if (next_ == entries_.size()) return Answer::kEnd;
     FolderEntry& entry = entries_[next_++];
@@ -31,8 +31,8 @@ class DirectoryChannel : public Channel {
     return Answer::kDone;
   }
 
-  void NotePlace() override { noted_ = next_; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = next_; }
+  PositionRestorer SavePosition(bool) override {
     return [this, noted = noted_] { next_ = noted; };
   }
 

@@ -51,8 +51,8 @@ class FixedRecordChannel : public TextChannel {
   void MoveBy(const Request&, int records) override {
     GoTo(std::max<int64_t>(Number() + records, 0));
   }
-  void NotePlace() override { noted_ = offset_; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = offset_; }
+  PositionRestorer SavePosition(bool) override {
     return [this, noted = noted_] { offset_ = noted; };
   }
   Answer Index(const Request&, vlt::Number& index) override {

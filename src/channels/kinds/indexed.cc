@@ -5,7 +5,7 @@
 #include <tuple>
 
 #include "base/bytes.h"
-#include "base/meanwhile.h"
+#include "base/scoped_value.h"
 #include "base/text.h"
 #include "channels/journal.h"
 #include "channels/kinds/kinds.h"
@@ -78,7 +78,7 @@ class IndexedChannel : public Channel {
   // The body of a SELECT loop replaces the record that the loop got, without IND=.
   Answer Write(const Request& request, std::string_view record) override {
     if (!isOfLoop_) return WriteNext(request, record);
-    const Meanwhile atRecord(index_, last_);
+    const ScopedValue atRecord(index_, last_);
     return WriteNext(request, record);
   }
 
@@ -116,8 +116,8 @@ class IndexedChannel : public Channel {
     index_ = std::max<int64_t>(index_, 0);
   }
 
-  void NotePlace() override { noted_ = {index_, last_, beforeStart_, isOfLoop_}; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = {index_, last_, beforeStart_, isOfLoop_}; }
+  PositionRestorer SavePosition(bool) override {
     return [this, noted = noted_] { std::tie(index_, last_, beforeStart_, isOfLoop_) = noted; };
   }
   std::string PlaceInKey(int) override { return last_ < 0 ? std::string() : std::to_string(last_); }

@@ -6,10 +6,10 @@
 #include <memory>
 #include <vector>
 
+#include "channels/callback_locks.h"
 #include "channels/kinds/kinds.h"
 #include "channels/statements.h"
 #include "channels/text_channel.h"
-#include "channels/visits.h"
 #include "core/waiting.h"
 
 namespace vlt {
@@ -52,7 +52,7 @@ class MemoryChannel : public TextChannel {
     const bool isExtract = request.statement == Token::Extract;
     if (isExtract && again && found == current_ && IsHeldForProgram(*this)) {
       extracted_ = true;
-      GiveUpWaiting(in);
+      RaiseBusy(in);
     }
     current_ = found;
     extracted_ = isExtract;
@@ -114,8 +114,8 @@ class MemoryChannel : public TextChannel {
   bool HoldsRecord() const override { return extracted_; }
   FileFacts Facts() override { return {.records = static_cast<int64_t>(records_.size())}; }
 
-  void NotePlace() override { noted_ = {current_, extracted_, missed_}; }
-  WayBack ToNotedPlace(bool anyway) override {
+  void MarkPosition() override { noted_ = {current_, extracted_, missed_}; }
+  PositionRestorer SavePosition(bool anyway) override {
     // Programs look for what may not be there in loops.
     if (!anyway && missed_ && noted_.missed && current_ == noted_.current) return {};
     std::erase_if(kept_, [](const auto& stand) { return stand.expired(); });

@@ -37,8 +37,8 @@ class ProgramFileChannel : public TextChannel {
     position_ = static_cast<uint64_t>(request.index);
     return Answer::kDone;
   }
-  void NotePlace() override { noted_ = position_; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = position_; }
+  PositionRestorer SavePosition(bool) override {
     return [this, noted = noted_] { position_ = noted; };
   }
   Answer Index(const Request&, vlt::Number& index) override {

@@ -79,8 +79,8 @@ class SerialChannel : public TextChannel {
   }
 
   // What was written stays at the end of the file.
-  void NotePlace() override { noted_ = {start_ + next_, index_}; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = {start_ + next_, index_}; }
+  PositionRestorer SavePosition(bool) override {
     if (output_) return {};
     return [this, noted = noted_] {
       FlushAll();

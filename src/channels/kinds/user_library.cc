@@ -18,8 +18,8 @@
 #include <cstring>
 
 #include "base/text.h"
-#include "channels/comes_once.h"
 #include "channels/kinds/kinds.h"
+#include "channels/replay_buffer.h"
 #include "channels/state.h"
 #include "platform/folder.h"
 #include "platform/path.h"
@@ -93,7 +93,7 @@ class UserLibrary {
       return false;
     });
     if (!refused.empty())
-      RaiseErrorAdvising(in, Error::NotAllowed,
+      RaiseErrorWithHint(in, Error::NotAllowed,
                          PathFromHere(refused) + ": other users may have made this library");
     if (!handle_) RaiseNoFile(in);
     entry_ = reinterpret_cast<Entry>(libraries_.Find(handle_, entryName_));
@@ -189,9 +189,9 @@ class UserLibraryChannel : public Channel {
     return answer;
   }
 
-  void NotePlace() override { given_.NotePlace(); }
-  WayBack ToNotedPlace(bool) override {
-    return given_.ToNotedPlace(given_.HasCome() ? std::optional(last_) : std::nullopt);
+  void MarkPosition() override { given_.MarkPosition(); }
+  PositionRestorer SavePosition(bool) override {
+    return given_.SavePosition(given_.HasCome() ? std::optional(last_) : std::nullopt);
   }
 
   Answer Write(const Request& request, std::string_view record) override {
@@ -234,7 +234,7 @@ class UserLibraryChannel : public Channel {
   }
 
   void Purge(const Request& request) override { Do(request, Operation::kPurge); }
-  bool TryTakeAlone() override {
+  bool TryLockExclusive() override {
     Do(CurrentRequest(in), Operation::kLock);
     return true;
   }
@@ -305,7 +305,7 @@ class UserLibraryChannel : public Channel {
   int32_t handle_ = 0;
   int32_t usualLength_ = 0;
   std::string buffer_, key_;
-  ComesOnce<std::string> given_;
+  ReplayBuffer<std::string> given_;
   std::string last_;  // of these
 };
 
@@ -319,7 +319,7 @@ constinit const ChannelKind kUserLibraryKind = {.names = {"[dll:"},
                                                 .open = Open,
                                                 .code = {0, 0, 'l'},
                                                 .hasKeys = true,
-                                                .comesOnce = true,
+                                                .isForwardOnly = true,
                                                 .countsRecords = true,
                                                 .takesRecordSize = true,
                                                 .unlocksAnyTime = true};

@@ -19,8 +19,8 @@ class Combo : public List, private ui::TypingRule {
   void SetEditedText(const ui::FieldText& text) override;
 
   bool Take(const ui::Event& event) override;
-  void MenuWished(const ui::Event& click) override {
-    if (!drops_) List::MenuWished(click);
+  void OnContextMenu(const ui::Event& click) override {
+    if (!drops_) List::OnContextMenu(click);
   }
   void FocusGained(bool marks) override;
   bool Close() override;

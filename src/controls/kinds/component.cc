@@ -320,7 +320,7 @@ int Components::Soon(std::function<void()> handler) {
   return in_.host->waitPoint().After(0, std::move(handler));
 }
 
-int Components::Visit(Door door, std::function<void()> handler, std::string from) {
+int Components::Visit(CallbackSource door, std::function<void()> handler, std::string from) {
   isDue_ = true;
   return in_.host->waitPoint().Visit(std::move(door), std::move(handler), std::move(from));
 }
@@ -409,7 +409,7 @@ std::shared_ptr<Component> Components::NewWidget(std::string_view name, Box plac
     return nullptr;
   }
   std::shared_ptr<Component> object;
-  const std::optional<Error> failed = Protected(in_, [&] {
+  const std::optional<Error> failed = CatchError(in_, [&] {
     object = Show(std::make_unique<WidgetControl>(ControlsOf(in_), request, std::string(name)));
   });
   if (failed) why.Set(kNoClass);
@@ -418,7 +418,7 @@ std::shared_ptr<Component> Components::NewWidget(std::string_view name, Box plac
 
 std::vector<std::string> Components::WidgetNames() {
   std::vector<std::string> names;
-  Protected(in_, [&] {
+  CatchError(in_, [&] {
     Terminal& terminal = ControlsOf(in_).terminal();
     if (Forms* forms = terminal.forms())
       names = forms->MakerIn(terminal.screen().window())->WidgetNames();
@@ -437,7 +437,7 @@ std::string Components::Choose(const std::vector<std::string>& names) {
 
 std::string Components::FilePath(std::string_view name, bool isNew) {
   std::string path;
-  Protected(in_, [&] {
+  CatchError(in_, [&] {
     FileName places(in_, name);
     if (isNew) places.RestartForCreation();
     while (path.empty() && places.Next())
@@ -449,7 +449,7 @@ std::string Components::FilePath(std::string_view name, bool isNew) {
 Picture Components::FindPicture(std::string_view name, Failure& why) {
   Picture picture;
   if (const std::optional<Error> failed =
-          Protected(in_, [&] { picture = vlt::FindPicture(in_, name); }))
+          CatchError(in_, [&] { picture = vlt::FindPicture(in_, name); }))
     why.Set(kNoParameter, ErrorText(in_, static_cast<int>(*failed)));
   return picture;
 }

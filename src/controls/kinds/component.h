@@ -34,7 +34,7 @@ class Components final : public MemberOwner, public ComponentHost {
   int OnReadable(int descriptor, std::function<void()> handler) override;
   int Soon(std::function<void()> handler) override;
   int After(int milliseconds, std::function<void()> handler) override;
-  int Visit(Door door, std::function<void()> handler, std::string from) override;
+  int Visit(CallbackSource door, std::function<void()> handler, std::string from) override;
   void Forget(int number) override;
   bool Serve(const std::string& answerOf) override;
   void ServiceIsOver() override;

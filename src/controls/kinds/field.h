@@ -10,7 +10,7 @@
 namespace vlt::gui {
 
 class DateChoice;
-class Offers;
+class SuggestionList;
 
 class Field : public ListControl, private ui::TypingRule {
  public:
@@ -29,7 +29,7 @@ class Field : public ListControl, private ui::TypingRule {
   bool IsTypedInto() const override { return isChanged_; }
   bool Owns(ui::Id id) override;
   bool Take(const ui::Event& event) override;
-  void MenuWished(const ui::Event& click) override;
+  void OnContextMenu(const ui::Event& click) override;
   bool TakeTab(bool back) override;
   ui::ControlView* view() override { return view_.get(); }
 
@@ -54,8 +54,8 @@ class Field : public ListControl, private ui::TypingRule {
   int widthWithFocus = 0, heightWithFocus = 0;  // size while focused, in hundredths; 0: unchanged
 
   // Created on first use.
-  Offers* offers() const { return offers_.get(); }
-  Offers& NeedOffers();
+  SuggestionList* offers() const { return offers_.get(); }
+  SuggestionList& NeedOffers();
   void DropOffers();
   DateChoice& dates();
   void TakeOffer(const std::string& text);  // the user has chosen this suggestion
@@ -91,7 +91,7 @@ class Field : public ListControl, private ui::TypingRule {
   mutable ui::FieldText edited_;    // displayed text; lines end with a line feed
   bool hasFocusSize_ = false, looksForOffers_ = false;
   std::unique_ptr<ui::FieldView> view_;
-  std::unique_ptr<Offers> offers_;
+  std::unique_ptr<SuggestionList> offers_;
   std::unique_ptr<DateChoice> dates_;
 };
 

@@ -47,8 +47,8 @@ void Field::SetAttributes(std::string_view sections) {
   }
 }
 
-Offers& Field::NeedOffers() {
-  if (!offers_) offers_ = std::make_unique<Offers>(owner_, *this);
+SuggestionList& Field::NeedOffers() {
+  if (!offers_) offers_ = std::make_unique<SuggestionList>(owner_, *this);
   return *offers_;
 }
 
@@ -223,7 +223,7 @@ void Field::Replace(std::string_view typed) {
 }
 
 // Opens the context menu, unless the program has a menu of its own, which then gets the click.
-void Field::MenuWished(const ui::Event&) {
+void Field::OnContextMenu(const ui::Event&) {
   if (menuValue || !owner_.interpreter) return;
   owner_.interpreter->host->waitPoint().After(0, [&owner = owner_, number = number] {
     auto* field = dynamic_cast<Field*>(owner.Find(number));

@@ -89,7 +89,7 @@ void ItemControl::AllowDrag() {
 }
 
 // The menu refers to the row below the mouse, or to all chosen rows if that row is one of them.
-void ItemControl::MenuWished(const ui::Event& click) {
+void ItemControl::OnContextMenu(const ui::Event& click) {
   if (!rows_ || click.source != rows_->id()) return;
   const int row = rows_->RowAt({click.x, click.y});
   if (row < 0 || IsSelected(row)) return;

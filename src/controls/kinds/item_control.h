@@ -34,7 +34,7 @@ class ItemControl : public ListControl, protected ui::Rows {
   void Note(const ui::Event& event) override;
   bool Take(const ui::Event& event) override;
   void FocusLost() override { search_.End(); }
-  void MenuWished(const ui::Event& click) override;
+  void OnContextMenu(const ui::Event& click) override;
   void ShowChanges() override;
   void AllowDrag() override;
   void ShowLook() override;

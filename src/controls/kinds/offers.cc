@@ -8,7 +8,7 @@
 
 namespace vlt::gui {
 
-void Offers::Look() {
+void SuggestionList::Look() {
   if (field_.offersValue) return owner_.Queue(field_.offersValue);
   const std::string typed = field_.EditedText().text;
   items_.clear();
@@ -19,7 +19,7 @@ void Offers::Look() {
   Show();
 }
 
-std::string Offers::Items() const {
+std::string SuggestionList::Items() const {
   std::string text;
   for (const Item& item : items_) {
     text += item.text;
@@ -31,7 +31,7 @@ std::string Offers::Items() const {
 
 // Reads suggestions such as "A|B|C|". The last character ends each item, unless the text contains the field's
 // own separator.
-void Offers::SetItems(std::string_view text) {
+void SuggestionList::SetItems(std::string_view text) {
   constexpr size_t kMost = 10;
   items_.clear();
   if (!text.empty() && text.find(field_.separator) == text.npos) field_.separator = text.back();
@@ -44,13 +44,13 @@ void Offers::SetItems(std::string_view text) {
   Show();
 }
 
-std::string Offers::Text(int row, int column) const {
+std::string SuggestionList::Text(int row, int column) const {
   const Item& item = items_[static_cast<size_t>(row)];
   return column == 0 ? item.text : item.more;
 }
 
 // Displays the list below the field, or above it at the end of the window.
-void Offers::Show() {
+void SuggestionList::Show() {
   constexpr int kMostHeight = 100, kFrame = 4;
   current_ = -1;
   Forms* forms = owner_.terminal().forms();
@@ -78,19 +78,19 @@ void Offers::Show() {
   rows_->SetCurrent(-1);
 }
 
-void Offers::TakeItem(int row) {
+void SuggestionList::TakeItem(int row) {
   const std::string text = items_[static_cast<size_t>(row)].text;
   Close();
   field_.TakeOffer(text);
 }
 
-bool Offers::TakeMarked() {
+bool SuggestionList::TakeMarked() {
   if (current_ < 0) return false;
   TakeItem(current_);
   return true;
 }
 
-bool Offers::Take(const ui::Event& event) {
+bool SuggestionList::Take(const ui::Event& event) {
   if (!rows_) return false;
   if (Owns(event.source) && event.kind == ui::Event::kPicked) {
     if (event.code >= 0 && event.code < Count()) TakeItem(event.code);

@@ -1,16 +1,16 @@
 // Auto-completion: a list below a field with suggestions for the typed text.
 #pragma once
 
-#include "controls/kinds/earlier_entries.h"
 #include "controls/kinds/field.h"
+#include "controls/kinds/input_history.h"
 
 namespace vlt::gui {
 
-class Offers : private ui::Rows {
+class SuggestionList : private ui::Rows {
  public:
-  Offers(Controls& owner, Field& field) : owner_(owner), field_(field) {}
+  SuggestionList(Controls& owner, Field& field) : owner_(owner), field_(field) {}
 
-  EarlierEntries entries;
+  InputHistory entries;
 
   void Look();  // call it when the user has changed the text
   std::string Items() const;

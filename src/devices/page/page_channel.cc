@@ -263,7 +263,7 @@ void PageChannel::ScalePitch(uint16_t code, int up, int down) {
 bool PageChannel::RunDefinition(uint16_t code) {
   const MnemonicDefinition* definition = FindDefinition(code);
   if (!definition || definition->text.empty()) return false;
-  const FontWish wish = ReadFontText(definition->text, UnknownLetters::kIgnored);
+  const FontRequest wish = ReadFontText(definition->text, UnknownLetters::kIgnored);
   SetPitch(target_->FontOf(MakeFont(
                wish, {.lineHeight = static_cast<int>(font_.height), .usual = font_}, font_)),
            false);

@@ -38,8 +38,8 @@ class PageFile {
   void Flush();
 
   File file_;
-  std::optional<Successor> successor_;  // if a file of that name exists
-  std::string path_;                    // of a file that Remove deletes
+  std::optional<ReplacementFile> successor_;  // if a file of that name exists
+  std::string path_;                          // of a file that Remove deletes
   std::string waiting_;
   std::optional<OsError> failure_;  // makes all later writes fail as well
   uint64_t written_ = 0;

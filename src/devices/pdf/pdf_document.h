@@ -1,5 +1,5 @@
 // The interface of the two writers of PDF files, close to the operators of PDF pages. PdfWriter
-// needs no library; libharu embeds fonts (paper/library/haru_document.cc).
+// needs no library; libharu embeds fonts (print_backend/library/haru_document.cc).
 //
 // Positions are points from the lower left corner of the page.
 #pragma once

@@ -47,7 +47,7 @@ void PdfPages::Draw(uint8_t kind, std::string_view data, const PageState& state)
             fills_ = brush.pattern != Brush::kHollow;
             fill_ = brush.colour;
           },
-          [&](const FontWish& font) {
+          [&](const FontRequest& font) {
             const FontPlace place = {.lineHeight = static_cast<int>(state.textSize),
                                      .usual = drawnFont_};
             drawnFont_ = MakeFont(font, place, drawnFont_);

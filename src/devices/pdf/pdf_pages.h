@@ -115,7 +115,7 @@ class PdfPages : public PageTarget {
   Pen pen_;
   Rgb fill_ = kWhite;
   bool fills_ = true;
-  FontWish font_;  // of drawn texts
+  FontRequest font_;  // of drawn texts
   Font drawnFont_ = {.face = "Courier", .height = 12, .ofLetters = true};
   bool hasFont_ = false;
 };

@@ -106,7 +106,7 @@ double PdfPages::Width(std::string_view text, const Font& font) const {
 Size PdfPages::TextSize(std::string_view text, std::string_view name, int width,
                         const PageState& state) {
   const FontPlace place = {.lineHeight = static_cast<int>(state.textSize), .usual = drawnFont_};
-  const std::optional<FontWish> wish = ParseFontText(name);
+  const std::optional<FontRequest> wish = ParseFontText(name);
   const Font font = wish ? InPoints(MakeFont(*wish, place, drawnFont_)) : drawnFont_;
   const std::string shown = ShownText(text, wish ? wish->flags : font_.flags);
   const std::vector<std::string> lines = LinesOf(shown, font, FineRoom(width, state), true);

@@ -9,7 +9,7 @@
 #include "channels/channel_kind.h"
 #include "channels/named_pictures.h"
 #include "devices/page/page_channel.h"
-#include "devices/paper/canvas_target.h"
+#include "devices/print_backend/canvas_target.h"
 #include "devices/printer/printer.h"
 #include "devices/printer/settings.h"
 

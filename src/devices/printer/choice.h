@@ -15,7 +15,7 @@
 #include "channels/channel_kind.h"
 #include "core/ports.h"
 #include "core/waiting.h"
-#include "devices/paper/paper.h"
+#include "devices/print_backend/paper.h"
 #include "devices/printer/settings.h"
 #include "platform/wait.h"
 

@@ -181,7 +181,7 @@ class PrinterChannel : public PageChannel {
  private:
   void NeedPages() const {
     if (state_ != kPrinting && !IsAborted())
-      RaiseErrorAdvising(in, Error::NotAllowed,
+      RaiseErrorWithHint(in, Error::NotAllowed,
                          "What was printed before waits for the print server: CLOSE tries again, "
                          "PRINT of 'AB' gives it up");
   }

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "channels/channel_kind.h"
-#include "devices/paper/canvas_target.h"
+#include "devices/print_backend/canvas_target.h"
 
 namespace vlt {
 

@@ -98,7 +98,7 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
     Permissions* const before = std::exchange(asking, &permissions);
     const AttemptAside attempt(in);
     ForgetReasons(in);
-    answer.refusal = Protected(in, [&] { handler->second(call); });
+    answer.refusal = CatchError(in, [&] { handler->second(call); });
     asking = before;
   }
   in.scratch.GoBack(mark);

@@ -22,7 +22,7 @@ inline constexpr std::string_view kSharedParameters[] = {"HP", "IW", "SW", "WZ",
                                                          "CU", "!D", "F4", "FT", "FS"};
 
 struct AllowedFile {
-  std::string path;  // real and complete: to be used unchanged (platform/held_folder.h)
+  std::string path;  // real and complete: to be used unchanged (platform/folder_handle.h)
   bool readOnly = false;
   bool recordsOnly = false;  // only whole records may be written, no arbitrary bytes
 };

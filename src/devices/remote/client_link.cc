@@ -275,7 +275,7 @@ std::string ClientLink::Describe() {
   FieldWriter abilities = Fields();
   if (level >= 10) abilities.Short(kFeatureLevel);
   // Users here might take an explanation from an untrusted client for one of ours.
-  const uint32_t knows = kAsksForKeys | kKnowsValues | (IsVisitor() ? 0 : kKnowsReasons);
+  const uint32_t knows = kAsksForKeys | kKnowsValues | (IsUntrusted() ? 0 : kKnowsReasons);
   if (isOrdinary) abilities.Long(kPacks | (level >= kFirstOwnLevel ? knows : 0));
   const std::string answer = Ask(' ', isOrdinary ? '$' : level >= 10 ? '+' : ' ', abilities);
   position_ = 0;

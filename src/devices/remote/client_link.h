@@ -51,7 +51,7 @@ class ClientLink : public RemoteLink {
   bool IsGone() const { return isHungUp_ || isSilent_ || line_->IsGone(); }
   bool TakesPictures() const { return takesPictures_; }
   // True for an untrusted client: it has connected to a port, where nobody has logged in.
-  bool IsVisitor() const { return !line_->Address().empty(); }
+  bool IsUntrusted() const { return !line_->Address().empty(); }
   bool TellsValues() const { return tellsValues_; }
   void AskForKey();  // asks once until a key has come
   // Returns how many bytes of requests and texts were sent since both ends exchanged their

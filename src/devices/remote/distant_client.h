@@ -17,7 +17,7 @@
 
 namespace vlt {
 
-class DistantClient : public DistantObjects {
+class DistantClient : public RemoteObjects {
  public:
   DistantClient(Interpreter& in, std::shared_ptr<RemoteLink> link)
       : in_(in), link_(std::move(link)) {}

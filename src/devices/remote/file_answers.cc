@@ -40,6 +40,7 @@
 // The answers to R, W, -, m and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>
 
+#include "channels/callback_locks.h"
 #include "channels/channels.h"
 #include "channels/close.h"
 #include "channels/field_list.h"
@@ -48,7 +49,6 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/update_logs.h"
-#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "devices/remote/answers.h"
@@ -107,7 +107,7 @@ void Open(RemoteCall& call) {
                         .size = size == 1 ? -1 : size,
                         .open = {.recordSize = recordSize, .options = options}};
   Channel& channel = OpenNamed(in, request, file.path, how);
-  const std::optional<Error> refused = Protected(in, [&] {
+  const std::optional<Error> refused = CatchError(in, [&] {
     if (how.purge) channel.Purge(request);
     channel.purgedAtOpen = how.purge;
   });
@@ -154,7 +154,7 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   if (key < 0 || key > channel.highestKey) Fail(Error::Key);
   channel.defaultKey = key;
   StateOf(channel.in).locksReads = fields.Byte();
-  channel.isVisitorsThere = fields.Byte();
+  channel.isLockedByCaller = fields.Byte();
   request.keepLock = fields.Byte();
   request.isBegin = fields.Byte();
   request.lastKey = fields.Text();
@@ -229,7 +229,7 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
   const bool before = locksReads;  // for the programs that are called here
   for (;;) {
     RemoteCall once = call;
-    failed = Protected(call.in, [&] { answer = work(once); });
+    failed = CatchError(call.in, [&] { answer = work(once); });
     call.answer = std::move(once.answer);
     const int limit = std::clamp(request.busy.seconds, 0, kMostSeconds) * 1000;
     if (failed != Error::Busy || SignalWaits() || !call.in.errors.attempt.MayWait(limit)) break;
@@ -260,7 +260,7 @@ void Read(RemoteCall& asked) {
     at.answer = ReadRecord(call.in, at.request, record);
     call.answer = record;
     const Request& request = at.request;
-    if (at.answer != Answer::kDone || request.lastKey.empty() || request.channel->HeedsLastKey())
+    if (at.answer != Answer::kDone || request.lastKey.empty() || request.channel->StopsAtLastKey())
       return at.answer;
     const std::string key = KeyInHand(call.in);
     return request.channel->IsBeyond(request.keyNumber, key, request.lastKey) ? Answer::kEnd
@@ -359,7 +359,7 @@ void Print(RemoteCall& call) {
   channel.BeginText();
   OnChannel sink(channel);
   const std::optional<Error> failed =
-      Protected(call.in, [&] { MnemonicStream().Write(call.fields.Text(), sink); });
+      CatchError(call.in, [&] { MnemonicStream().Write(call.fields.Text(), sink); });
   if (failed) {
     channel.TakeBackText();
     RaiseError(call.in, *failed);
@@ -370,7 +370,7 @@ void Print(RemoteCall& call) {
 void Lock(RemoteCall& call) {
   Channel& channel = ChannelOf(call);
   channel.ReleaseRecordLock();
-  if (!channel.exclusive && !channel.TryTakeAlone()) Fail(Error::Busy);
+  if (!channel.exclusive && !channel.TryLockExclusive()) Fail(Error::Busy);
   channel.exclusive = true;
 }
 
@@ -440,7 +440,7 @@ void MakeWholeFile(RemoteCall& call) {
 }  // namespace
 
 void UnlockChannel(Channel& channel) {
-  LetGo(channel);
+  OnRecordUnlocked(channel);
   if (channel.exclusive) channel.Share();
   channel.exclusive = false;
 }

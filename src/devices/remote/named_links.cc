@@ -71,7 +71,7 @@ class NamedLink : public RemoteLink {
       std::string_view piece;
       Answer answer = Answer::kEnd;
       const std::optional<Error> failed =
-          Protected(in_, [&] { answer = channel_->Read(request, piece); });
+          CatchError(in_, [&] { answer = channel_->Read(request, piece); });
       // Half an answer is of no use: the program is only interrupted by Ctrl+C when the whole
       // answer is there, and another request makes a partner hurry that waits for a record
       // (serving.cc). If the user presses Ctrl+C again, the partner is abandoned, so that nothing
@@ -93,7 +93,7 @@ class NamedLink : public RemoteLink {
     Answer answer = Answer::kEnd;
     const Request request = CurrentRequest(in_);
     const std::optional<Error> failed =
-        Protected(in_, [&] { answer = channel_->Write(request, bytes); });
+        CatchError(in_, [&] { answer = channel_->Write(request, bytes); });
     if (failed || answer != Answer::kDone) throw Lost();
   }
 
@@ -180,7 +180,7 @@ void ProcessServer(Interpreter& in, Cursor& c) {
   RemoteState& state = RemoteStateOf(in);
   const auto found = FindNamed(state, name);
   if (found == state.named.end()) RaiseError(in, Error::NoFile);
-  if (found->link.use_count() > 1) GiveUpWaiting(in);  // a file is open there
+  if (found->link.use_count() > 1) RaiseBusy(in);  // a file is open there
   const RemoteState::Named named = *found;
   state.named.erase(found);
   Close(in, named);

@@ -44,13 +44,13 @@ bool BeginsAsPicture(std::string_view bytes) {
 // Returns an empty string if the file can't be read, or is larger than any client would take. A
 // text in braces can name any file, also one that is no picture and none of the client's business,
 // so the contents are checked.
-std::string BytesOf(const PictureFile& file, bool isForVisitor) {
+std::string BytesOf(const PictureFile& file, bool isForUntrusted) {
   constexpr uint64_t kMost = uint64_t{16} << 20;
   const std::optional<FileInfo> info = file.path.empty() ? std::nullopt : FindFile(file.path);
   if (!info || info->size > kMost) return {};
   try {
     std::string bytes = file.Bytes();
-    const bool isPicture = isForVisitor ? BeginsAsPicture(bytes) : IsPictureFile(file.path);
+    const bool isPicture = isForUntrusted ? BeginsAsPicture(bytes) : IsPictureFile(file.path);
     if (!isPicture) ReadPicture(bytes);
     return bytes;
   } catch (const ValueError&) {
@@ -77,7 +77,7 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
   using enum PictureSent;
   const std::string_view name = typed.substr(0, typed.find(','));  // the rest are options
   if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return kDone;
-  const bool isForVisitor = client.IsVisitor(), isFromText = isPrinted || isForVisitor;
+  const bool isForUntrusted = client.IsUntrusted(), isFromText = isPrinted || isForUntrusted;
   if (name.starts_with('#')) {
     if (isFromText && !HasMadePicture(in, name)) return kLeftOut;
     const std::string page = NameOfPage(in, name);
@@ -105,7 +105,7 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
   const std::string version = file->path + "," + file->version;
   if (isNew || sent->second.version != version) {
     sent->second.version = version;
-    SendFile(client, name, {}, BytesOf(*file, isForVisitor));
+    SendFile(client, name, {}, BytesOf(*file, isForUntrusted));
   }
   return file->path.empty() ? without : kDone;
 }

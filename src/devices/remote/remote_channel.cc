@@ -5,15 +5,15 @@
 
 #include <algorithm>
 
-#include "base/meanwhile.h"
+#include "base/scoped_value.h"
 #include "base/text.h"
 #include "builtins/program/programs.h"
+#include "channels/callback_locks.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
 #include "channels/loop_positions.h"
 #include "channels/named_pictures.h"
 #include "channels/state.h"
-#include "channels/visits.h"
 #include "core/parameter_names.h"
 #include "core/waiting.h"
 #include "devices/remote/answers.h"
@@ -94,7 +94,7 @@ class RemoteChannel : public Channel {
     // Unless it is told, the other machine can't distinguish an event from the program that it
     // interrupts.
     if (!IsExact() && isExtract && IsHeldForProgram(*this) && held_ && held_->IsMeantBy(request))
-      GiveUpWaiting(in);
+      RaiseBusy(in);
     const Answer answer = Ask(request, record);
     held_.reset();
     if (isExtract && answer == Answer::kDone) Hold(request);
@@ -110,16 +110,16 @@ class RemoteChannel : public Channel {
     return answer;
   }
 
-  // Records that were read in order are kept while a WayBack leads to them, and are then returned
+  // Records that were read in order are kept while a PositionRestorer leads to them, and are then returned
   // again from here.
-  void NotePlace() override {
+  void MarkPosition() override {
     if (came_.use_count() == 1 && next_ == came_->size()) {
       came_->clear();
       next_ = 0;
     }
     noted_ = next_;
   }
-  WayBack ToNotedPlace(bool) override {
+  PositionRestorer SavePosition(bool) override {
     return [this, came = came_, noted = noted_] {
       if (came == came_) next_ = std::min(noted, came->size());
     };
@@ -168,7 +168,7 @@ class RemoteChannel : public Channel {
     for (const std::string_view part : parts) fields.Text(part);
     return joinedKey_ = link_->Ask('f', 'j', fields);
   }
-  bool HeedsLastKey() const override { return IsExact(); }
+  bool StopsAtLastKey() const override { return IsExact(); }
   bool HasLoopsElsewhere() const override { return true; }
   Answer Index(const Request& request, vlt::Number& index) override {
     return AskForNumber(request, 'I', index);
@@ -222,7 +222,7 @@ class RemoteChannel : public Channel {
   void Purge(const Request& request) override {  // OPEN PURGE has done it there
     if (request.statement != Token::Open) Refuse();
   }
-  bool TryTakeAlone() override {
+  bool TryLockExclusive() override {
     link_->Ask('F', 'L', OfThisFile());
     return true;
   }
@@ -234,7 +234,7 @@ class RemoteChannel : public Channel {
   void Close() override {
     EndText({});
     const std::optional<Error> failed =
-        Protected(in, [&] { link_->Tell(in, 'F', 'C', OfThisFile()); });
+        CatchError(in, [&] { link_->Tell(in, 'F', 'C', OfThisFile()); });
     const bool isLost = failed == Error::TerminalLost;
     if (failed && (!isLost || CurrentRequest(in).hasErr)) RaiseError(in, *failed);
     link_.reset();
@@ -314,7 +314,7 @@ class RemoteChannel : public Channel {
     Request back = request;
     back.statement = Token::Read;
     back.loop = 0;
-    const Meanwhile goesBack(goesBack_, true);
+    const ScopedValue goesBack(goesBack_, true);
     back.keyNumber = readBy_;
     const bool hasRecord = next_ > 0;  // it only becomes the current one there when it is read
     MoveBy(back, -ahead - hasRecord);
@@ -374,7 +374,7 @@ class RemoteChannel : public Channel {
     if (status == static_cast<int>(Error::Busy)) {
       // Ctrl+C has ended the wait at the other end.
       if (TakeSignals(in) || in.interrupts) RaiseError(in, Error::Interrupted);
-      if (!triesAgain || IsExact()) GiveUpWaiting(in);
+      if (!triesAgain || IsExact()) RaiseBusy(in);
     }
     RaiseError(in, status);
   }
@@ -541,7 +541,7 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
   for (const Argument& argument : arguments) AppendArgument(in, fields, argument);
   std::string answer;
   std::optional<Error> failed =
-      Protected(in, [&] { answer = link->Ask('$', isExact ? 'c' : 'C', fields); });
+      CatchError(in, [&] { answer = link->Ask('$', isExact ? 'c' : 'C', fields); });
   FieldReader values(answer);
   if (isExact && !failed)
     if (const int code = values.Long(); code >= 0)
@@ -550,12 +550,12 @@ bool CallThere(Interpreter& in, std::string_view program, Arguments& arguments) 
     if (values.AtEnd()) break;
     const auto giveBack = [&] { GiveBack(in, argument, TakeValue(values)); };
     if (failed)
-      Protected(in, giveBack);  // the program's own error is the one that counts
+      CatchError(in, giveBack);  // the program's own error is the one that counts
     else
       giveBack();
   }
   if (failed) {
-    DontTryAgain(in, *failed);
+    ForbidRetry(in, *failed);
     RaiseError(in, *failed);
   }
   return true;

@@ -47,7 +47,7 @@ void AnswerOver(Interpreter& in, Channel& channel, int socket, Permissions& perm
         const RemoteAnswer made = AnswerFrame(in, permissions, frame);
         // A program may have changed the current folder. The caller's names are still relative to
         // this one.
-        if (FolderChanges() != changes) Protected(in, [&] { ChangeFolder(folder); });
+        if (FolderChanges() != changes) CatchError(in, [&] { ChangeFolder(folder); });
         answer = made.refusal ? RefusalText(static_cast<int>(*made.refusal))
                               : AnswerText(made.data, LinkKind::kPrograms);
       }

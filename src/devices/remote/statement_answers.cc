@@ -23,7 +23,7 @@
 #include "devices/remote/answers.h"
 #include "devices/remote/call_values.h"
 #include "devices/remote/link.h"
-#include "platform/held_folder.h"
+#include "platform/folder_handle.h"
 #include "platform/path.h"
 
 namespace vlt {
@@ -86,7 +86,7 @@ void Execute(RemoteCall& call) {
         in, TextAt(behind + 1, end), isThere ? Permissions::kErase : Permissions::kMake);
     if (word == Token::Refile) return EmptyFile(in, file.path, {.links = Links::kRefused});
     if (file.path[0] != '/') return RunStatement(in, text);  // for example, a file in memory
-    const HeldFolder folder(FolderPart(file.path));
+    const FolderHandle folder(FolderPart(file.path));
     return RunStatement(in, WithPath(text, folder.PathOf(FileNamePart(file.path))));
   }
   if (isPlain && isSetUp)
@@ -111,13 +111,13 @@ class CallGuard {
   // For a program that has failed: rolls back its transaction, or the next call would save half of
   // it, and releases its channels and locks, which would stay until the caller disconnects.
   void Undo() {
-    if (!wasInTransaction_) Protected(in_, [&] { RollBackAll(in_); });
+    if (!wasInTransaction_) CatchError(in_, [&] { RollBackAll(in_); });
     std::vector<uint64_t>& abandoned = RemoteStateOf(in_).abandoned;
     ForEachChannel([&](Channel& channel) {
       const auto before = std::ranges::find(open_, channel.serial, &Before::serial);
       if (before == open_.end()) return abandoned.push_back(channel.serial);
       if (IsLocking(channel) && !before->wasLocking)
-        Protected(in_, [&] { UnlockChannel(channel); });
+        CatchError(in_, [&] { UnlockChannel(channel); });
     });
   }
 
@@ -126,7 +126,7 @@ class CallGuard {
   void CloseAbandoned() {
     std::erase_if(RemoteStateOf(in_).abandoned, [&](uint64_t serial) {
       Channel* const channel = FindSerial(in_, serial);
-      if (channel && Protected(in_, [&] { channel->CheckClose(); })) return false;
+      if (channel && CatchError(in_, [&] { channel->CheckClose(); })) return false;
       if (channel) CloseAnyway(in_, *channel);
       return true;
     });
@@ -205,7 +205,7 @@ void CallProgram(RemoteCall& call) {
       AppendVariable(call.in, answer, variables[i], areArrays[i]);
   };
   if (hasFailed)
-    Protected(call.in, append);
+    CatchError(call.in, append);
   else
     append();
   call.answer = std::move(answer.bytes);

@@ -258,7 +258,7 @@ void TcpChannel::Shake(TcpPeer& peer) {
 // callback that was scheduled meanwhile would lose its patience and run in between.
 void TcpChannel::TellOfInput() {
   if (news_ || !isAttended_ || isReading_) return;
-  const Door door = {"channel " + std::to_string(number), name_.IsServer()};
+  const CallbackSource door = {"channel " + std::to_string(number), name_.IsServer()};
   news_ = in.host->waitPoint().Visit(door, [this] {
     news_ = 0;
     if (!ready_.IsEmpty()) in.objects->InputArrived(number);
@@ -319,19 +319,19 @@ Answer TcpChannel::Read(const Request& request, std::string_view& record) {
   return answer;
 }
 
-void TcpChannel::NotePlace() {
-  given_.NotePlace();
+void TcpChannel::MarkPosition() {
+  given_.MarkPosition();
   noted_ = {current_, lastRead_, arrivals_};
 }
 
-WayBack TcpChannel::ToNotedPlace(bool anyway) {
+PositionRestorer TcpChannel::SavePosition(bool anyway) {
   const bool hasTurned = current_ != noted_.current || lastRead_ != noted_.lastRead;
   if (!anyway && !hasTurned && !given_.HasCome()) return {};
   std::optional<Given> given;
   if (given_.HasCome())
     given = {
         last_.first, std::string(last_.second), {current_, lastRead_, arrivals_}, CurrentAddress()};
-  return [this, place = noted_, back = given_.ToNotedPlace(std::move(given))] {
+  return [this, place = noted_, back = given_.SavePosition(std::move(given))] {
     back();
     // If the program has lost its client, it may have found another one since.
     if (IsStill(place.current, place.arrivals)) TurnTo(place);
@@ -422,7 +422,7 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   nextLook_ = Now() + kOthersWait;
   if (isThere) return closed || !ready_.IsEmpty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-  GiveUpWaiting(in);
+  RaiseBusy(in);
 }
 
 // Returns 0 at the end of a connection, also of a broken one, and nullopt if there is no data.
@@ -514,7 +514,7 @@ void TcpChannel::Send(std::string_view text) {
   const int socket = current_;
   const std::shared_ptr<TcpPeer> peer = found->second;
   if (peer->isShaking) RaiseError(in, Error::Busy, "Client not securely connected yet.");
-  if (peer->isWritten) GiveUpWaiting(in);  // in the middle of another WRITE
+  if (peer->isWritten) RaiseBusy(in);  // in the middle of another WRITE
   // The peer will answer this, so records of its earlier answers are no longer replayed.
   given_.Forget([&](const Given& given) { return given.place.lastRead == socket; });
   struct Writing {
@@ -554,7 +554,7 @@ void TcpChannel::Send(std::string_view text) {
       Drop(socket);
     }
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-    GiveUpWaiting(in);
+    RaiseBusy(in);
   }
 }
 
@@ -667,7 +667,7 @@ constinit const ChannelKind kTcpKind = {
     .fact = [](Channel& channel,
                std::string_view name) { return static_cast<TcpChannel&>(channel).Fact(name); },
     .hasKeys = true,
-    .comesOnce = true,
+    .isForwardOnly = true,
     .takesNegativeSize = true,
     .takesTimeLimit = true,
     .isDevice = true,

@@ -6,7 +6,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "channels/comes_once.h"
+#include "channels/replay_buffer.h"
 #include "channels/text_channel.h"
 #include "devices/tcp/outbox.h"
 #include "devices/tcp/ready_peers.h"
@@ -31,8 +31,8 @@ class TcpChannel : public TextChannel, private SocketOwner {
   Answer Remove(const Request& request) override;
   Answer MoveToKey(const Request& request) override;
   Answer MoveToIndex(const Request& request) override;
-  void NotePlace() override;
-  WayBack ToNotedPlace(bool anyway) override;
+  void MarkPosition() override;
+  PositionRestorer SavePosition(bool anyway) override;
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
   Answer Index(const Request& request, vlt::Number& index) override;
   void Purge(const Request&) override {}
@@ -111,7 +111,7 @@ class TcpChannel : public TextChannel, private SocketOwner {
   int64_t arrivals_ = 0;
   int current_ = -1, lastRead_ = -1;
   Place noted_;
-  ComesOnce<Given> given_;
+  ReplayBuffer<Given> given_;
   std::pair<Answer, std::string_view> last_;  // the last of these
   ReadyPeers ready_;
   bool expectsMore_ = false;            // within a moment

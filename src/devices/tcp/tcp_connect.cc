@@ -44,7 +44,7 @@ Socket ConnectToAny(Interpreter& in, const std::vector<NetworkAddress>& addresse
     const int64_t until = isLast ? end : std::min(end, in.host->waitPoint().Now() + kNextAddress);
     if (!WaitForDescriptor(in, {asked.Descriptor(), true}, HundredthsUntil(in, until))) {
       if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-      if (until == end) GiveUpWaiting(in);
+      if (until == end) RaiseBusy(in);
     }
     for (const SocketSet::Ready& one : asked.TakeReady()) {
       Socket socket = std::move(sockets.extract(one.socket).mapped());
@@ -66,10 +66,10 @@ int HundredthsUntil(Interpreter& in, int64_t end) {
 std::vector<NetworkAddress> FindAddresses(Interpreter& in, const std::string& host, int port,
                                           int hundredths) {
   const int limit = hundredths < 0 ? WaitPoint::kForever : hundredths * 10;
-  auto addresses = LookUpAside(in.host->waitPoint(), host, port, limit);
+  auto addresses = LookUpInBackground(in.host->waitPoint(), host, port, limit);
   if (addresses) return std::move(*addresses);
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-  GiveUpWaiting(in);
+  RaiseBusy(in);
 }
 
 // Tries one address after the other until one answers. With a time limit, refused connections are
@@ -92,7 +92,7 @@ TcpPeer ConnectTo(Interpreter& in, const TcpName& name, int hundredths) {
     if (hundredths < 0) RaiseError(in, NoteNetworkError(in, failure));
     wait.Until([] { return SignalWaits(); }, pause);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-    if (wait.Now() >= end) GiveUpWaiting(in);
+    if (wait.Now() >= end) RaiseBusy(in);
   }
 }
 
@@ -114,7 +114,7 @@ void BeginTls(Interpreter& in, const TcpName& name, TcpPeer& peer, int64_t end) 
       if (WaitForDescriptor(in, {peer.socket.Descriptor(), progress == Tls::kWantsToRead}, left))
         continue;
       if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-      GiveUpWaiting(in);
+      RaiseBusy(in);
     }
   } catch (const TlsFailure& failure) {
     Raise(in, failure);

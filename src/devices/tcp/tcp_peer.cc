@@ -3,15 +3,15 @@
 #include <array>
 
 #include "platform/os_error.h"
-#include "platform/patient_line.h"
+#include "platform/timed_line_writer.h"
 
 namespace vlt {
 namespace {
 
-class TcpLine : public PatientLine {
+class TcpLine : public TimedLineWriter {
  public:
   TcpLine(WaitPoint& wait, std::shared_ptr<SocketWatch> sockets, TcpPeer peer)
-      : PatientLine(wait), sockets_(std::move(sockets)), peer_(std::move(peer)) {
+      : TimedLineWriter(wait), sockets_(std::move(sockets)), peer_(std::move(peer)) {
     peer_.socket.Set(Socket::kNoticesLoss);
   }
   ~TcpLine() override {

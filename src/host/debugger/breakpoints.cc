@@ -70,7 +70,7 @@ Breakpoints::Found Breakpoints::Find(const Point& point) const {
     look(level->program);
   for (const std::string_view ending : {std::string_view(), kEnding})
     if (!found.hasStatement && !point.program.empty())
-      Protected(in_, [&] {
+      CatchError(in_, [&] {
         look(ProgramsOf(in_).cache.Look(in_, std::string(point.program).append(ending)));
       });
   return found;

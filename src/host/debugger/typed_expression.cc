@@ -1,7 +1,7 @@
 #include "host/debugger/typed_expression.h"
 
-#include "base/meanwhile.h"
-#include "channels/half_done.h"
+#include "base/scoped_value.h"
+#include "channels/side_effects.h"
 #include "channels/state.h"
 #include "core/code.h"
 #include "core/command_mode.h"
@@ -67,7 +67,7 @@ void TypedExpression::Compile(Interpreter& in) {
   const uint8_t* at = SkipToken(line_->FirstToken(), line_->End());
   if (!IsAt(at++, Token::Equal)) return;
   Cursor end(in, *line_, at);
-  const bool isWhole = !Protected(in, [&] { end.Skip(); }) && IsAt(end.Code(), Token::EndOfLine);
+  const bool isWhole = !CatchError(in, [&] { end.Skip(); }) && IsAt(end.Code(), Token::EndOfLine);
   if (isWhole) value_ = at;
 }
 
@@ -78,13 +78,13 @@ TypedExpression::Result TypedExpression::Evaluate(Interpreter& in) {
   {
     RequestGuard request(in);
     // The expression isn't part of the statement, which may be retried.
-    const Meanwhile deeds(DeedsOf(in), Deeds());
-    const Meanwhile positions(PositionsOf(in), SavedPositions());
+    const ScopedValue sideEffects(SideEffectsOf(in), SideEffects());
+    const ScopedValue positions(PositionsOf(in), SavedPositions());
     NestedEvaluation nested(in);
     Compile(in);
     if (value_) {
-      const Meanwhile evaluating(in.debugging->evaluates, true);
-      const std::optional<Error> failed = Protected(in, [&] {
+      const ScopedValue evaluating(in.debugging->evaluates, true);
+      const std::optional<Error> failed = CatchError(in, [&] {
         const Value value = Cursor(in, *line_, value_).Any();
         result.isText = value.IsText();
         result.text = value.IsText() ? value.text : NumberText(in, value.number);

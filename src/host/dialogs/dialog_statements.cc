@@ -7,7 +7,7 @@
 #include "core/parameter_names.h"
 #include "core/program_path.h"
 #include "host/dialogs/errands.h"
-#include "host/remote/errand.h"
+#include "host/remote/client_request.h"
 #include "host/terminal_functions.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -22,9 +22,9 @@ std::string OptionalText(Cursor& c) {
 
 void MsgBoxStatement(Interpreter& in, Cursor& c) {
   if (CallOwnBox(in, c)) return;
-  MessageErrand message{
+  MessageRequest message{
       .text = std::string(c.Text()), .title = OptionalText(c), .options = OptionalText(c)};
-  DoWherePersonSits(in, message);
+  RunAtUserTerminal(in, message);
   if (c.Accept(Token::Comma)) Store(in, c.Target(), std::string_view(message.word));
   c.ErrClause();
 }
@@ -100,7 +100,7 @@ std::string ReadPath(Cursor& c) {
 
 void GetFileStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/get_file")) return;
-  FilesErrand files;
+  FilesRequest files;
   using Kind = ui::FileQuestion::Kind;
   ui::FileQuestion& question = files.question;
   question = {.title = "File to be Opened", .mayBeNew = true};
@@ -135,7 +135,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
   question.extension = OptionalText(c);
   c.ErrClause();
 
-  DoWherePersonSits(in, files);
+  RunAtUserTerminal(in, files);
   std::string chosen =
       JoinNames(files.chosen, static_cast<char>(in.parameters[param::kFieldSeparator]));
   if (question.kind == Kind::kSave) chosen = WithExtension(chosen, question.extension);
@@ -146,7 +146,7 @@ void GetFileStatement(Interpreter& in, Cursor& c) {
 // --- POPUP_MENU ---
 
 void PopupMenuStatement(Interpreter& in, Cursor& c) {
-  MenuErrand choice;
+  PopupMenuRequest choice;
   if (c.Accept(Token::FnAt)) {
     choice.column = c.Hundredths();
     c.Expect(Token::Comma);
@@ -158,7 +158,7 @@ void PopupMenuStatement(Interpreter& in, Cursor& c) {
   c.Expect(Token::Comma);
   const uint8_t* const variable = c.Code();
   if (c.At(Token::StringName)) choice.wanted = 'S';
-  DoWherePersonSits(in, choice);
+  RunAtUserTerminal(in, choice);
   Cursor target(in, c.InLine(), variable);
   const Place place = target.Target();
   c.Move(target.Code());
@@ -175,13 +175,13 @@ void PopupMenuStatement(Interpreter& in, Cursor& c) {
 void ClipBoardStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/clip_brd")) return;
   if (c.Accept(Token::Read)) {
-    PasteErrand paste;
-    DoWherePersonSits(in, paste);
+    PasteRequest paste;
+    RunAtUserTerminal(in, paste);
     Store(in, c.Target(), std::string_view(paste.text));
   } else {
     c.Expect(Token::Write);
-    CopyErrand copy{.text = std::string(c.Text())};
-    DoWherePersonSits(in, copy);
+    CopyRequest copy{.text = std::string(c.Text())};
+    RunAtUserTerminal(in, copy);
   }
   c.ErrClause();
 }

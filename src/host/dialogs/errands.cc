@@ -9,7 +9,7 @@
 #include "core/parameter_names.h"
 #include "host/dialogs/menu_set.h"
 #include "host/dialogs/sounds.h"
-#include "host/remote/errand.h"
+#include "host/remote/client_request.h"
 #include "platform/ini_file.h"
 #include "terminal/dialogs.h"
 #include "terminal/screen.h"
@@ -71,7 +71,7 @@ int ReadOptions(std::string_view options, ui::Question& question) {
 
 }  // namespace
 
-void MessageErrand::Do(Interpreter& in) {
+void MessageRequest::Do(Interpreter& in) {
   Terminal& terminal = TerminalOf(in);
   ui::Question question;
   question.text = text;
@@ -90,12 +90,12 @@ void MessageErrand::Do(Interpreter& in) {
   std::erase(word, '&');
 }
 
-void FilesErrand::Do(Interpreter& in) {
+void FilesRequest::Do(Interpreter& in) {
   chosen = TerminalOf(in).dialogs().AskFile(question);
   in.Request(0);
 }
 
-void FilesErrand::DoFor(RemoteCall& call) {
+void FilesRequest::DoFor(RemoteCall& call) {
   question.givesRights = true;  // the program may use the chosen file
   Do(call.in);
   for (std::string_view names = chosen; !names.empty();)
@@ -110,7 +110,7 @@ static gui::Control* TakeRightClicked(Terminal& terminal) {
   return controls.Find(std::exchange(controls.rightClicked, 0));
 }
 
-void MenuErrand::Do(Interpreter& in) {
+void PopupMenuRequest::Do(Interpreter& in) {
   MenuSet menus(menu, MenuDialect::kPopup);
   Terminal& terminal = TerminalOf(in);
   LoadMenuPictures(in, menus);
@@ -139,28 +139,28 @@ void MenuErrand::Do(Interpreter& in) {
   code = menus.At(chosen).code;
 }
 
-void PasteErrand::Do(Interpreter& in) {
+void PasteRequest::Do(Interpreter& in) {
   text = TerminalOf(in).dialogs().Clipboard();
 }
 
-void PasteErrand::DoFor(RemoteCall& call) {
+void PasteRequest::DoFor(RemoteCall& call) {
   call.permissions.ReadClipboard();
   Do(call.in);
 }
 
-void CopyErrand::Do(Interpreter& in) {
+void CopyRequest::Do(Interpreter& in) {
   TerminalOf(in).dialogs().SetClipboard(text);
 }
 
-void RegisterErrands(Interpreter& in) {
-  AnswerErrand<MessageErrand>(in);
-  AnswerErrand<FilesErrand>(in);
-  AnswerErrand<MenuErrand>(in);
-  AnswerErrand<HelpErrand>(in);
-  AnswerErrand<MediaErrand>(in);
-  AnswerErrand<PictureErrand>(in);
-  AnswerErrand<PasteErrand>(in);
-  AnswerErrand<CopyErrand>(in);
+void RegisterUserRequests(Interpreter& in) {
+  HandleClientRequest<MessageRequest>(in);
+  HandleClientRequest<FilesRequest>(in);
+  HandleClientRequest<PopupMenuRequest>(in);
+  HandleClientRequest<HelpRequest>(in);
+  HandleClientRequest<MediaRequest>(in);
+  HandleClientRequest<PictureRequest>(in);
+  HandleClientRequest<PasteRequest>(in);
+  HandleClientRequest<CopyRequest>(in);
 }
 
 }  // namespace vlt

@@ -1,5 +1,5 @@
 // Requests of statements to the user at the terminal or to the user's machine. They are carried out
-// here, or by the client that shows the terminal (host/remote/errand.h).
+// here, or by the client that shows the terminal (host/remote/client_request.h).
 #pragma once
 
 #include <string>
@@ -17,7 +17,7 @@ namespace vlt {
 bool CallOwnProgram(Interpreter& in, Cursor& c, std::string_view program, bool hasForms = true);
 bool CallOwnBox(Interpreter& in, Cursor& c);  // MSGBOX: in a window, too, as "*ext/msgbox.gui"
 
-struct MessageErrand {  // MSGBOX
+struct MessageRequest {  // MSGBOX
   static constexpr char kCommand = '?', kCode = ' ';
   std::string text, title, options;
   std::string word;  // of the chosen button: "OK", "YES", "TIMEOUT", ...
@@ -26,7 +26,7 @@ struct MessageErrand {  // MSGBOX
   void Answer(auto& f) { f.Rest(word); }
 };
 
-struct FilesErrand {  // GET_FILE
+struct FilesRequest {  // GET_FILE
   static constexpr char kCommand = 'g', kCode = ' ';
   static constexpr int kLeastLevel = 13;  // level of the client; older ones don't support it
   ui::FileQuestion question;
@@ -37,7 +37,7 @@ struct FilesErrand {  // GET_FILE
   void Answer(auto& f) { f.Rest(chosen); }
 };
 
-struct MenuErrand {  // POPUP_MENU
+struct PopupMenuRequest {  // POPUP_MENU
   static constexpr char kCommand = 'N', kCode = '@';
   static constexpr bool kNamesPictures = true;
   char wanted = 'N';           // S: returns the path, else the code
@@ -51,7 +51,7 @@ struct MenuErrand {  // POPUP_MENU
   void Answer(auto& f) { wanted == 'S' ? f.Rest(path) : f.Short(code); }
 };
 
-struct HelpErrand {  // SYS_HELP
+struct HelpRequest {  // SYS_HELP
   static constexpr char kCommand = 'H', kCode = ' ';
   std::string file, topic;
   int control = 0;
@@ -60,7 +60,7 @@ struct HelpErrand {  // SYS_HELP
   void DoFor(RemoteCall& call);
 };
 
-struct MediaErrand {  // MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "close"
+struct MediaRequest {  // MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "close"
   static constexpr char kCommand = 'm', kCode = ' ';
   std::string command;
   int notice = 0;
@@ -74,7 +74,7 @@ struct MediaErrand {  // MULTI_MEDIA: "play FILE [wait] [notify]", "stop" or "cl
 };
 
 // SAVE CONTROL: the image of a control, or of the current window (0), as a file.
-struct PictureErrand {
+struct PictureRequest {
   static constexpr char kCommand = 'F', kCode = 'S';
   int control = 0;
   std::string name;
@@ -83,7 +83,7 @@ struct PictureErrand {
   void DoFor(RemoteCall& call);
 };
 
-struct PasteErrand {  // CLIP_BOARD READ
+struct PasteRequest {  // CLIP_BOARD READ
   static constexpr char kCommand = '+', kCode = 'R';
   std::string text;
   void Fields(auto&) {}
@@ -92,14 +92,14 @@ struct PasteErrand {  // CLIP_BOARD READ
   void Answer(auto& f) { f.Rest(text); }
 };
 
-struct CopyErrand {  // CLIP_BOARD WRITE
+struct CopyRequest {  // CLIP_BOARD WRITE
   static constexpr char kCommand = '+', kCode = 'W';
   std::string text;
   void Fields(auto& f) { f.Text(text); }
   void Do(Interpreter& in);
 };
 
-inline void FilesErrand::Fields(auto& f) {
+inline void FilesRequest::Fields(auto& f) {
   int kind = question.kind;
   f.Byte(kind);
   using Kind = ui::FileQuestion::Kind;
@@ -120,7 +120,7 @@ inline void FilesErrand::Fields(auto& f) {
 }
 
 // For an interpreter that shows a program of another machine.
-void RegisterErrands(Interpreter& in);
+void RegisterUserRequests(Interpreter& in);
 void RegisterMenuAnswers(Interpreter& in);  // the same for MENU_BAR
 
 }  // namespace vlt

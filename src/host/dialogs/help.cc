@@ -4,7 +4,7 @@
 #include "builtins/program/program_files.h"
 #include "controls/controls.h"
 #include "host/dialogs/errands.h"
-#include "host/remote/errand.h"
+#include "host/remote/client_request.h"
 #include "host/terminal_functions.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
@@ -47,22 +47,22 @@ void ShowShortText(Terminal& terminal, std::string_view text, int id) {
 void SysHelpStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*ext/sys_help")) return;
   constexpr size_t kLongest = 8192;
-  HelpErrand help{.file = std::string(c.Text())};
+  HelpRequest help{.file = std::string(c.Text())};
   if (help.file.empty() || help.file.size() > kLongest) RaiseError(in, Error::Length);
   if (c.Accept(Token::Comma)) help.topic = c.Text();
   if (c.Accept(Token::Comma)) help.control = c.Integer(-kMostId, kMostId);
   c.ErrClause();
-  DoWherePersonSits(in, help);
+  RunAtUserTerminal(in, help);
 }
 
 }  // namespace
 
-void HelpErrand::DoFor(RemoteCall& call) {
+void HelpRequest::DoFor(RemoteCall& call) {
   if (!TrimLeft(file).starts_with('\'')) call.permissions.OpenDocument(file);
   Do(call.in);
 }
 
-void HelpErrand::Do(Interpreter& in) {
+void HelpRequest::Do(Interpreter& in) {
   const std::string_view named = TrimLeft(file);
   if (named.starts_with('\'')) return ShowShortText(TerminalOf(in), named.substr(1), control);
 

@@ -7,7 +7,7 @@
 #include "builtins/program/program_files.h"
 #include "core/ports.h"
 #include "host/dialogs/errands.h"
-#include "host/remote/errand.h"
+#include "host/remote/client_request.h"
 #include "host/terminal_functions.h"
 #include "platform/folder.h"
 #include "platform/os_error.h"
@@ -83,7 +83,7 @@ std::string ThemeSound(ui::Question::Icon icon) {
 
 void MultiMediaStatement(Interpreter& in, Cursor& c) {
   if (CallOwnProgram(in, c, "*text/m_media", false)) return;
-  MediaErrand media{.command = std::string(c.Text())};
+  MediaRequest media{.command = std::string(c.Text())};
   Place answer;
   int& notice = SoundsOf(in).notice;
   while (c.Accept(Token::Comma)) {
@@ -95,14 +95,14 @@ void MultiMediaStatement(Interpreter& in, Cursor& c) {
   }
   c.ErrClause();
   media.notice = notice;
-  DoWherePersonSits(in, media);
+  RunAtUserTerminal(in, media);
   if (answer.variable) Store(in, answer, std::string_view(media.fault));
   if (!media.fault.empty()) RaiseError(in, Error::SystemCall, media.fault);
 }
 
 }  // namespace
 
-void MediaErrand::Do(Interpreter& in) {
+void MediaRequest::Do(Interpreter& in) {
   std::string_view rest = TrimLeft(command);
   const std::string_view verb = TakePart(rest, " ");
   if (EqualIgnoringCase(verb, "play")) {

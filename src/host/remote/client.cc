@@ -262,7 +262,7 @@ class Client {
   RemoteAnswer CarryOut(const Frame& frame) {
     if (frame.command != '.') return AnswerFrame(in_, permissions_, frame);
     RemoteAnswer made;
-    made.refusal = Protected(in_, [&] { made.data = debugger_.Answer(frame); });
+    made.refusal = CatchError(in_, [&] { made.data = debugger_.Answer(frame); });
     return made;
   }
 
@@ -317,7 +317,7 @@ class Client {
   Socket& link_;
   ClientPermissions& permissions_;
   FrameReader frames_;
-  DistantDebugger debugger_;
+  RemoteDebugger debugger_;
   std::string toSend_, answer_;
   std::optional<RemoteAnswer> refused_;
   gui::ValuesHere values_;

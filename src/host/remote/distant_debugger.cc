@@ -116,7 +116,7 @@ void DebuggerAtClient::Changed(Debugger::Tool tool) {
 
 // --- The client's side ---
 
-DistantDebugger::DistantDebugger(Debugger& debugger, std::function<void()> tell)
+RemoteDebugger::RemoteDebugger(Debugger& debugger, std::function<void()> tell)
     : debugger_(debugger), tell_(std::move(tell)), show_(debugger.onChange) {
   if (!show_) return;  // no window can show it
   debugger_.onChange = [this](Debugger::Tool tool) {
@@ -125,11 +125,11 @@ DistantDebugger::DistantDebugger(Debugger& debugger, std::function<void()> tell)
   };
 }
 
-DistantDebugger::~DistantDebugger() {
+RemoteDebugger::~RemoteDebugger() {
   debugger_.onChange = show_;
 }
 
-void DistantDebugger::Changed() {
+void RemoteDebugger::Changed() {
   if (takes_ || !debugger_.IsOffered()) return;
   std::string wishes = WishesOf(debugger_);
   if (wishes == known_) return;
@@ -139,7 +139,7 @@ void DistantDebugger::Changed() {
 
 // If the client has just got the debugger, the tools that the user opens automatically take
 // precedence.
-void DistantDebugger::TakeFromThere() {
+void RemoteDebugger::TakeFromThere() {
   if (!debugger_.IsOffered()) {
     debugger_.Offer();
     debugger_.OpenAutomatic();
@@ -150,7 +150,7 @@ void DistantDebugger::TakeFromThere() {
   takes_ = false;
 }
 
-std::string DistantDebugger::Answer(const Frame& frame) {
+std::string RemoteDebugger::Answer(const Frame& frame) {
   FieldReader fields(frame.payload);
   switch (frame.code) {
     case 'a':

@@ -40,11 +40,11 @@ class DebuggerAtClient {
 };
 
 // The client's side, whose debugger only shows the results.
-class DistantDebugger {
+class RemoteDebugger {
  public:
   // `tell`: called when there are changes for the program's side.
-  DistantDebugger(Debugger& debugger, std::function<void()> tell);
-  ~DistantDebugger();
+  RemoteDebugger(Debugger& debugger, std::function<void()> tell);
+  ~RemoteDebugger();
 
   std::string Answer(const Frame& frame);
 

@@ -7,7 +7,7 @@
 #include "core/ports.h"
 #include "devices/remote/serving.h"
 #include "devices/tcp/tcp_channel.h"
-#include "host/remote/door.h"
+#include "host/remote/connection_acceptor.h"
 #include "host/remote/partners_folder.h"
 #include "host/session.h"
 #include "platform/folder.h"
@@ -34,8 +34,8 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
   Session session(options, wait, *terminal);
   if (!session.Begin()) return 1;
   Interpreter& in = session.interpreter();
-  PartnersFolder permissions(folder);
-  const std::optional<Error> failed = Protected(in, [&] {
+  FolderPermissions permissions(folder);
+  const std::optional<Error> failed = CatchError(in, [&] {
     const int socket = partner.socket.Descriptor();
     TcpChannel& channel = TcpChannel::Of(in, kPartnerChannel, std::move(partner));
     // If the client disconnects, its record locks and its running program end, too.
@@ -51,12 +51,12 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
 // Returns once with each client, in a process of its own, and with nothing in this process when it
 // has to end.
 std::optional<TcpPeer> AwaitPartner(const TcpName& name, bool isGuarded, Socket listener) {
-  FrontDoor door(name, isGuarded, std::move(listener));
+  ConnectionAcceptor door(name, isGuarded, std::move(listener));
   std::vector<int> processes;
   while (std::optional<TcpPeer> partner = door.Await()) {
     std::erase_if(processes, HasEnded);
     try {
-      const int process = StartTwin();
+      const int process = ForkProcess();
       if (process == 0) return partner;
       processes.push_back(process);
     } catch (const OsError& error) {

@@ -14,7 +14,7 @@ static bool IsKeyed(const std::string& path) {
   return head == NativeMark("key") || head == NativeMark("ky2");
 }
 
-AllowedFile PartnersFolder::Allow(const std::string& path, Use use) {
+AllowedFile FolderPermissions::Allow(const std::string& path, Use use) {
   if (use == kMake || use == kErase) Fail(Error::Access);
   const bool isInside = path == folder_ || path.starts_with(folder_ + "/");
   if (!isInside) Fail(Error::Access);
@@ -23,7 +23,7 @@ AllowedFile PartnersFolder::Allow(const std::string& path, Use use) {
 
 // If the file is a link to another program, it is followed as in CALL, and the permissions for that
 // program are checked, too.
-std::string PartnersFolder::Program(vlt::Interpreter& in, std::string_view name) {
+std::string FolderPermissions::Program(vlt::Interpreter& in, std::string_view name) {
   const std::string_view file = name.substr(0, name.find(';'));
   const std::string path = File(in, FollowLinks(in, File(in, file, kRead).path), kRead).path;
   if (path.find(';') != path.npos) Fail(Error::Access);

@@ -9,10 +9,10 @@
 
 namespace vlt {
 
-class PartnersFolder : public Permissions {
+class FolderPermissions : public Permissions {
  public:
   // Requires: the real path.
-  explicit PartnersFolder(std::string folder) : folder_(std::move(folder)) {}
+  explicit FolderPermissions(std::string folder) : folder_(std::move(folder)) {}
 
   std::string Program(vlt::Interpreter& in, std::string_view name) override;
 

@@ -18,7 +18,7 @@ class RemoteDialogs : public Dialogs {
                           : question.buttons[1] == "Cancel" ? "!,CANCEL,BEEP"
                                                             : "YESNO,!";
     if (milliseconds >= 0) options += ",TIM=" + std::to_string((milliseconds + 999) / 1000);
-    MessageErrand message{.text = question.text, .title = question.title, .options = options};
+    MessageRequest message{.text = question.text, .title = question.title, .options = options};
     FieldWriter fields = link_.Fields();
     message.Fields(fields);
     const std::string word = link_.Ask(message.kCommand, message.kCode, fields);

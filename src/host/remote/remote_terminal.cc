@@ -158,7 +158,7 @@ void NoteClient(Interpreter& in) {
       return client->TakesPictures() ? client->pictures.Send(in, *client, name, true)
                                      : PictureSent::kDone;
     };
-    if (!view->link()->IsVisitor())
+    if (!view->link()->IsUntrusted())
       view->link()->onRefused = [&in](Error refusal, std::string_view reasons) {
         TakeReasons(in, refusal, reasons);
       };

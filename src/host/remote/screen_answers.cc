@@ -59,7 +59,7 @@ void RegisterScreenAnswers(Interpreter& in, const Permissions& permissions) {
   SetAnswer(in, ' ', kAnyCode, TellAbilities);
   SetAnswer(in, 'O', kAnyCode,
             [](RemoteCall& call) { call.answer = WindowRecord(call.in, call.fields.Short()); });
-  RegisterErrands(in);
+  RegisterUserRequests(in);
   RegisterPictureAnswers(in, permissions);
   RegisterMenuAnswers(in);
   RegisterObjectAnswers(in);

@@ -15,7 +15,7 @@ namespace {
 void WithFileAlone(Interpreter& in, std::string_view name,
                    const std::function<void(KeyedChannel&)>& work) {
   Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true, .anyJournal = true});
-  std::optional<Error> refused = Protected(in, [&] {
+  std::optional<Error> refused = CatchError(in, [&] {
     auto* keyed = dynamic_cast<KeyedChannel*>(&channel);
     if (!keyed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, Error::FileType);
     RequireWritable(*keyed);

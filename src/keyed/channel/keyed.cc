@@ -39,7 +39,7 @@ class FileWait {
     const bool isLimited = busy.isGiven || in_.keyedState->transaction.IsOpen();
     if (isLimited) in_.Request(kPendingAgain);  // the time ends with the statement
     if (isLimited && !in_.errors.attempt.MayWait(kSecond * busy.seconds + kPause)) {
-      DontTryAgain(in_, Error::Busy);
+      ForbidRetry(in_, Error::Busy);
       Fail(Error::Busy);
     }
     // After a while, it is enough to look less often.

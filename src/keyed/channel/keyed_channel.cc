@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "channels/callback_locks.h"
 #include "channels/channels.h"
 #include "channels/journal.h"
 #include "channels/trigger.h"
-#include "channels/visits.h"
 #include "core/message_box.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -67,7 +67,7 @@ KeyedChannel::KeyedChannel(Interpreter& i, Opening& opening)
     box.Confirm(in);
   });
   observer_ = std::make_unique<Observer>(*this);
-  if (opening.exclusive && !keyed_->TryTakeAlone()) Refuse(Error::Busy);
+  if (opening.exclusive && !keyed_->TryLockExclusive()) Refuse(Error::Busy);
 }
 
 void KeyedChannel::OpenOnDisk(Opening& opening) {
@@ -146,7 +146,7 @@ Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
   KeyedAnswer answer = request.statement == Token::Extract
                            ? keyed_->Extract(choice, record, isLocked)
                            : keyed_->Read(choice, record, ReadsHeedLocks(in));
-  if (answer == KeyedAnswer::kBusy && isLocked && HoldsRecord()) GiveUpWaiting(in);
+  if (answer == KeyedAnswer::kBusy && isLocked && HoldsRecord()) RaiseBusy(in);
   if (request.statement == Token::Extract) state_->transaction.NoteExtract(*this);
   if (answer == KeyedAnswer::kDone && hasSlots_ && separator >= 0 &&
       !in.parameters[param::kShortRecords]) {

@@ -19,9 +19,9 @@ class KeyedChannel : public Channel {
   Answer Write(const Request& request, std::string_view record) override;
   Answer Remove(const Request& request) override;
   void MoveBy(const Request& request, int records) override;
-  void NotePlace() override { keyed_->NotePlace(); }
-  WayBack ToNotedPlace(bool anyway) override {
-    const auto stand = keyed_->NotedPlace(anyway);
+  void MarkPosition() override { keyed_->MarkPosition(); }
+  PositionRestorer SavePosition(bool anyway) override {
+    const auto stand = keyed_->MarkedPosition(anyway);
     if (!stand) return {};
     return [this, stand] { keyed_->GoBack(*stand); };
   }
@@ -50,7 +50,7 @@ class KeyedChannel : public Channel {
   }
   void SetJournaled(bool on) override;
 
-  bool TryTakeAlone() override { return keyed_->TryTakeAlone(); }
+  bool TryLockExclusive() override { return keyed_->TryLockExclusive(); }
   void Share() override { keyed_->Share(); }
   void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
   bool WaitForTurn(int milliseconds);  // see ChannelsState

@@ -1,12 +1,12 @@
 // Transactions over keyed files.
 #include <algorithm>
 
+#include "channels/callback_locks.h"
 #include "channels/transactions.h"
-#include "channels/visits.h"
 #include "keyed/channel/keyed_channel.h"
 #include "keyed/channel/state.h"
 #include "keyed/channel/statements.h"
-#include "keyed/common/live_pages.h"
+#include "keyed/common/shadow_pages.h"
 
 namespace vlt {
 

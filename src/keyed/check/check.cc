@@ -253,7 +253,7 @@ void CheckItems(KeyedStore& store, BlockKind kind, Survey& survey) {
   std::set<uint32_t> blocks;
   try {
     uint32_t first = store.FirstItem(kind);
-    ItemChain chain(store, kind, first);
+    LinkedItemList chain(store, kind, first);
     for (int i = 0; uint32_t address = chain.AddressOf(i); ++i) {
       chain.Read(i);
       blocks.insert(store.BlockOf(address));

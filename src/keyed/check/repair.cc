@@ -80,7 +80,7 @@ RepairReport RepairKeyedFile(std::string_view named, std::string_view password) 
   from->SystemFile().GiveRightsTo(made.Descriptor());
   made.Publish();
   auto to = soundFiles.Open(std::move(made));
-  to->TryTakeAlone();
+  to->TryLockExclusive();
   RepairReport report;
   try {
     report = Copy(*from, *to);

@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-constexpr uint64_t kOffset = LivePages::kOffset;
+constexpr uint64_t kOffset = ShadowPages::kOffset;
 
 constexpr size_t kLeastHeader = 512;
 
@@ -57,7 +57,7 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
       file_ = file;
       if (IsHeld()) return;
       if (turn == Turn::kOnce) throw StaleRead{};
-      isLong = !lock_.IsNext() && !AwaitNews(news, kLook, LivePages::kFileIsFree);
+      isLong = !lock_.IsNext() && !WaitForWake(news, kLook, ShadowPages::kFileIsFree);
     }
   } catch (...) {
     file_ = file;
@@ -66,8 +66,8 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
   use_ = Use::kStatement;
 }
 
-bool DiskStore::AwaitNews(uint32_t known, int milliseconds, uint32_t who) {
-  if (live_) return live_->AwaitNews(known, milliseconds, who);
+bool DiskStore::WaitForWake(uint32_t known, int milliseconds, uint32_t who) {
+  if (live_) return live_->WaitForWake(known, milliseconds, who);
   std::this_thread::sleep_for(std::chrono::milliseconds(1));
   return false;
 }
@@ -171,9 +171,9 @@ void DiskStore::Join(Live live) {
   const auto kind = CanShareMemory() ? FileMemory::kShared : FileMemory::kOwn;
   const std::string header = FirstBytes();
   if (header.size() < kLeastHeader) Fail(kBlockCutOff);
-  if (auto place = LivePages::FindPlace(*file_, EndIn(header))) {
+  if (auto place = ShadowPages::FindPlace(*file_, EndIn(header))) {
     dataSize_ = place->dataSize;
-    live_ = LivePages::Join(*this, layout_, *place, kind, openSince_);
+    live_ = ShadowPages::Join(*this, layout_, *place, kind, openSince_);
     // A process was killed at the end of a save: the data have everything.
     if (live_ && use_ != Use::kNobody && !live_->IsCurrent()) live_.reset();
   }
@@ -186,7 +186,7 @@ void DiskStore::Join(Live live) {
     dataSize_ = file_->Size();
     // A program that has a file alone usually fills it.
     const uint64_t end = EndAfterWrite(), more = use_ == Use::kAlone ? 2 * kMostChanged : 0;
-    live_ = LivePages::Make(*this, layout_, end + more, kind);
+    live_ = ShadowPages::Make(*this, layout_, end + more, kind);
   }
   if (live_) claimed_.clear();
 }
@@ -244,7 +244,8 @@ void DiskStore::Refresh() {
 }
 
 void DiskStore::RefreshFromLive() {
-  for (LivePages::State now = live_->Now(); now != state_ && live_->IsKnown(); now = live_->Now()) {
+  for (ShadowPages::State now = live_->Now(); now != state_ && live_->IsKnown();
+       now = live_->Now()) {
     try {
       LoadHeader();
     } catch (const ValueError&) {

@@ -4,7 +4,7 @@
 //
 //   memory         The changes of a statement stand in the blocks of the cache. An error discards them.
 //   shadow pages   At the end of the statement, the changes go into memory that all processes of this computer
-//                  share (live_pages.h). There they become valid together, and outlive any process. Readers take
+//                  share (shadow_pages.h). There they become valid together, and outlive any process. Readers take
 //                  no lock: a number there tells whether what they have in memory is still valid.
 //   the data       About once a second, and before a program waits, closes the file or commits a transaction, the
 //                  shadow pages are saved: first they themselves have to reach the disk, then they are written to
@@ -23,7 +23,7 @@
 // these others look for that lock, while they hold the header lock, before they make new pages.
 //
 // disk_store.cc has what a statement does, saving.cc how its changes reach the disk, held_files.cc channels that keep a
-// file for longer than one statement, and joint_commit.cc the two-phase commit of transactions over several files.
+// file for longer than one statement, and two_phase_commit.cc the two-phase commit of transactions over several files.
 #pragma once
 
 #include <functional>
@@ -33,7 +33,7 @@
 #include "keyed/common/block_cipher.h"
 #include "keyed/common/header_lock.h"
 #include "keyed/common/keyed_store.h"
-#include "keyed/common/live_pages.h"
+#include "keyed/common/shadow_pages.h"
 #include "platform/clock.h"
 
 namespace vlt {
@@ -52,7 +52,7 @@ struct KeyedHost {
   std::function<void(const std::string&)> report;  // writes to the log
 };
 
-class DiskStore : public KeyedStore, private LivePages::Data {
+class DiskStore : public KeyedStore, private ShadowPages::Data {
  public:
   void TakeAlone(File& file) override;
   void Share() override;
@@ -61,9 +61,9 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool MayHaveHeldRecords() const override { return !live_ || live_->HasHeldRecords(); }
   uint32_t News() const override { return live_ ? live_->News() : 0; }
   bool IsNewsAwaited() const override { return live_ && live_->IsNewsAwaited(); }
-  bool AwaitNews(uint32_t known, int milliseconds, uint32_t who) override;
-  void TellNews(uint32_t whom) override {
-    if (live_) live_->TellNews(whom);
+  bool WaitForWake(uint32_t known, int milliseconds, uint32_t who) override;
+  void WakeWaiters(uint32_t whom) override {
+    if (live_) live_->WakeWaiters(whom);
   }
   bool Flush(File& file) override;
   void BeginTransaction(File& file) override;
@@ -82,7 +82,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   uint64_t DataSize() override;
   void CheckEnd() override;
 
-  static constexpr int kFileShift = LivePages::kFileShift;
+  static constexpr int kFileShift = ShadowPages::kFileShift;
 
   // Reads the newest bytes, with zeros after the last one; returns how many there are. The upper bits of an address
   // select one of the files in which this one continues.
@@ -217,7 +217,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   void SaveLive() { SaveTogether({this}); }
   void CutLive();
   void CutHole(std::string_view header);
-  // Transactions over several files (joint_commit.cc).
+  // Transactions over several files (two_phase_commit.cc).
   bool IsStaged() const { return live_ && live_->StagedHere().transaction != 0; }
   bool SeesTransaction();
   std::optional<bool> AskLeader(uint64_t transaction);
@@ -240,7 +240,7 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   const KeyedHost& host_;
   const uint32_t headerSize_;
   HeaderLock lock_;
-  const LivePages::Layout layout_;
+  const ShadowPages::Layout layout_;
   File* file_ = nullptr;
   File* holder_ = nullptr;  // of the channel that has the file alone, or in a transaction
   Use use_ = Use::kNobody;
@@ -251,14 +251,14 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   bool isUnsafe_ = false;      // a power cut may lose changes of this process
   int64_t lastCommit_ = 0;
   int64_t lastSync_ = 0;
-  std::unique_ptr<LivePages> live_;
-  int64_t openSince_ = Ticks();  // earlier if it knows older pages, see LivePages::Join
-  std::unique_ptr<LivePages::Elsewhere> leader_;  // of the last transaction that was seen
+  std::unique_ptr<ShadowPages> live_;
+  int64_t openSince_ = Ticks();  // earlier if it knows older pages, see ShadowPages::Join
+  std::unique_ptr<ShadowPages::Elsewhere> leader_;  // of the last transaction that was seen
   struct {
     uint64_t transaction = 0;
     std::vector<std::string> names;
   } unsettled_;                       // files that must be settled before this one
-  LivePages::State state_;            // the state that is in memory
+  ShadowPages::State state_;          // the state that is in memory
   std::optional<uint64_t> dataSize_;  // of the data, if pages follow them, valid or not
   std::unordered_set<uint64_t> claimed_;
   int readsWithoutLive_ = 0;
@@ -268,7 +268,8 @@ class DiskStore : public KeyedStore, private LivePages::Data {
   enum { kEnough, kLacksIt, kSavesIt } room_ = kEnough;  // for the running statement
   uint64_t roomAhead_ = 0;  // blocks that may wait in memory, since the disk has room for them
   int heldRecords_ = 0;
-  uint64_t countedBy_ = 0;  // LivePages::Maker of the pages that count this process's record locks
+  uint64_t countedBy_ =
+      0;  // ShadowPages::Maker of the pages that count this process's record locks
   enum { kUnknown, kYes, kNo } canShareMemory_ = kUnknown;
   bool needsFreeSpace_ = false;  // what was claimed may not be enough (File::MovesWhenWritten)
   std::unique_ptr<BlockCipher> cipher_;

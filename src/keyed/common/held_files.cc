@@ -111,7 +111,7 @@ void DiskStore::EndUnchangedTransaction() {
 // Frees the file after a transaction. A channel that had it alone before keeps it.
 void DiskStore::FreeFile(bool staysAlone) {
   Unlock();
-  TellNews(LivePages::kFileIsFree);
+  WakeWaiters(ShadowPages::kFileIsFree);
   if (staysAlone) use_ = Use::kAlone;
 }
 

@@ -23,7 +23,7 @@ uint32_t Link(std::string_view item, uint32_t offset) {
 
 }  // namespace
 
-std::string_view ItemChain::At(uint32_t address) const {
+std::string_view LinkedItemList::At(uint32_t address) const {
   Block& block = store_.Get(store_.BlockOf(address), kind_);
   std::string_view item = SlotPage(block).From(BlockStore::SlotOf(address));
   if (item.size() < kHead) Fail(kSlotOutside);
@@ -32,7 +32,7 @@ std::string_view ItemChain::At(uint32_t address) const {
   return item.substr(0, length);
 }
 
-ItemChain::Place ItemChain::Walk(int n) const {
+LinkedItemList::Place LinkedItemList::Walk(int n) const {
   Place place{first_, 0, std::abs(n)};
   uint32_t link = n < 0 ? kPrevious : kNext;
   for (int passed = 0; place.address != 0 && place.left > 0; --place.left) {
@@ -43,19 +43,19 @@ ItemChain::Place ItemChain::Walk(int n) const {
   return place;
 }
 
-std::optional<std::string_view> ItemChain::Read(int n) const {
+std::optional<std::string_view> LinkedItemList::Read(int n) const {
   uint32_t address = Walk(n).address;
   if (address == 0) return std::nullopt;
   return At(address).substr(kHead);
 }
 
-void ItemChain::SetLink(uint32_t from, uint32_t offset, uint32_t to) {
+void LinkedItemList::SetLink(uint32_t from, uint32_t offset, uint32_t to) {
   if (from == 0) return;
   store_.Change(store_.Get(store_.BlockOf(from), kind_));
   WriteBig<uint32_t>(const_cast<char*>(At(from).data()) + offset, to);
 }
 
-void ItemChain::Take(uint32_t address) {
+void LinkedItemList::Take(uint32_t address) {
   uint32_t size = static_cast<uint32_t>(At(address).size());
   Block& block = store_.Get(store_.BlockOf(address), kind_);
   store_.Change(block);
@@ -64,7 +64,7 @@ void ItemChain::Take(uint32_t address) {
   if (page.IsEmpty()) store_.Free(block);
 }
 
-uint32_t ItemChain::Put(std::string_view item, uint32_t near) {
+uint32_t LinkedItemList::Put(std::string_view item, uint32_t near) {
   uint32_t size = static_cast<uint32_t>(item.size());
   Block* block = near ? &store_.Get(store_.BlockOf(near), kind_) : nullptr;
   if (!block || !SlotPage(*block).HasRoomFor(size)) {
@@ -79,7 +79,7 @@ uint32_t ItemChain::Put(std::string_view item, uint32_t near) {
   return store_.AddressOf(block->Number(), slot);
 }
 
-bool ItemChain::Write(int n, std::string_view content) {
+bool LinkedItemList::Write(int n, std::string_view content) {
   Place place = Walk(n);
   if (place.left > 0 || (place.address == 0 && n < -1)) return false;
   std::string item(kHead, '\0');
@@ -112,7 +112,7 @@ bool ItemChain::Write(int n, std::string_view content) {
   return true;
 }
 
-bool ItemChain::Remove(int n) {
+bool LinkedItemList::Remove(int n) {
   uint32_t address = Walk(n).address;
   if (address == 0) return false;
   std::string_view item = At(address);

@@ -14,10 +14,10 @@
 
 namespace vlt {
 
-class ItemChain {
+class LinkedItemList {
  public:
   // The caller stores the address of item 0 in the file, and passes it here to be changed.
-  ItemChain(BlockStore& store, BlockKind kind, uint32_t& first)
+  LinkedItemList(BlockStore& store, BlockKind kind, uint32_t& first)
       : store_(store), kind_(kind), first_(first) {}
 
   // Returns nothing if there is no item n. Negative numbers count back from item 0.

@@ -72,14 +72,14 @@ class KeyedStore : public BlockStore {
   virtual void ForgetHeldRecord() {}
   virtual bool MayHaveHeldRecords() const { return true; }
 
-  // Waking processes that wait for a lock: see LivePages. In a file without shadow pages, waiting processes look every
-  // millisecond. AwaitNews returns false if there was no news.
+  // Waking processes that wait for a lock: see ShadowPages. In a file without shadow pages, waiting processes look every
+  // millisecond. WaitForWake returns false if there was no news.
   virtual uint32_t News() const { return 0; }
   virtual bool IsNewsAwaited() const { return false; }
-  virtual bool AwaitNews(uint32_t /*known*/, int /*milliseconds*/, uint32_t /*who*/) {
+  virtual bool WaitForWake(uint32_t /*known*/, int /*milliseconds*/, uint32_t /*who*/) {
     return false;
   }
-  virtual void TellNews(uint32_t /*whom*/) {}
+  virtual void WakeWaiters(uint32_t /*whom*/) {}
 
   // Called before the program waits. Writes what is held back, and makes all changes survive a power cut. If that was
   // done only a moment ago, it returns false and must be called again.

@@ -26,7 +26,7 @@ class NamedItems {
 
   std::optional<std::string_view> Read(int n) const { return chain_.Read(n); }
 
-  // Return the same as in ItemChain.
+  // Return the same as in LinkedItemList.
   // Require: a running update.
   bool Write(int n, std::string_view content);
   bool Remove(int n);
@@ -44,7 +44,7 @@ class NamedItems {
  private:
   KeyedStore& store_;
   uint32_t first_;
-  ItemChain chain_;
+  LinkedItemList chain_;
 };
 
 }  // namespace vlt

@@ -114,7 +114,7 @@ void DiskStore::WriteLive(const std::function<void()>& finish) {
 
 void DiskStore::WriteApart() {
   const uint64_t size = file_->Size();
-  live_ = LivePages::Make(*this, layout_, EndAfterWrite(), FileMemory::kOwn);
+  live_ = ShadowPages::Make(*this, layout_, EndAfterWrite(), FileMemory::kOwn);
   try {
     WriteChanges();
     live_->Commit();
@@ -135,7 +135,7 @@ std::vector<File*> DiskStore::BringIn() {
   std::vector<File*> files;
   live_->ForEach([&](uint64_t address, std::string_view bytes) {
     File& file = FileOf(static_cast<uint32_t>(address >> kFileShift));
-    file.Write(address & LivePages::kOffset, bytes);
+    file.Write(address & ShadowPages::kOffset, bytes);
     if (std::find(files.begin(), files.end(), &file) == files.end()) files.push_back(&file);
   });
   return files;
@@ -190,7 +190,7 @@ void DiskStore::CutLive() {
 // are. Then the gap before them is still there: a hole directly after the data. Apart from that, only KEYED makes such
 // a hole.
 void DiskStore::CutHole(std::string_view header) {
-  constexpr size_t kLeast = LivePages::kLeastGap;
+  constexpr size_t kLeast = ShadowPages::kLeastGap;
   const uint64_t dataEnd = EndIn(header), end = std::max(dataEnd, RoomIn(header));
   if (dataEnd == 0 || file_->Size() < end + kLeast) return;
   const std::string hole = file_->Read(end, kLeast);

@@ -6,7 +6,7 @@
 #include "keyed/key1/file.h"
 #include "platform/followed_links.h"
 #include "platform/native_mark.h"
-#include "platform/new_beside.h"
+#include "platform/sibling_file.h"
 
 namespace vlt {
 namespace {

@@ -95,12 +95,12 @@ void Key1Store::ClearBlocks() {
 void Key1Store::Clear() {
   uint32_t first = FirstItem(BlockKind::kItems);
   std::vector<std::string> items;
-  ItemChain old(*this, BlockKind::kItems, first);
+  LinkedItemList old(*this, BlockKind::kItems, first);
   while (auto item = old.Read(static_cast<int>(items.size()))) items.emplace_back(*item);
 
   ClearBlocks();
   first = 0;
-  ItemChain chain(*this, BlockKind::kItems, first);
+  LinkedItemList chain(*this, BlockKind::kItems, first);
   for (size_t i = 0; i < items.size(); ++i) chain.Write(static_cast<int>(i), items[i]);
   SetFirstItem(BlockKind::kItems, first);
 }

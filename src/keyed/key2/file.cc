@@ -97,7 +97,7 @@ void CreateKey2(File& file, const KeyedDefinition& definition, uint32_t stamp) {
   Key2Store store(nobody, cache, header);
   store.Update(file, [&] {
     uint32_t first = 0;
-    ItemChain definitions(store, BlockKind::kDefinitions, first);
+    LinkedItemList definitions(store, BlockKind::kDefinitions, first);
     for (uint32_t i = 0; i < header.keys; ++i)
       definitions.Write(static_cast<int>(i), PackKey2Definition(keys[i], i));
     store.SetFirstItem(BlockKind::kDefinitions, first);
@@ -136,7 +136,7 @@ std::shared_ptr<OpenKeyedFile> OpenKey2(File& file, const KeyedHost& host, Block
 
   store->Read(file, false, [&] {
     d.keys.clear();
-    ItemChain definitions(*store, BlockKind::kDefinitions, header.firstDefinition);
+    LinkedItemList definitions(*store, BlockKind::kDefinitions, header.firstDefinition);
     for (uint32_t i = 0; i < header.keys; ++i) {
       std::optional<std::string_view> item = definitions.Read(static_cast<int>(i));
       if (!item) Fail(kSlotOutside);

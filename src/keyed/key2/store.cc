@@ -382,7 +382,7 @@ void Key2Store::SetKeys(const FileKeys& keys) {
   area_.SetKeys(static_cast<uint32_t>(keys.size()));
   ChangeFront().SetKeys(keys);
   uint32_t first = FirstItem(BlockKind::kDefinitions);
-  ItemChain definitions(*this, BlockKind::kDefinitions, first);
+  LinkedItemList definitions(*this, BlockKind::kDefinitions, first);
   int count = 0;
   for (const FileKey& key : keys) {
     definitions.Write(count, PackKey2Definition(key, static_cast<uint32_t>(count)));
@@ -401,7 +401,7 @@ void Key2Store::Empty(File& file) {
   Update(file, [this] {
     for (BlockKind kind : {BlockKind::kDefinitions, BlockKind::kItems}) {
       uint32_t first = FirstItem(kind);
-      ItemChain chain(*this, kind, first);
+      LinkedItemList chain(*this, kind, first);
       std::vector<std::string> items;
       while (auto item = chain.Read(static_cast<int>(items.size()))) items.emplace_back(*item);
       for (size_t i = items.size(); i > 0;) chain.Remove(static_cast<int>(--i));

@@ -320,7 +320,7 @@ void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
   if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
   if (failure.trouble == Trouble::kNoFile) error = Error::NoFile;
-  RaiseErrorQuoting(in, error, failure.text);
+  RaiseErrorWithSystemText(in, error, failure.text);
 }
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "builtins/program/calls.h"
+#include "channels/callback_locks.h"
 #include "channels/trace.h"
-#include "channels/visits.h"
 #include "core/code.h"
 
 namespace vlt::sql {

@@ -93,8 +93,8 @@ class StatementChannel : public SqlChannel {
   }
 
   // A row can be read again as long as it is here.
-  void NotePlace() override { noted_ = {parts_, next_, given_}; }
-  WayBack ToNotedPlace(bool) override {
+  void MarkPosition() override { noted_ = {parts_, next_, given_}; }
+  PositionRestorer SavePosition(bool) override {
     return [this, noted = noted_] {
       if (parts_ != noted.part && parts_ != noted.part + 1) return;
       next_ = parts_ == noted.part ? noted.next : 0;

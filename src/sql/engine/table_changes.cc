@@ -375,7 +375,7 @@ Answer TableChannel::Write(const Request& request, std::string_view record) {
   // The written record is final, as in a file, and is locked from now on. If somebody else was faster, it isn't written
   // once more.
   std::vector<size_t> unread = position_.Unread();
-  Insist(
+  RetryWhileBusy(
       in, [this] { Hold(); }, WhenInterrupted::kGiveUp);
   position_.SetUnread(std::move(unread));
   return answer;

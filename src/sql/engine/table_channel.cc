@@ -4,9 +4,9 @@
 #include <cstdlib>
 
 #include "base/text.h"
+#include "channels/callback_locks.h"
 #include "channels/channels.h"
 #include "channels/field_list.h"
-#include "channels/visits.h"
 #include "core/code.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
@@ -200,14 +200,13 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
   NeedKey();
   const bool isLocked = position_.IsHeld() && IsHeldForProgram(*this);
   if (position_.IsHeld() && request.by == RecordBy::kOrder) {
-    if (isLocked) GiveUpWaiting(in);
+    if (isLocked) RaiseBusy(in);
     return FoundAgain(record);
   }
   // While somebody else has locked the record, the channel stays where it is.
   Position::Undo undo(position_);
   Answer answer = IsInHand(request) ? Answer::kDone : ReadRow(request, record);
-  if (answer == Answer::kDone && isLocked && position_.HeldKey() == position_.Of(0))
-    GiveUpWaiting(in);
+  if (answer == Answer::kDone && isLocked && position_.HeldKey() == position_.Of(0)) RaiseBusy(in);
   if (answer == Answer::kDone && !Hold()) answer = Answer::kNoRecord;
   undo.isDone = true;
   if (answer != Answer::kDone) ReleaseRecordLock();
@@ -432,14 +431,14 @@ void TableChannel::MoveBy(const Request& request, int records) {
   isBeyondFirst_ = records < -1;
 }
 
-void TableChannel::NotePlace() {
+void TableChannel::MarkPosition() {
   if (HasKeys())
     position_.Note();
   else
     noted_ = {hasBegun_, pages_, next_, page_.Count()};
 }
 
-WayBack TableChannel::ToNotedPlace(bool) {
+PositionRestorer TableChannel::SavePosition(bool) {
   if (HasKeys())
     return [this, stand = position_.Noted()] {
       if (position_.IsHeld() && !position_.IsHeldAt(*stand)) ReleaseRecordLock();

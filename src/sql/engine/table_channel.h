@@ -36,18 +36,18 @@ class TableChannel : public SqlChannel {
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
   void MoveBy(const Request& request, int records) override;
-  void NotePlace() override;
-  WayBack ToNotedPlace(bool anyway) override;
+  void MarkPosition() override;
+  PositionRestorer SavePosition(bool anyway) override;
 
   Answer Key(const Request& request, KeyOf which, std::string_view& key) override;
   std::string PlaceInKey(int key) override;
   Answer Index(const Request& request, vlt::Number& index) override;
   Answer RecordNumber(const Request& request, vlt::Number& number) override;
   std::string_view JoinKey(int key, const std::vector<std::string_view>& parts) override;
-  bool HeedsLastKey() const override { return true; }
+  bool StopsAtLastKey() const override { return true; }
   size_t LongestKey(const Request& request) const override;
 
-  bool TryTakeAlone() override;
+  bool TryLockExclusive() override;
   void Share() override;
   void ReleaseRecordLock() override;
   bool HoldsRecord() const override { return position_.IsHeld(); }

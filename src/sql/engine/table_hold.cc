@@ -116,7 +116,7 @@ void TableChannel::HoldInTransaction() {
   } catch (const Failure& failure) {
     if (failure.trouble != Trouble::kBusy) throw;
   }
-  if (!position_.IsAmong(now)) GiveUpWaiting(in);
+  if (!position_.IsAmong(now)) RaiseBusy(in);
   SetHeld(key);
 }
 
@@ -126,7 +126,7 @@ void TableChannel::ReleaseRecordLock() {
   Guarded(in, [&] { position_.Release(*session_); });
 }
 
-bool TableChannel::TryTakeAlone() {
+bool TableChannel::TryLockExclusive() {
   if (!serverLock_) return lock_.TakeAlone();
   bool isTaken = false;
   Guarded(in, [&] { isTaken = serverLock_->TakeAlone(); });

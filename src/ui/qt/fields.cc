@@ -214,7 +214,7 @@ class RuledEdit : public Edit {
 
 // Single-line field, as high as a character of the terminal. The desktop's frame would leave no room for the
 // text, so the frame is a thin line.
-class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public OnCells {
+class LineEdit : public RuledEdit<QLineEdit>, public HasAccess, public CellAligned {
  public:
   explicit LineEdit(QWidget* parent) : RuledEdit(parent) {
     OfferAccess();
@@ -369,7 +369,7 @@ class SpacedLines : public QPlainTextDocumentLayout {
   }
 };
 
-class TextEdit : public RuledEdit<QPlainTextEdit>, public OnCells {
+class TextEdit : public RuledEdit<QPlainTextEdit>, public CellAligned {
  public:
   explicit TextEdit(QWidget* parent) : RuledEdit(parent) {
     auto* text = new QTextDocument(this);
@@ -482,7 +482,7 @@ class QtField : public QtControl<FieldView, QWidget> {
 
   void Place(Box place) override {  // the frame lies outside the characters
     place_ = place;
-    OnCells& field = line_ ? static_cast<OnCells&>(*line_) : *several_;
+    CellAligned& field = line_ ? static_cast<CellAligned&>(*line_) : *several_;
     field.StandOn(ToQt(place));
     if (several_) ShowBar();
   }

@@ -93,14 +93,14 @@ static bool IsAction(const QEvent& event) {
   }
 }
 
-static HeldInput::MakeEvent Copied(const QEvent& event) {
+static DeferredInput::MakeEvent Copied(const QEvent& event) {
   std::shared_ptr<QEvent> copy(event.clone());
   return [copy] { return std::unique_ptr<QEvent>(copy->clone()); };
 }
 
 // Returns a function that creates copies of the event. A clone of a mouse event would share its position with
 // later events.
-static HeldInput::MakeEvent Again(const QEvent& event) {
+static DeferredInput::MakeEvent Again(const QEvent& event) {
   auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
   if (!mouse) return Copied(event);
   return [type = mouse->type(), place = mouse->scenePosition(), global = mouse->globalPosition(),
@@ -113,7 +113,7 @@ static HeldInput::MakeEvent Again(const QEvent& event) {
 }
 
 // Handles requests for help. Qt sends QueryWhatsThis while the mouse moves, and WhatsThis on the click.
-bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
+bool DeferredInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
   event.accept();
   if (event.type() == QEvent::QueryWhatsThis) return true;
   QTimer::singleShot(0, [] { QWhatsThis::leaveWhatsThisMode(); });
@@ -129,7 +129,7 @@ bool HeldInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
 
 // Returns true if the event must be queued. Mouse moves and text from input methods are queued too if they
 // follow queued input.
-bool HeldInput::Waits(const QEvent& event) const {
+bool DeferredInput::Waits(const QEvent& event) const {
   if (event.type() == QEvent::InputMethod)
     return (hold_ || !waiting_.empty() || !notes_.IsEmpty() || keyboard_.question()) &&
            !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
@@ -140,7 +140,7 @@ bool HeldInput::Waits(const QEvent& event) const {
 
 // Delivers queued input to a message box that Qt's own dialogs open. Qt runs an event loop until it is
 // answered, so the usual delivery doesn't run.
-void HeldInput::ServeLoopOf(QDialog& box) {
+void DeferredInput::ServeLoopOf(QDialog& box) {
   constexpr int kPause = 10;  // milliseconds
   delivering_ = false;        // the key that has opened the box is still being delivered
   keyboard_.Adopt(box);
@@ -153,7 +153,7 @@ void HeldInput::ServeLoopOf(QDialog& box) {
   timer->start(kPause);
 }
 
-bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
+bool DeferredInput::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() == QEvent::Show)
     if (auto* box = qobject_cast<QDialog*>(receiver); box && box->isModal()) ServeLoopOf(*box);
   if (keyboard_.Refuses(receiver, *event)) {
@@ -193,7 +193,7 @@ bool HeldInput::eventFilter(QObject* receiver, QEvent* event) {
   return true;
 }
 
-void HeldInput::Add(QObject* window, MakeEvent make) {
+void DeferredInput::Add(QObject* window, MakeEvent make) {
   const bool isFirst = waiting_.empty();
   waiting_.push_back({window, std::move(make), keyboard_.followed()});
   if (!hold_) return;
@@ -202,13 +202,13 @@ void HeldInput::Add(QObject* window, MakeEvent make) {
   if (isClick && !waiting_.back().passes) notes_.Add({.kind = Event::kClickWaits});
 }
 
-void HeldInput::Hold(bool on) {
+void DeferredInput::Hold(bool on) {
   if (std::exchange(hold_, on) == on || !on) return;
   for (Waiting& waiting : waiting_)
     waiting.passes = DoesPass(waiting, &waiting == &waiting_.front());
 }
 
-void HeldInput::Forget() {
+void DeferredInput::Forget() {
   std::erase_if(waiting_, [](const Waiting& waiting) { return !waiting.passes; });
 }
 
@@ -217,7 +217,7 @@ static Id ViewOf(const QWidget* widget) {
   return widget ? widget->property(kViewId).toInt() : 0;
 }
 
-bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
+bool DeferredInput::DoesPass(const Waiting& waiting, bool isFirst) {
   const std::unique_ptr<QEvent> event = waiting.make();
   const bool isPress = event->type() == QEvent::MouseButtonPress;
   if (!isPress && !IsKey(*event)) return pressPasses_;
@@ -245,7 +245,7 @@ bool HeldInput::DoesPass(const Waiting& waiting, bool isFirst) {
 
 // Returns the window that the event is delivered to. Keys that were typed ahead go to the window that has the
 // keyboard by now: a message box, a menu, or a window that was opened or activated since.
-QObject* HeldInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
+QObject* DeferredInput::TargetOf(const Waiting& waiting, const QEvent& event) const {
   if (waiting.passes || (!IsKey(event) && event.type() != QEvent::InputMethod))
     return waiting.window;
   return keyboard_.TargetOf(static_cast<QWindow*>(waiting.window.data()), waiting.followed);
@@ -261,13 +261,13 @@ static bool IsShortcut(QObject* target, const QEvent& event) {
                                       static_cast<ushort>(key.count()));
 }
 
-void HeldInput::Deliver() {
+void DeferredInput::Deliver() {
   isBroken_ = false;
   while (notes_.IsEmpty() && DeliverNext(hold_)) continue;
 }
 
 // Returns false if nothing can be delivered now.
-bool HeldInput::DeliverNext(bool holds) {
+bool DeferredInput::DeliverNext(bool holds) {
   const auto next = holds ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
   if (waiting_.empty()) keyboard_.NothingWaits();
   if (next == waiting_.end()) return false;

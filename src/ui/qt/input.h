@@ -23,10 +23,10 @@ int KeyCode(const QKeyEvent& event);
 constexpr quint32 kBreakSign = 0xFF6B;  // X11 key symbol for Ctrl+Pause; Qt has no key for it
 int ToModifiers(Qt::KeyboardModifiers modifiers);
 
-class HeldInput : public QObject {
+class DeferredInput : public QObject {
  public:
   using Passes = std::function<bool(const Event& event, Id frame, bool isFirst)>;  // ui/system.h
-  HeldInput(Notes& notes, Keyboard& keyboard, const Passes& passes)
+  DeferredInput(Notes& notes, Keyboard& keyboard, const Passes& passes)
       : notes_(notes), keyboard_(keyboard), passes_(passes) {}
 
   void Hold(bool on);

@@ -5,15 +5,15 @@
 
 namespace vlt::ui::qt {
 
-OnCells::~OnCells() {
-  for (OnCells* other : beside_) std::erase(other->beside_, this);
+CellAligned::~CellAligned() {
+  for (CellAligned* other : beside_) std::erase(other->beside_, this);
 }
 
 static int Between(const QRect& left, const QRect& right) {
   return right.left() - left.right() - 1;
 }
 
-bool OnCells::IsBeside(const OnCells& other) const {
+bool CellAligned::IsBeside(const CellAligned& other) const {
   const QRect &own = cells_, &others = other.cells_;
   if (&other == this || own.isEmpty() || others.isEmpty()) return false;
   if (others.top() > own.bottom() || others.bottom() < own.top()) return false;
@@ -21,34 +21,34 @@ bool OnCells::IsBeside(const OnCells& other) const {
   return gap >= 0 && gap < 2 * kFieldFrame;
 }
 
-int OnCells::RoomBeside(bool right) const {
-  for (const OnCells* other : beside_)
+int CellAligned::RoomBeside(bool right) const {
+  for (const CellAligned* other : beside_)
     if (right == (other->cells_.left() > cells_.left())) return 1;
   const int width = dynamic_cast<const QWidget&>(*this).parentWidget()->width();
   const int toEdge = right ? width - cells_.right() - 1 : cells_.left();
   return toEdge < 0 ? kFieldFrame : std::min(toEdge, kFieldFrame);
 }
 
-QRect OnCells::WithFrame() const {
+QRect CellAligned::WithFrame() const {
   QRect place = cells_.adjusted(-RoomBeside(false), -1, RoomBeside(true), 1);
   if (cells_.top() == 0) place.moveTop(0);  // at the upper edge of the window
   return place;
 }
 
 // Also adjusts the previous neighbours, which get more room, and the new ones, which get less.
-void OnCells::StandOn(const QRect& cells) {
+void CellAligned::StandOn(const QRect& cells) {
   cells_ = cells;
-  const std::vector<OnCells*> left = std::exchange(beside_, {});
-  for (OnCells* other : left) std::erase(other->beside_, this);
+  const std::vector<CellAligned*> left = std::exchange(beside_, {});
+  for (CellAligned* other : left) std::erase(other->beside_, this);
   const QWidget& parent = *dynamic_cast<const QWidget&>(*this).parentWidget();
   for (QObject* widget : parent.children())
-    if (auto* other = dynamic_cast<OnCells*>(widget); other && IsBeside(*other)) {
+    if (auto* other = dynamic_cast<CellAligned*>(widget); other && IsBeside(*other)) {
       beside_.push_back(other);
       other->beside_.push_back(this);
     }
   Fit();
-  for (OnCells* other : left) other->Fit();
-  for (OnCells* other : beside_) other->Fit();
+  for (CellAligned* other : left) other->Fit();
+  for (CellAligned* other : beside_) other->Fit();
 }
 
 }  // namespace vlt::ui::qt

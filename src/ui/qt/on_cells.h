@@ -12,9 +12,9 @@ constexpr int kFieldFrame = 3;  // width of the frame outside the cells, in poin
 
 // The frame lies outside the cells, so that the contents begin on a column. Next to another such widget, and
 // at the edge of the window, the frame is narrower.
-class OnCells {
+class CellAligned {
  public:
-  virtual ~OnCells();
+  virtual ~CellAligned();
   void StandOn(const QRect& cells);
 
  protected:
@@ -25,10 +25,10 @@ class OnCells {
   QRect WithFrame() const;
 
  private:
-  bool IsBeside(const OnCells& other) const;
+  bool IsBeside(const CellAligned& other) const;
 
-  QRect cells_;                   // empty: not on cells
-  std::vector<OnCells*> beside_;  // neighbours; each of them lists this widget too
+  QRect cells_;                       // empty: not on cells
+  std::vector<CellAligned*> beside_;  // neighbours; each of them lists this widget too
 };
 
 }  // namespace vlt::ui::qt

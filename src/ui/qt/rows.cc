@@ -28,7 +28,7 @@ constexpr int kMargin = 3, kGrip = 4;
 class RowsWidget : public QAbstractScrollArea,
                    public HasAccess,
                    public RowsOnDisplay,
-                   public OnCells {
+                   public CellAligned {
  public:
   RowsWidget(Notes& notes, Id id, QWidget* parent)
       : QAbstractScrollArea(parent), notes_(notes), id_(id) {

@@ -60,7 +60,7 @@ class QtSystem : public System {
   QApplication application_;
   Notes notes_;
   Keyboard keyboard_;
-  HeldInput input_;
+  DeferredInput input_;
   Questions questions_;
   mutable std::optional<Desktop> desktop_;
   Font captionFont_;  // replaces the desktop's font

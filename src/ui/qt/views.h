@@ -36,7 +36,7 @@ QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chos
 bool HasSameItems(const Menu& a, const Menu& b);
 void ShowStates(const QList<QAction*>& actions, const Menu& menu);
 
-class PaneWidget : public QWidget, public OnCells {
+class PaneWidget : public QWidget, public CellAligned {
  public:
   PaneWidget(Notes& notes, Id id, QWidget* parent);
   ImageCanvas canvas;

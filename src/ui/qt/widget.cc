@@ -10,7 +10,7 @@
 #include <deque>
 #include <set>
 
-#include "base/meanwhile.h"
+#include "base/scoped_value.h"
 #include "platform/library.h"
 #include "ui/qt/controls.h"
 #include "ui/qt/widget_values.h"
@@ -161,7 +161,7 @@ class WidgetObject : public Component {
     QVariant converted;
     const bool fits = property.isEnumType() ? ToEnumeration(value, property.enumerator(), converted)
                                             : ToQt(value, property.metaType(), converted);
-    const Meanwhile used(isUsed_, true);
+    const ScopedValue used(isUsed_, true);
     if (!fits || !property.write(widget_, converted)) return why.Set(kWrongType);
     return kDone;
   }
@@ -183,7 +183,7 @@ class WidgetObject : public Component {
         return why.Set(kWrongType, {}, static_cast<int>(i) + 1);
       places[i + 1] = type.id() == QMetaType::QVariant ? &values[i] : values[i].data();
     }
-    const Meanwhile used(isUsed_, true);
+    const ScopedValue used(isUsed_, true);
     QMetaObject::metacall(widget_, QMetaObject::InvokeMetaMethod, method.methodIndex(),
                           places.data());
     result = FromQt(returned);

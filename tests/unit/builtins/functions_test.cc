@@ -39,7 +39,7 @@ class Functions : public testing::Test {
   std::string Give(const std::string& expression) {
     Line line(std::string(2, 0) + expression + "\xFF", in.level->program.get());
     std::string result;
-    std::optional<Error> failed = Protected(in, [&] {
+    std::optional<Error> failed = CatchError(in, [&] {
       Cursor c(in, line, line.FirstToken());
       Value value = c.Any();
       result = value.IsText() ? std::string(value.text) : std::string(NumberText(in, value.number));

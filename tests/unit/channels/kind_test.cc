@@ -37,7 +37,7 @@ class ShopChannel : public Channel {
     return Answer::kDone;
   }
   // The last key is a condition of the search, in the order of the database.
-  bool HeedsLastKey() const override { return true; }
+  bool StopsAtLastKey() const override { return true; }
 
  private:
   bool isAtEnd_ = false;

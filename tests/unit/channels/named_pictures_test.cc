@@ -30,9 +30,9 @@ TEST(NamedPictures, AreFoundReadOnceAndMadeClear) {
   EXPECT_EQ(FindPicture(in, name).pixels->front(), 0xFF0000FF);
   EXPECT_EQ(picture.pixels->front(), 0xFFFF0000);
 
-  EXPECT_EQ(Protected(in, [&] { FindPicture(in, name + ".png"); }), Error::NoFile);
+  EXPECT_EQ(CatchError(in, [&] { FindPicture(in, name + ".png"); }), Error::NoFile);
   WriteWholeFile(name + ".png", "no picture");
-  EXPECT_EQ(Protected(in, [&] { FindPicture(in, name + ".png"); }), Error::FileType);
+  EXPECT_EQ(CatchError(in, [&] { FindPicture(in, name + ".png"); }), Error::FileType);
   std::filesystem::remove_all(folder);
 }
 

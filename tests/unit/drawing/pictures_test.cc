@@ -117,10 +117,10 @@ TEST(PictureFiles, ColoursAreBlended) {
   EXPECT_EQ(Blend({200, 0, 0}, {0, 100, 0}, 25), (Rgb{50, 75, 0}));
 }
 
-TEST(SketchBook, DrawsEveryBuiltInPictureInEverySize) {
+TEST(VectorIcons, DrawsEveryBuiltInPictureInEverySize) {
   const char* root = std::getenv("VLT_ROOT");
   std::ifstream file(std::string(root ? root : ".") + "/library/programs/_bmp/pictures");
-  const SketchBook book(std::string(std::istreambuf_iterator<char>(file), {}));
+  const VectorIcons book(std::string(std::istreambuf_iterator<char>(file), {}));
   const std::string names = book.Names();
   EXPECT_TRUE(names.starts_with("ToStart,Down,ToEnd,"));
   EXPECT_TRUE(names.ends_with(",Edget,Pointer"));

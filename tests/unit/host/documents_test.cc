@@ -15,7 +15,7 @@ namespace {
 // The reference marks every statement that nobody has built.
 TEST(Documents, KnowWhatGivesError99) {
   Interpreter in;
-  RegisterRooms(in);
+  RegisterModules(in);
   constexpr int kPrefix = 149;  // of statements with a token of two bytes
   for (int i = 1; i < 512; ++i) {
     const bool isLong = i >= 256;
@@ -29,7 +29,7 @@ TEST(Documents, KnowWhatGivesError99) {
     // Those that the core makes steps of by itself fail here for want of operands, or have no handler.
     const bool isBuilt = IsBuilt(in.handlers, statement, Token::None);
     if (isBuilt && in.handlers.Statement(statement, Token::None)) continue;
-    std::optional<Error> failed = Protected(in, [&] {
+    std::optional<Error> failed = CatchError(in, [&] {
       const Step* step = StepAt(in, line, line.FirstToken());
       Cursor c(in, line, line.FirstToken());
       if (step->handler) step->handler(in, c);
@@ -40,7 +40,7 @@ TEST(Documents, KnowWhatGivesError99) {
 
 TEST(Documents, NameFilesThatAreThere) {
   static const std::regex kPath("`([a-z_0-9]+/[a-z_0-9/]*(\\.[a-z]+)?)`");
-  for (const char* document : {"README.md", "docs/core.md", "docs/rooms.md"}) {
+  for (const char* document : {"README.md", "docs/core.md", "docs/developing.md"}) {
     const std::string text = ProjectFile(document);
     for (std::sregex_iterator i(text.begin(), text.end(), kPath), end; i != end; ++i) {
       const std::string path = (*i)[1];

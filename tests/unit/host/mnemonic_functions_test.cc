@@ -43,7 +43,7 @@ class MnemonicFunctions : public testing::Test {
   std::string Give(const std::string& code) {
     Line line(std::string(2, 0) + Bytes(code) + "\xFF", in.level->program.get());
     std::string result;
-    std::optional<Error> failed = Protected(in, [&] {
+    std::optional<Error> failed = CatchError(in, [&] {
       Cursor c(in, line, line.FirstToken());
       Value value = c.Any();
       result = value.IsText() ? Decimals(value.text) : std::string(NumberText(in, value.number));

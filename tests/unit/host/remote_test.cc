@@ -18,7 +18,7 @@
 #include "channels/channels.h"
 #include "channels/named_pictures.h"
 #include "channels/state.h"
-#include "controls/kinds/earlier_entries.h"
+#include "controls/kinds/input_history.h"
 #include "core/lexicon_file.h"
 #include "core/parameter_names.h"
 #include "devices/remote/answers.h"
@@ -318,7 +318,7 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
     RunStatement(in, "KEYED \"rates\",3");
 
     if (isPartner) {
-      permissions = std::make_unique<PartnersFolder>(folder.Path());
+      permissions = std::make_unique<FolderPermissions>(folder.Path());
     } else {
       auto clerk = PermissionsOfClerk(folder);
       clerk->AskAt(*terminal);  // nobody is there, so the answer is No
@@ -351,7 +351,7 @@ TEST(RemoteLinks, RunNoCodeInALayout) {
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
   Session session(ReadCommandLine({"-L:" + BuiltPath("library")}), wait, *terminal);
   ASSERT_TRUE(session.Begin());
-  PartnersFolder permissions(folder.Path());
+  FolderPermissions permissions(folder.Path());
   const auto refusal = [&](const std::string& layout) {
     FieldWriter fields(kOwnLevel);
     fields.Text("takes");
@@ -443,7 +443,7 @@ TEST(RemoteLinks, FollowNoFileThatIsALink) {
   EXPECT_EQ(folder.Private(), before);
 
   // What the clerk types is kept in a file that the host names.
-  gui::EarlierEntries hosts, own;
+  gui::InputHistory hosts, own;
   RemoteStateOf(in).permissions = clerk.permissions.get();
   hosts.Set(in, "DATAFILE=towns;READONLY=NO");
   RemoteStateOf(in).permissions = nullptr;
@@ -500,7 +500,7 @@ TEST(RemoteLinks, FollowNoLinkThatComesLater) {
       fields.Rest("touch broken");
       ask(std::string("whole ") + name, 'F', 'B', fields);
     }
-    Protected(in, [&] { ++shown[FindPictureFile(in, "sign.png", false).Bytes()]; });
+    CatchError(in, [&] { ++shown[FindPictureFile(in, "sign.png", false).Bytes()]; });
     swapper.Refill();
     ASSERT_EQ(folder.Private(), before) << round;
   }
@@ -558,14 +558,14 @@ TEST(RemoteLinks, BelieveNoClient) {
 }
 
 TEST(RemoteLinks, KeepNoMoreKeysThanSomebodyReads) {
-  class Typist : public FakeLine {
+  class KeyboardInput : public FakeLine {
    public:
     using FakeLine::FakeLine;
     std::string Read() override { return std::string(60'000, 'x'); }
   };
   WaitPoint wait;
   const int descriptor = open("/dev/zero", O_RDONLY);
-  ClientLink link(wait, std::make_unique<Typist>(descriptor));
+  ClientLink link(wait, std::make_unique<KeyboardInput>(descriptor));
   size_t unread = 0;
   link.onKeys = [&](std::string_view bytes) { unread += bytes.size(); };
   link.typedAhead = [&] { return unread; };
@@ -596,7 +596,7 @@ class DebuggerLine : public FakeLine {
 
  private:
   FrameReader reader_{1 << 20};
-  DistantDebugger client_;
+  RemoteDebugger client_;
 };
 
 TEST(RemoteLinks, HaveOneDebuggerForBothEnds) {
@@ -640,7 +640,7 @@ TEST(RemoteLinks, HaveOneDebuggerForBothEnds) {
   }
   close(descriptor);
 
-  DistantDebugger damaged(here, [] {});
+  RemoteDebugger damaged(here, [] {});
   std::mt19937 random(8);
   for (int round = 0; round < Rounds() / 20; ++round) {
     Frame frame{'.', "aswbp"[random() % 5], true, std::string(random() % 40, '\0')};

@@ -352,7 +352,7 @@ TEST_F(WindowTest, BearsWhateverComes) {
       ClearInterrupt();
     } else {
       // A program would get what is wrong with it as an error.
-      Protected(session->interpreter(), [&] {
+      CatchError(session->interpreter(), [&] {
         const bool opens = upTo(3) == 0;
         const int kind = opens ? kOpening[upTo(3)] : upTo(46);
         terminal->Write(

@@ -101,7 +101,7 @@ TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
   KeyedFiles files;
   files.Create("data", GetParam().Define(100, 10));
   auto file = files.Open(File::Open("data"));
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   std::mt19937 random(1);
   std::vector<int> sizes(12);
   const auto key = [](size_t range, int n) {
@@ -120,7 +120,7 @@ TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
     if (i % 10 != 0) continue;
     file->Share();
     EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
-    ASSERT_TRUE(file->TryTakeAlone());
+    ASSERT_TRUE(file->TryLockExclusive());
   }
 }
 

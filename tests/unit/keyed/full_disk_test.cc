@@ -57,7 +57,7 @@ TEST_P(FullDiskTest, TakesWhatHasItsPlaceAlready) {
   Create();
   KeyedFiles files;
   auto file = files.Open(File::Open("F"));
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   std::string contents;
   for (; contents.size() < 300; contents += 'x')
     ASSERT_EQ(Write(*file, static_cast<int>(contents.size())), 0);
@@ -102,7 +102,7 @@ TEST_P(FullDiskTest, EmptiesNoFileThatItSaysItCannot) {
   for (int i = 0; i < 20; ++i) ASSERT_EQ(Write(*file, i), 0);
   file->Close();
   file = files.Open(File::Open("F"));
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   RefuseRoom(true);
   EXPECT_EQ(OsNumberOf([&] { file->Purge(); }), kOsDiskFull);
   RefuseRoom(false);
@@ -209,7 +209,7 @@ TEST_P(FullDiskTest, WaitsForNoBtrfs) {
       Create();
       KeyedFiles files;
       auto file = files.Open(File::Open("F"));
-      if (isAlone) file->TryTakeAlone();
+      if (isAlone) file->TryLockExclusive();
       std::string contents;
       for (; contents.size() < 50; contents += 'x') Write(*file, static_cast<int>(contents.size()));
       FillDisk();
@@ -222,7 +222,7 @@ TEST_P(FullDiskTest, WaitsForNoBtrfs) {
 
       // Now there is no room for changes that wait.
       file = files.Open(File::Open("F"));
-      if (isAlone) file->TryTakeAlone();
+      if (isAlone) file->TryLockExclusive();
       const int64_t start = Ticks();
       for (int i = 0; i < 200; ++i) EXPECT_EQ(Write(*file, 1000 + i), kOsDiskFull);
       EXPECT_LT(Ticks() - start, 2000);

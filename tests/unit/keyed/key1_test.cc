@@ -243,7 +243,7 @@ TEST_F(Key1Test, IsEmptiedAgainAfterAKill) {
       KeyedFiles own;
       own.host.segmentSize = 100000;
       auto purged = own.Open(File::Open(name_));
-      if (!purged->TryTakeAlone()) _exit(9);
+      if (!purged->TryLockExclusive()) _exit(9);
       KillAtWrite(kill, false);
       purged->Purge();
       purged->Close();
@@ -252,7 +252,7 @@ TEST_F(Key1Test, IsEmptiedAgainAfterAKill) {
     waitpid(child, &status, 0);
     ASSERT_TRUE(status == 0 || WIFSIGNALED(status));
     file = Open();
-    ASSERT_TRUE(file->TryTakeAlone());
+    ASSERT_TRUE(file->TryLockExclusive());
     if (kill % 2)
       ASSERT_NO_THROW(file->Purge()) << "killed at change " << kill;
     else

@@ -61,7 +61,7 @@ TEST_P(MaintenanceTest, PurgeKeepsTheFileItself) {
   Fill();
   auto file = Open();
   EXPECT_THROW(file->Purge(), ValueError) << "others might have it";
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   int free = 1;
   while (file->ReadItem(free)) ++free;
   EXPECT_TRUE(file->WriteItem(free, "kept"));
@@ -118,7 +118,7 @@ TEST_P(MaintenanceTest, ADiskThatRefusesOnceCostsNothing) {
   bool wasDone = false;
   for (int at = 1, isReached = true; isReached && !wasDone; ++at) {
     auto file = Open();
-    ASSERT_TRUE(file->TryTakeAlone());
+    ASSERT_TRUE(file->TryLockExclusive());
     RefuseAccess(DiskAccess::kChange, at);
     try {
       file->Purge();
@@ -138,7 +138,7 @@ TEST_P(MaintenanceTest, KeysComeAndGo) {
   auto file = Open();
   FileKey byEnd{"end", {{0, 2, 5, 0, 0}}};
   EXPECT_THROW(file->AddKey(byEnd), ValueError) << "others might have it";
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   file->AddKey(byEnd);
   EXPECT_THROW(file->AddKey(byEnd), ValueError) << "the name is taken";
   EXPECT_THROW(file->DropKey(0), ValueError);
@@ -176,13 +176,13 @@ TEST_P(MaintenanceTest, PasswordsOpenFilesAndEncipherThem) {
   files_.Create("other", GetParam().Define(5, 60));
   auto file = Open();
   EXPECT_THROW(file->SetPassword("twelve chars", false, false), ValueError) << "not alone";
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   if (!hasBlocks) EXPECT_THROW(file->SetPassword("twelve chars", false, true), ValueError);
   file->SetPassword("twelve chars", false, hasBlocks);
   for (int i = 0; i < kRecords; ++i)
     ASSERT_EQ(file->Write({.key = KeyOf(i)}, "plainly readable"), kDone);
   auto other = files_.Open(File::Open("other"));
-  ASSERT_TRUE(other->TryTakeAlone());
+  ASSERT_TRUE(other->TryLockExclusive());
   other->CopyPassword(*file);
   ASSERT_EQ(other->Write({.key = "00001"}, "plainly readable"), kDone);
   file->Close();
@@ -209,7 +209,7 @@ TEST_P(MaintenanceTest, PasswordsOpenFilesAndEncipherThem) {
 TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   Fill();
   auto file = Open();
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   int free = 1;
   while (file->ReadItem(free)) ++free;
   EXPECT_TRUE(file->WriteItem(free, "kept"));
@@ -229,7 +229,7 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
 
   files_.Create("locked", GetParam().Define(5, 60));
   file = files_.Open(File::Open("locked"));
-  ASSERT_TRUE(file->TryTakeAlone());
+  ASSERT_TRUE(file->TryLockExclusive());
   file->SetPassword("twelve chars", false,
                     GetParam().format != KeyedFormat::kKey1 || GetParam().anyLength);
   ASSERT_EQ(file->Write({.key = "00001"}, "plainly readable"), kDone);
@@ -272,7 +272,7 @@ TEST_P(MaintenanceTest, SurvivesKills) {
   auto work = [this](int kind) {
     KeyedFiles files;
     auto file = files.Open(File::Open("data"));
-    if (!file->TryTakeAlone()) return 1;
+    if (!file->TryLockExclusive()) return 1;
     if (kind == 0) file->RebuildKey(1);
     if (kind == 1) file->AddKey({"end", {{0, 2, 5, 0, 0}}});
     if (kind == 2) file->DropKey(1);
@@ -294,11 +294,11 @@ TEST_P(MaintenanceTest, SurvivesKills) {
       if (HasFailure() || report.records == 0) return;
       if (kind == 2 && report.keys == 1) {
         auto file = Open();
-        file->TryTakeAlone();
+        file->TryLockExclusive();
         file->AddKey({"letters", {{0, 0, 2, 0, 0}}});
       } else if (kind == 1 && report.keys == 3) {
         auto file = Open();
-        file->TryTakeAlone();
+        file->TryLockExclusive();
         file->DropKey(2);
       }
     }

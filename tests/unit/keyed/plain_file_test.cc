@@ -281,7 +281,7 @@ void FillDiskAlone(const Layout& layout) {
       const std::string name = "F" + std::to_string(writer);
       KeyedFiles files;
       auto file = files.Open(File::Open(name));
-      if (!file->TryTakeAlone()) return 1;
+      if (!file->TryLockExclusive()) return 1;
       const int number = OsNumberOf([&] {
         for (;; ++written[writer])
           file->Write({.key = std::to_string(written[writer])}, std::string(700, 'x'));

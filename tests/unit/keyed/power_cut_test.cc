@@ -85,11 +85,11 @@ Work PowerCutTest::Run(TicksOfTest& ticks, const Model& start, unsigned first, u
     note(true);
     file = files.Open(File::Open("data"));
     if (i % 80 == 79) {
-      EXPECT_TRUE(file->TryTakeAlone());
+      EXPECT_TRUE(file->TryLockExclusive());
     }
   }
   if (rebuilds) {
-    EXPECT_TRUE(file->TryTakeAlone());
+    EXPECT_TRUE(file->TryLockExclusive());
     file->RebuildKey(1);
     states.push_back({});
     file->Purge();

@@ -131,11 +131,11 @@ TEST(RecordPacking, GivesBackEveryByte) {
   EXPECT_THROW(Unpack(Packing::kRuns, "\x90y", 10, unpacked), ValueError);
 }
 
-TEST(ItemChain, KeepsItsOrder) {
+TEST(LinkedItemList, KeepsItsOrder) {
   BlockCache cache;
   MemoryStore store(cache, 1024, 0);
   uint32_t first = 0;
-  ItemChain chain(store, BlockKind::kItems, first);
+  LinkedItemList chain(store, BlockKind::kItems, first);
   EXPECT_FALSE(chain.Write(1, "a gap"));
   EXPECT_FALSE(chain.Read(0));
   for (int i = 0; i < 10; ++i) EXPECT_TRUE(chain.Write(i, std::string(200, 'a' + i)));

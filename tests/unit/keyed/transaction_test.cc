@@ -8,7 +8,7 @@
 #include <random>
 
 #include "keyed/check/check.h"
-#include "keyed/common/live_pages.h"
+#include "keyed/common/shadow_pages.h"
 #include "keyed/disk.h"
 #include "keyed/full_disk.h"
 #include "keyed/keyed_file.h"
@@ -269,7 +269,7 @@ TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
 }
 
 uint64_t TransactionStagedIn(const std::string& name) {
-  return LivePages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen)).transaction;
+  return ShadowPages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen)).transaction;
 }
 
 // A disk that refuses one thing, or everything from there on. Whoever is told of an error does it again.

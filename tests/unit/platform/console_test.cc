@@ -69,10 +69,10 @@ class AtTerminal {
 void ShowKeys() {
   Console console("<in>", "<out>");
   for (std::string keys; keys != "q" && !console.IsGone();) {
-    const RepaintWish wish = console.TakeRepaintWish();
-    if (wish == RepaintWish::kGivenBack)
+    const RepaintReason wish = console.TakeRepaintWish();
+    if (wish == RepaintReason::kGivenBack)
       console.Write("as it was;");
-    else if (wish != RepaintWish::kNone)
+    else if (wish != RepaintReason::kNone)
       console.Write("paint" + std::to_string(console.Size().columns) + ";");
     if (InterruptPending()) console.Write("break;"), ClearInterrupt();
     keys = console.Read(50);

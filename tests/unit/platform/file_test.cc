@@ -32,11 +32,11 @@ TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
   EXPECT_EQ(OpenElsewhere("data", Sharing::kAlone), kOsBusy);
 
   File second = File::Open("data");
-  EXPECT_FALSE(mine.TryTakeAlone()) << "a second channel of this process counts too";
+  EXPECT_FALSE(mine.TryLockExclusive()) << "a second channel of this process counts too";
   EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0) << "a refused wish changes nothing";
   second.Close();
 
-  EXPECT_TRUE(mine.TryTakeAlone());
+  EXPECT_TRUE(mine.TryLockExclusive());
   EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), kOsBusy);
   mine.Share();
   EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0);
@@ -166,12 +166,12 @@ TEST_F(FileTest, MakesTheBestOfMissingRights) {
   EXPECT_EQ(other([](File& file) { return file.ReadOnly() && file.Read(0, 9) == "abc"; }), 1);
   EXPECT_EQ(other([](File& file) { return OsNumberOf([&] { file.Write(0, "x"); }); }), kOsBusy);
   EXPECT_EQ(other([](File&) { return OsNumberOf([] { EraseFile("data"); }); }), kOsBusy);
-  EXPECT_EQ(other([](File& file) { return file.TryTakeAlone(); }), 0);
+  EXPECT_EQ(other([](File& file) { return file.TryLockExclusive(); }), 0);
   EXPECT_EQ(other([](File& file) { return file.TryLock({1, 1}, LockKind::kExclusive); }), 1);
   ASSERT_TRUE(user.TryLock({1, 1}, LockKind::kExclusive));
   EXPECT_EQ(other([](File& file) { return file.TryLock({1, 1}, LockKind::kExclusive); }), 0);
   user.Close();
-  EXPECT_EQ(other([](File& file) { return file.TryTakeAlone(); }), 1);
+  EXPECT_EQ(other([](File& file) { return file.TryLockExclusive(); }), 1);
 }
 
 TEST_F(FileTest, WorksWithDevicesPipesAndFolders) {

@@ -39,12 +39,14 @@ TEST_F(ProcessTest, EndsAProgramThatTakesTooLong) {
 TEST_F(ProcessTest, InheritsNoDataFileToCommands) {
   File file = File::Create("data");
   file.Publish();
-  ASSERT_TRUE(file.TryTakeAlone());
+  ASSERT_TRUE(file.TryLockExclusive());
   StartCommand("sleep 5");
   file.Close();
   // The command has it for a moment, until it becomes another program; then nobody may even open the file.
   bool isFree = false;
-  const auto tryAgain = [&] { OsNumberOf([&] { isFree = File::Open("data").TryTakeAlone(); }); };
+  const auto tryAgain = [&] {
+    OsNumberOf([&] { isFree = File::Open("data").TryLockExclusive(); });
+  };
   EXPECT_TRUE(WaitPoint().Until([&] { return tryAgain(), isFree; }, 100))
       << "the command must not keep the lock";
 }

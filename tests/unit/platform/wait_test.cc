@@ -102,13 +102,13 @@ TEST(WaitPoint, MakesACallWithinACallAndInATwin) {
         while (!mayEnd) std::this_thread::yield();
       },
       5000));
-  const int twin = StartTwin();  // it has none of the threads that are there
+  const int twin = ForkProcess();  // it has none of the threads that are there
   if (twin == 0) _exit(wait.RunAside([] {}, 5000) ? 0 : 1);
   EXPECT_EQ(EndOfProgram(twin), 0);
 }
 
 TEST(WaitPoint, SaysThatALoginMayHaveNoMoreThreads) {
-  const int twin = StartTwin();
+  const int twin = ForkProcess();
   if (twin == 0) {
     WaitPoint wait;
     const rlimit none{};
@@ -185,10 +185,10 @@ TEST_F(Visits, ComeOneAfterTheOtherThroughOneDoor) {
 TEST_F(Visits, WaitForTheProgramThoughNotForEver) {
   bool isBusy = true;
   int complaints = 0;
-  wait_.visitors().admits = [&](const Door&, int who, bool isAtLeisure) {
+  wait_.callbackScheduler().admits = [&](const CallbackSource&, int who, bool isAtLeisure) {
     return who != 0 || isAtLeisure || !isBusy;
   };
-  wait_.visitors().onPatienceEnds = [&] { ++complaints, isBusy = false; };
+  wait_.callbackScheduler().onPatienceEnds = [&] { ++complaints, isBusy = false; };
   Visit("timer", "t", 0);
   wait_.Pass(2000);
   isBusy = false;

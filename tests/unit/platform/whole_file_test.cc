@@ -92,7 +92,7 @@ TEST_F(WholeFileTest, IsWrittenWhereItsFolderMayNotBeChanged) {
 TEST_F(WholeFileTest, ReadersWaitForWhoReplacesIt) {
   WriteWholeFile("settings", "text");
   std::optional<File> writer = File::Open("settings");
-  ASSERT_TRUE(writer->TryTakeAlone());
+  ASSERT_TRUE(writer->TryLockExclusive());
   std::thread later([&] {
     std::this_thread::sleep_for(std::chrono::milliseconds(30));
     writer.reset();

@@ -29,7 +29,7 @@ std::optional<Font> ChartControl::FontOf(std::string_view text) const {
   const ui::System* system = owner_.terminal().forms()->system();
   const ui::Desktop desktop = system ? system->desktop() : ui::Desktop();
   if (text.empty()) return desktop.menuFont;
-  const std::optional<FontWish> wish = ParseFontText(text);
+  const std::optional<FontRequest> wish = ParseFontText(text);
   if (!wish) return std::nullopt;
   return MakeFont(*wish,
                   {.lineHeight = owner_.terminal().forms()->LetterHeightOf(*window),

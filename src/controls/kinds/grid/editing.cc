@@ -89,7 +89,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   // A value that doesn't match the mask is edited without it.
   if (!mask.empty() && ThroughMask(*owner_.arithmetic, mask, value)) request.format = mask;
   if (request.format.empty()) request.limit = sheet_.Get(&Look::limit, at, 0);
-  edited_ = CellInHand(sheet_, at);
+  edited_ = TrackedCell(sheet_, at);
   selection_.Clear();
   target_ = current_;
   editor_ = std::make_unique<CellEditor>(owner_, *window, request, severalLines);
@@ -255,7 +255,7 @@ bool Grid::OpenChoices() {
   const Spot at = current_;
   if (choices_ || editor_ || sheet_.IsLocked(at)) return false;
   choices_ = std::make_unique<Choices>();
-  edited_ = CellInHand(sheet_, at);
+  edited_ = TrackedCell(sheet_, at);
   std::string_view list;
   if (const std::string* text = sheet_.Get(&Look::text, at)) list = *text;
   const char end = list.empty() ? '\0' : list.back();

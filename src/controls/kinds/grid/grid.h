@@ -14,9 +14,9 @@
 #include <optional>
 
 #include "controls/controls.h"
-#include "controls/kinds/grid/cell_in_hand.h"
 #include "controls/kinds/grid/moves.h"
 #include "controls/kinds/grid/selection.h"
+#include "controls/kinds/grid/tracked_cell.h"
 #include "controls/kinds/grid/viewport.h"
 
 namespace vlt::gui {
@@ -155,7 +155,7 @@ class Grid : public Control, private ui::Cells {
   bool TakeTab(bool back) override;
   void LeaveByKey(const ui::Event& key) override;
   void FinishEntry() override { EndEdit(true, 0), CloseChoices(true, 0); }
-  void MenuWished(const ui::Event& click) override;
+  void OnContextMenu(const ui::Event& click) override;
   void AllowDrag() override { canBeDragged_ = true; }
   void Dropped(Point at) override;
   void ForgetEvents() override { events_.clear(); }
@@ -298,11 +298,11 @@ class Grid : public Control, private ui::Cells {
   std::unique_ptr<ui::ControlMaker> maker_;  // for views on the pane
   std::unique_ptr<ui::ScrollBarView> rightBar_, lowerBar_;
   std::unique_ptr<CellEditor> editor_;
-  CellInHand edited_;
+  TrackedCell edited_;
   Box editorFrame_;
   struct Choices;
   std::unique_ptr<Choices> choices_;
-  CellInHand clicked_;  // the clicked cell, for a double click or the release of the button
+  TrackedCell clicked_;  // the clicked cell, for a double click or the release of the button
   // The program has moved the edited cell away while the user was typing. The user may not have noticed yet,
   // so further characters must not go to another cell.
   bool hasLostCell_ = false;

@@ -77,7 +77,7 @@ void Grid::Press(const ui::Event& event) {
   // Ignores a double click if another record has moved under the mouse since the first click.
   if (event.twice && !(clicked_.Find(sheet_, true) && clicked_.at() == cell && cell == current_))
     return;
-  clicked_ = CellInHand(sheet_, cell);
+  clicked_ = TrackedCell(sheet_, cell);
   held_.box = view_.SeenBox(cell);
   const bool isPlain = !(event.modifiers & (ui::kShift | ui::kControl)) && !event.twice;
   if (canBeDragged_ && isPlain && selection_.Holds(cell)) {
@@ -158,7 +158,7 @@ void Grid::Dropped(Point place) {
   droppedOn = NamedAt(place);
 }
 
-void Grid::MenuWished(const ui::Event& click) {
+void Grid::OnContextMenu(const ui::Event& click) {
   const Point place{click.x, click.y};
   EndEdit(true, 0);
   LayOut();

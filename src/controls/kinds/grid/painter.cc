@@ -24,7 +24,7 @@ std::string Grid::FontText(Spot at) const {
 
 Font Grid::FontOf(Spot at) const {
   const std::string text = FontText(at);
-  const std::optional<FontWish> wish =
+  const std::optional<FontRequest> wish =
       text.empty() || text == "*" ? std::nullopt : ParseFontText(text);
   if (wish)
     return MakeFont(*wish, {.lineHeight = owner_.terminal().forms()->LetterHeightOf(*window)}, {});

@@ -1,0 +1,122 @@
+// Schedules callbacks: decides which code from outside may run BASIC code now. Such callbacks come
+// from timers, typed lines, ports, signals of a service and calls of other programs.
+//
+// The callbacks of one source run one after the other, also while the running one waits. The
+// interrupted code can hold back callbacks of all sources, for example while it has locked a
+// record. But nothing holds back the next callback for more than five seconds: the interrupted code
+// may be waiting for exactly this one, which would be a deadlock.
+#pragma once
+
+#include <climits>
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <list>
+#include <string>
+#include <vector>
+
+namespace vlt {
+
+// Source of callbacks, such as a timer or a port.
+struct CallbackSource {
+  std::string name;
+  // True for calls of other programs and for clients of a port: they make requests of their own,
+  // while events belong to the program's own work.
+  bool isForOthers = false;
+
+  bool operator==(const CallbackSource&) const = default;
+};
+
+// Purpose of a wait. Every wait serves all events except the input of users: a window holds back
+// their keys and clicks until the program asks for them.
+enum class Awaited {
+  kAnything,
+  kAnythingAndPeople,  // also users, for a program that receives keys as events at any time
+  kTime,               // the program has nothing to do
+  kPeople,
+};
+
+class CallbackScheduler {
+ public:
+  using Handler = std::function<void()>;
+
+  // State of the interrupted code.
+  struct Doing {
+    Awaited awaited = Awaited::kAnything;
+    std::string answerOf;  // the program whose answer it waits for
+
+    bool IsAtLeisure() const { return awaited == Awaited::kTime || awaited == Awaited::kPeople; }
+  };
+
+  // Returns false if interrupted code holds back callbacks of this source. `who` is the number of
+  // the callback that runs this code, or 0 for the program itself. isAtLeisure: the code is only
+  // waiting, for time to pass or for users, and not in the middle of some work.
+  std::function<bool(const CallbackSource&, int who, bool isAtLeisure)> admits;
+  // Called when a callback has been held back for too long. Whatever has held back callbacks so far
+  // must stop doing so.
+  std::function<void()> onPatienceEnds;
+
+  // `number`: for Forget(). `from`: the program that has sent the callback, which runs at once
+  // while the answer of that program is awaited.
+  void Add(int number, CallbackSource door, Handler handler, std::string from, int64_t now);
+  void Forget(int number);
+
+  // Returns the time when the next callback may run, as things stand, or INT64_MAX if there is none.
+  int64_t NextAt(const Doing& doing) const;
+  // Returns true if the next callback of this source may run now.
+  bool MayCome(const CallbackSource& door, const Doing& doing, int64_t now) const;
+  // Runs all callbacks that are queued now and may run, one after the other. While one of them
+  // waits, others can run.
+  void LetIn(const Doing& doing, const std::function<int64_t()>& now);
+
+  // Returns the number of the running callback, or 0 if the program's own code is running. Numbers
+  // are never reused.
+  int current() const { return inside_.empty() ? 0 : inside_.back().number; }
+  bool IsInside(int who) const;
+  bool IsInside(const CallbackSource& door) const;
+  bool IsExpected(const CallbackSource& door) const;  // it is running or queued
+  // Returns true if the running callback serves another program or client, and this program doesn't
+  // wait for its answer.
+  bool IsUnsolicited() const { return !inside_.empty() && inside_.back().isUnsolicited; }
+
+ private:
+  // A queued callback.
+  struct Outside {
+    int number;
+    int order;  // of arrival; also the number of the callback once it runs
+    Handler handler;
+    std::string from;
+    int64_t since;
+  };
+  // The queue of a source.
+  struct Entrance {
+    CallbackSource door;
+    std::deque<Outside> line;
+  };
+  // A running callback.
+  struct Inside {
+    int number;
+    CallbackSource door;
+    int64_t since;
+    Doing interrupted;
+    bool isUnsolicited;
+    bool keepsDoor = true;  // holds back others of the same source
+  };
+  struct Next {
+    std::list<Entrance>::const_iterator entrance;
+    size_t place = 0;
+    int64_t at = INT64_MAX;
+    bool isAwaited = false;
+  };
+
+  bool IsAdmitted(const CallbackSource& door, const Doing& doing) const;
+  Next NextAt(std::list<Entrance>::const_iterator entrance, const Doing& doing) const;
+  void Receive(const Next& next, const Doing& doing, int64_t now);
+  void CheckState() const;  // asserts what is true before and after each change, in debug builds
+
+  std::list<Entrance> entrances_;  // sources with queued callbacks
+  std::vector<Inside> inside_;     // the innermost callback last
+  int last_ = 0;
+};
+
+}  // namespace vlt
