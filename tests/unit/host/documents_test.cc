@@ -40,7 +40,8 @@ TEST(Documents, KnowWhatGivesError99) {
 
 TEST(Documents, NameFilesThatAreThere) {
   static const std::regex kPath("`([a-z_0-9]+/[a-z_0-9/]*(\\.[a-z]+)?)`");
-  for (const char* document : {"README.md", "docs/core.md", "docs/developing.md"}) {
+  for (const char* document :
+       {"README.md", "docs/architecture.md", "docs/core.md", "docs/developing.md"}) {
     const std::string text = ProjectFile(document);
     for (std::sregex_iterator i(text.begin(), text.end(), kPath), end; i != end; ++i) {
       const std::string path = (*i)[1];
