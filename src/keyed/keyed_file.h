@@ -252,8 +252,7 @@ class KeyedFile {
     return Store().Read(file_, false, [&] { return Store().HeaderByte(offset); });
   }
 
-  // Otherwise Purge throws Error::MustLock, the others Error::NotAllowed.
-  // Require: TryLockExclusive has succeeded.
+  // Require: TryLockExclusive has succeeded. Otherwise Purge throws Error::MustLock, the others Error::NotAllowed.
   void Purge();
   void AddKey(const FileKey& key, const RebuildProgress& progress = {});
   void DropKey(int key);

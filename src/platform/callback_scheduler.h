@@ -4,7 +4,8 @@
 // The callbacks of one source run one after the other, also while the running one waits. The
 // interrupted code can hold back callbacks of all sources, for example while it has locked a
 // record. But nothing holds back the next callback for more than five seconds: the interrupted code
-// may be waiting for exactly this one, which would be a deadlock.
+// may be waiting for exactly this one, which would be a deadlock. Only when 64 callbacks run inside
+// each other, all others wait, except those of a program whose answer is awaited.
 #pragma once
 
 #include <climits>
@@ -75,8 +76,8 @@ class CallbackScheduler {
   bool IsInside(int who) const;
   bool IsInside(const CallbackSource& door) const;
   bool IsExpected(const CallbackSource& door) const;  // it is running or queued
-  // Returns true if the running callback serves another program or client, and this program doesn't
-  // wait for its answer.
+  // Returns true if the running callback serves another program or client, and no code here was
+  // waiting for an answer of that program.
   bool IsUnsolicited() const { return !inside_.empty() && inside_.back().isUnsolicited; }
 
  private:

@@ -13,8 +13,8 @@ class InterruptsHeldBack {
   InterruptsHeldBack& operator=(const InterruptsHeldBack&) = delete;
 };
 
-// Lets a delayed Ctrl+C take effect now: the program waits for a user, or a debugger interrupts it
-// at exactly this moment.
+// Lets a delayed interrupt take effect now: the program waits for a user, or the interrupt comes from
+// a debugger or an event that ends the run, and is meant for exactly this moment.
 void LetInterruptsThrough();
 // Does the same for a Ctrl+C that has been delayed for long enough. Returns the milliseconds until
 // then, or -1 if none is delayed.

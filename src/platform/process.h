@@ -18,7 +18,8 @@ class WaitPoint;
 // itself. Other events are served while it runs, and Ctrl+C is meant only for the command. Returns
 // its exit code, or 128 plus the signal that ended it. Throws kOsNotFound if the command doesn't exist.
 struct CommandUse {
-  // For callers without a terminal: the command reads nothing, and its output comes here.
+  // For callers without a terminal: the command reads nothing, and its output comes here. Ctrl+C is
+  // then meant for this process, too.
   std::function<void(std::string_view)> onOutput;
   // As soon as this returns true, the command continues alone, and RunCommand returns 0.
   std::function<bool()> isLeft;

@@ -7,8 +7,9 @@
 namespace vlt {
 
 // kWhole: the file belongs to the user, the system or the owner of its folder, and only these can
-// change it. kShared: it belongs to one of them, but others can write it or give its name to
-// another file, so its content may be theirs. If the user is root, the owner of the folder isn't trusted.
+// change it. kShared: it belongs to one of them, but its group can write it, or others can give this
+// name to another file of these owners, so its content may be theirs. kNone: anything else, such as
+// a file that everybody can write. If the user is root, the owner of the folder isn't trusted.
 enum class Trust { kNone, kShared, kWhole };
 Trust TrustIn(std::string_view name);
 

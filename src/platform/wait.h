@@ -59,7 +59,8 @@ class WaitPoint {
   // Schedules a handler that runs BASIC code. It runs after the earlier ones of the same source,
   // and when the program allows it. `from`: the program that has sent the callback, if any.
   int Visit(CallbackSource door, Handler handler, std::string from = {});
-  // Skips a beat while the handler of the previous one is still queued or running.
+  // Skips a beat while the handler of the previous one, or any other callback of the same source, is
+  // still queued or running.
   int Every(int milliseconds, CallbackSource door, Handler handler);
   CallbackScheduler& callbackScheduler() { return callbackScheduler_; }
 

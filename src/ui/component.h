@@ -121,7 +121,8 @@ class Component : public std::enable_shared_from_this<Component> {
   virtual void Attend(size_t /*event*/, bool /*on*/) {}
   virtual bool TakeEvent(size_t& /*event*/, std::vector<Variant>& /*arguments*/) { return false; }
   std::function<void()> onEvents;
-  // Set by the subscriber; called for events from other processes.
+  // Set by the subscriber, and called for events from other processes. Returns true if program code handles the
+  // event: it is then queued until that code may run.
   std::function<bool(size_t event)> runsProgram;
   // Returns true if using the component since the last call has caused events. They are delivered before the
   // user's input.

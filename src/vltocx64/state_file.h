@@ -22,6 +22,6 @@ struct WidgetState {
 
 std::string StateFileName(std::string_view name);  // with ".xml" added, unless it is there
 std::string WriteState(const WidgetState& state);
-WidgetState ReadState(std::string_view xml);  // throws a Failure if it is none
+WidgetState ReadState(std::string_view xml);  // throws a Failure if this is no saved widget
 
 }  // namespace vlt::ocx

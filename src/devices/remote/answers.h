@@ -69,8 +69,8 @@ struct RemoteAnswer {
 RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame& frame);
 void TakeReasons(Interpreter& in, Error refusal, std::string_view reasons);
 
-// A file that a control or a sound uses here. FileUsedHere returns the name unchanged, unless the
-// request of another interpreter needs it: then that must be permitted to use the file.
+// A file that a control or a sound uses here. FileUsedHere returns the name unchanged, unless another
+// interpreter has requested it: then it returns the permitted path, or throws Error::Access.
 struct FileHere {
   std::string path;
   Links links = Links::kFollowed;

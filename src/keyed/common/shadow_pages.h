@@ -79,7 +79,8 @@ class ShadowPages {
   // Uses the pages that exist. Returns null if they no longer count.
   // openSince: since when this process has had the file open. The checksums of pages that were made later aren't
   // computed again: no power cut can have torn them, and after a long transaction they are hundreds of megabytes. A copy
-  // of the file may contain half of them, but that is another file.
+  // of the file may contain half of them, but that is another file. Join sets openSince to the time when the pages were
+  // made, if that is earlier.
   // Requires: the header lock. Without it, the pages may be saved meanwhile; IsKnown tells.
   static std::unique_ptr<ShadowPages> Join(Data& data, Layout layout, Place place,
                                            FileMemory::Kind kind, int64_t& openSince);

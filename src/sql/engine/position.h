@@ -36,7 +36,7 @@ class Position {
   void StartOver();  // the table is empty
 
   bool HasRecord() const { return now_.hasRecord; }
-  bool IsNew() const;  // nothing was read yet
+  bool IsNew() const;  // no record was read yet, and no key was searched
   const Rows& InHand() const { return *now_.rows; }
   size_t Row() const { return now_.row; }
   uint64_t AsOf() const { return now_.asOf; }
@@ -91,7 +91,7 @@ class Position {
   Session& Holder() const { return *holder_; }
   // Runs a change on that connection.
   void RunChange(const Statement& statement, Rows& rows, const Statement* oneRow);
-  void Release(Session& session);  // commits what was written
+  void Release(Session& session);  // unlocks the record, and commits what was written
 
  private:
   static void MakeOwn(Stand& stand);

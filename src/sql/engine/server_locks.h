@@ -15,10 +15,11 @@ class ServerLock {
   // exclusively, or, if isAlone is set, has it open at all.
   virtual bool Open(bool isAlone) = 0;
   virtual bool TakeAlone() = 0;
-  virtual bool GiveBack() = 0;  // false: it was not locked
+  virtual bool GiveBack() = 0;  // LockByName returns false if the table was not locked exclusively
 };
 
-// LOCKTABLES= of [mysql]: a named lock and a lock of the table. Other channels on the same connection share them.
+// LOCKTABLES= of [mysql]: a named lock and a lock of the table. Other channels on the same connection share them. There
+// are only exclusive locks, so Open succeeds unless isAlone is set.
 std::unique_ptr<ServerLock> LockTables(SessionPtr session, const std::string& database,
                                        const std::string& table, int seconds);
 
