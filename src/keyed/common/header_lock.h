@@ -16,7 +16,8 @@ class HeaderLock {
   // process may do without the lock.
   enum class Turn { kAtOnce, kLetOthersPass, kOnce };
   // Waits for a moment; returns false if the lock isn't free by then. Until Unlock or LetStopsThrough, Ctrl+Z can't
-  // stop this process, since others would wait as long. isLong: others have held the lock for a while, and another process is watching it.
+  // stop this process, since others would wait as long. isLong: others have held the lock for a while, and another
+  // process is watching it.
   bool LockSoon(File& file, LockKind kind, Turn turn, bool isLong = false);
   // Returns true if the last failed attempt was first in the queue: this process must try again at once.
   bool IsNext() const { return isNext_; }

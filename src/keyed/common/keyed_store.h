@@ -82,7 +82,7 @@ class KeyedStore : public BlockStore {
   virtual void WakeWaiters(uint32_t /*whom*/) {}
 
   // Called before the program waits. Writes what is held back, and makes all changes survive a power cut. If that was
-  // done only a moment ago, it returns false and must be called again.
+  // done only a moment ago, or another process has the header lock, it returns false and must be called again.
   virtual bool Flush(File& file) = 0;
 
   // All changes from now on become valid together, or never. Others wait for the end.
@@ -97,8 +97,8 @@ class KeyedStore : public BlockStore {
   virtual void Empty(File& file) = 0;
 
   // Called when a channel is closed; `remaining` describes the other channels of this process that have the file. What
-  // the closed channel has changed survives a power cut afterwards, unless a remaining channel may write: that one
-  // saves it with its own changes.
+  // the closed channel has changed survives a power cut afterwards, unless a remaining channel may write, or another
+  // process keeps the file for long: these save it with their own changes.
   enum class Remaining { kNone, kReaders, kWriters };
   virtual void Close(File& file, Remaining remaining) = 0;
 

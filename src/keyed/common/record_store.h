@@ -42,8 +42,8 @@ class RecordStore {
 
   virtual uint32_t Add(const RecordView& record, uint32_t number) = 0;
 
-  // Returns the record's new address: unless records keep their places, it moves when it no longer fits
-  // where it was.
+  // Returns the record's new address: it moves when it no longer fits where it was. If records keep their places, only
+  // very short ones do, in a block that hasn't even room for the address of a piece.
   virtual uint32_t Replace(uint32_t address, const RecordView& record) = 0;
   virtual void Remove(uint32_t address) = 0;
 
