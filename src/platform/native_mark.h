@@ -15,7 +15,7 @@ std::string NativeMark(std::string_view kind);  // "[Vltkey]" for "key"
 
 // Returns true if the magic bytes of an open file may have an effect, as those of a link have. This
 // requires an execute permission, for whomever. Files that programs write have none, and neither
-// has an attachment, whatever magic bytes a stranger gives it.
+// has an attachment, whatever magic bytes an untrusted sender gives it.
 bool MayAct(int descriptor);
 
 }  // namespace vlt
