@@ -52,7 +52,7 @@ enum class Error : int {
   ValueList = 48,
   Code = 49,  // damaged program code
   Capture = 51,
-  CatchError = 52,
+  Protected = 52,
   Password = 53,
   ErrorProgram = 54,
   NoLine = 55,  // line or label not found

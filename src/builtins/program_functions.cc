@@ -53,7 +53,7 @@ constexpr int kMayRead = 0x7000, kMayReadHidden = 0x4000;
 Value CompiledLine(Interpreter& in, const Level& level, int number, bool isOwn) {
   const Program& program = *level.program;
   if (!(isOwn && in.IsRunningProgram())) {
-    if (program.isProtected) RaiseError(in, Error::CatchError);
+    if (program.isProtected) RaiseError(in, Error::Protected);
     if (!(level.accessMask & kMayRead)) RaiseError(in, Error::Access);
   }
   const Line* line = &program.LineAt(number);

@@ -28,7 +28,7 @@ LineRange ReadLineRange(Cursor& c) {
 }
 
 void RequireChangeable(Interpreter& in) {
-  if (in.level->program->isLocked) RaiseError(in, Error::CatchError);
+  if (in.level->program->isLocked) RaiseError(in, Error::Protected);
 }
 
 void RequireUnused(Interpreter& in, const Program& program, LineRange range) {

@@ -167,7 +167,7 @@ void LoadStatement(Interpreter& in, Cursor& c) {
 }
 
 void MergeStatement(Interpreter& in, Cursor& c) {
-  if (in.level->program->isLocked) RaiseError(in, Error::CatchError);
+  if (in.level->program->isLocked) RaiseError(in, Error::Protected);
   Program merged;
   if (c.At(Token::OpenParen)) {
     ReadProgramText(in, in.channels->ReadLines(c), merged);
@@ -339,7 +339,7 @@ bool WouldSurprise(Interpreter& in, const std::string& path) {
 
 void SaveStatement(Interpreter& in, Cursor& c) {
   Program& program = *in.level->program;
-  if (program.isLocked) RaiseError(in, Error::CatchError);
+  if (program.isLocked) RaiseError(in, Error::Protected);
   const bool asText = c.Accept(Token::Edit);
   const bool isNamed = !c.AtEnd();
   std::string name = program.path.empty() ? program.name : program.path;
@@ -358,7 +358,7 @@ void SaveStatement(Interpreter& in, Cursor& c) {
   if (!path.empty() && !isNamed && WouldSurprise(in, path)) return;
   SaveForm form = path.empty() ? SaveForm::Program : FormOf(path);
   if (asText && form == SaveForm::Program) form = SaveForm::Text;
-  if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::CatchError);
+  if (form != SaveForm::Program && program.isProtected) RaiseError(in, Error::Protected);
   // The whole content is created before the old file is touched.
   std::string content = form == SaveForm::Program ? MakeProgramFile(program, StampNow())
                                                   : WriteProgramText(in, program);

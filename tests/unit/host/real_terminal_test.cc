@@ -805,7 +805,11 @@ TEST_F(RealTerminal, AStoppedClientSaysSo) {
   Await("Name:");
   Type("C-z");
   Await("Stopped");
-  EXPECT_EQ(saysLast(), std::string("\0\xFD\3", 3));
+  // The relay may write later than the shell.
+  const std::string stops("\0\xFD\3", 3);
+  for (int tries = 0; tries < 100 && saysLast() != stops; ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  EXPECT_EQ(saysLast(), stops);
   Type("fg Enter");
   Await("asks.bas\nName:");
   Type("Ann Enter");
