@@ -1,12 +1,12 @@
-// The running statement's attempt: how far it has come, and whether it tries again.
+// How far the running statement has come, and whether it is retried.
 //
-// A statement that fails may run again: by RETRY, SETERR *RETRY or ERR=*RETRY, by RUN at the prompt, behind an
-// interruption, or by itself because others hold what it needs. What it has done is not done again: it takes its
-// RetryState along on all these ways, and begins where it failed.
+// A failed statement can run again: by RETRY, SETERR *RETRY or ERR=*RETRY, by RUN at the prompt, after
+// an interruption, or by itself because a record or file is busy. The retry must not repeat side
+// effects. So on all these ways the statement takes its RetryState along, and continues where it failed.
 //
-// While something is busy it is looked at again and again, as long as MayWait says. Mostly the whole statement begins
-// anew for that. Once code of the program has run in its midst, such as a function among its values, it waits where it
-// is (RunOrRetryWhileBusy).
+// While something is busy, the statement tries again until MayWait returns false. Normally, each
+// try begins the whole statement again. But once program code has run within the statement, such as
+// a function among its values, the statement waits where it is (RunOrRetryWhileBusy).
 #pragma once
 
 #include <cstdint>
@@ -24,44 +24,43 @@ struct LifetimeToken;
 struct SavedPosition;
 struct Step;
 
-// `++` or `--` behind a name: due behind the statement, unless it fails.
+// `++` or `--` next to a name: applied after the statement, unless it fails.
 struct DeferredIncrement {
   Place place;
   int by;
 };
 
-// The same, of a part that is done. If the statement fails behind it, it may run again much later: the value may be gone
-// by then.
+// The same, from a part of the statement that is done. If a later part fails, the retry may come
+// much later, when the variable may no longer exist.
 struct KeptIncrement : DeferredIncrement {
   std::weak_ptr<const LifetimeToken> existence;
   uint32_t arraysGone;
 };
 
-// Of a statement that does several things one after the other. It notes how far it is, and nothing when it comes to
-// its end.
+// Progress of a statement that does several things one after the other. Empty again at its end.
 struct Progress {
-  uint32_t part = 0;                      // it works on this one: a file of OPEN, an item of PRINT
-  uint32_t element = 0;                   // and on this element of an array
-  uint64_t channel = 0;                   // where PRINT has what is done: see Channel::serial
-  LineReference branch;                   // ERR= of the parts before
-  std::vector<KeptIncrement> increments;  // of these
+  uint32_t part = 0;     // the current part: a file of OPEN, an item of PRINT
+  uint32_t element = 0;  // the current element of an array
+  uint64_t channel = 0;  // that PRINT has written the earlier parts to: Channel::serial
+  LineReference branch;  // ERR= of the earlier parts
+  std::vector<KeptIncrement> increments;  // of the earlier parts
   bool HasBegun() const { return part || element; }
 };
 
-// Where an error has led out of a text that EXECUTE runs.
+// A string of EXECUTE that an error has left. A retry of the EXECUTE continues in it.
 struct LeftText {
-  const Step* statement;  // that runs the text
+  const Step* statement;  // the EXECUTE
   std::string code;
-  const Step* step;  // the text's own statement that failed
-  size_t place;      // where that stands in the code
+  const Step* step;  // the statement in the string that failed
+  size_t place;      // its offset in the code
   Progress at;
-  std::shared_ptr<const LeftText> inner;  // of that statement, when it runs a text itself
+  std::shared_ptr<const LeftText> inner;  // if that statement is an EXECUTE itself
 };
 
-using SideEffectList = std::vector<std::shared_ptr<SideEffect>>;   // see channels/side_effects.h
-using PositionList = std::vector<std::shared_ptr<SavedPosition>>;  // see channels/saved_positions.h
+using SideEffectList = std::vector<std::shared_ptr<SideEffect>>;   // channels/side_effects.h
+using PositionList = std::vector<std::shared_ptr<SavedPosition>>;  // channels/saved_positions.h
 
-// What a statement has done on its channels, and where it found them.
+// The work of a statement on its channels, and the positions at which it found them.
 struct ChannelWork {
   SideEffectList sideEffects;
   PositionList positions;
@@ -75,18 +74,19 @@ struct RetryState {
   ChannelWork work;
 };
 
-// Each run within another one has its own.
+// State of the running statement. Each nested run has its own.
 class Attempt {
  public:
-  Progress at;                 // when it runs again: where it begins
-  const Step* next = nullptr;  // the next statement, when that is the same once more
-  bool ranCode = false;        // of the program, in the midst of the statement
-  bool gaveUp = false;         // the waiting is over, whatever time is left
+  Progress at;                 // where a retry begins
+  const Step* next = nullptr;  // the statement itself, if it runs again next
+  bool ranCode = false;        // program code has run within the statement
+  bool gaveUp = false;         // the statement stops waiting, even if time is left
 
-  // Whether what was busy is looked at once more: the one answer to that. The time begins with the first question.
+  // Returns true if the statement may try again what was busy. Nothing else decides that. The time
+  // begins with the first call.
   bool MayWait(int milliseconds);
   bool IsWaiting() const { return since_ != 0; }
-  // Something in it must be cleared when the statement ends. Whoever sets `at` clears that himself.
+  // Returns true if the end of the statement must reset this object. Code that sets `at` resets it itself.
   bool IsKept() const { return next || since_ || gaveUp; }
   void EndWaiting() {
     since_ = 0;
@@ -97,23 +97,25 @@ class Attempt {
   int64_t since_ = 0;
 };
 
-// Adds up what is due now. `before`: so many stay due.
+// Applies the increments that are due, except for the first `before`.
 void ApplyIncrements(Interpreter& in, size_t before);
-// A part or element is done, and its increments count, whatever comes. `before`: so many stood in front of the parts.
+// Call this after each part or element: its increments are applied even if the statement fails
+// later. `before`: how many increments were due before the first part.
 void KeepIncrements(Interpreter& in, size_t before = 0);
-// All parts are done.
+// Call this after the last part.
 void EndParts(Interpreter& in);
 
-// What the running statement has done, now that it fails or is interrupted. Null for nothing.
+// Takes what the running statement has done, because it fails or is interrupted. Null if there is nothing.
 std::shared_ptr<RetryState> TakeRetryState(Interpreter& in);
-// The statement that failed comes next, and takes up what it has half done (null for nothing).
+// Has a failed statement run next. It continues from `before`, or from its beginning if that is null.
 void BeginAgain(Interpreter& in, const Step* step, const std::shared_ptr<const RetryState>& before);
-// The same error is raised once more.
+// Gives the statement its state back, because the error is raised in it again.
 void PutBack(Interpreter& in, const RetryState& taken);
 
-// An error leads out of the text in which the running statement stands, to the one that runs the text.
+// Call this when an error leaves the string that EXECUTE runs. The EXECUTE then raises the error.
 void LeaveText(Interpreter& in);
-// Where that one begins with the same text, when it runs again.
+// Returns the first step of an EXECUTE's string. If a retry runs the same string again, that is the
+// statement that failed.
 const Step* FirstStepOfText(Interpreter& in, Line& text);
 
 }  // namespace vlt

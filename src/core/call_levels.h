@@ -1,5 +1,5 @@
-// The programs that called each other, by the numbers that programs and people have for them: from
-// the main program on, which is 1, or 0 with parameter B0.
+// The running program and its callers, with the numbers that programs and users see. The main
+// program has number 1, or 0 with parameter B0.
 #pragma once
 
 #include <vector>
@@ -22,7 +22,7 @@ class CallLevels {
   bool Has(int number) const { return number >= first && number <= Last(); }
   Level& At(int number) const { return *levels_[static_cast<size_t>(Last() - number)]; }
 
-  // A caller stands on the line of its CALL.
+  // Returns the line where the program stands. For a caller, that is the line of its CALL.
   int LineOf(int number) const {
     if (number == Last() && !in_.IsRunningProgram()) {
       const Line* standing = At(number).standing.InLine();
@@ -40,7 +40,7 @@ class CallLevels {
   std::vector<Level*> levels_;  // the running program's first
 };
 
-// False when the program has been left, or was ended as a whole.
+// Returns false if the program has been left or ended.
 inline bool IsOnStack(const Interpreter& in, const Level* level) {
   const Level* at = in.level.get();
   while (at && at != level) at = at->caller.get();

@@ -1,11 +1,11 @@
-// A function that somebody else calls before the caller goes on: what CatchError and RetryWhileBusy run.
+// Reference to a function that the callee runs before it returns, as CatchError and RetryWhileBusy do.
 #pragma once
 
 #include <type_traits>
 
 namespace vlt {
 
-// In place of a std::function, which would take memory for it.
+// Doesn't allocate memory, as std::function would. Requires: the function outlives this object.
 class Callable {
  public:
   template <class F>

@@ -1,18 +1,18 @@
-// Walking over token code, the bytes of compiled lines.
+// Walks over token code, the bytes of compiled lines.
 //
-// A line is its number (two bytes, high one first), the tokens of its statements, 255. A token has
-// one byte, or two behind a prefix, and some have a body:
+// A line consists of its number (two bytes, high byte first), the tokens of its statements, and
+// 255. A token has one byte, or two after a prefix. Some tokens have a body:
 //
-//   1 2 10 250   name: a length below 128 and that many bytes, or, with the high bit set in the
-//                first one, two bytes that index the names of a stored program
-//   3 4          number: decimal places (signed), then six bytes, high one first
-//   5 6 9 227    text: a length of two bytes, and that many bytes
+//   1 2 10 250   name: a length below 128 and that many bytes, or, if the high bit is set in the
+//                first byte, two bytes that index the names of a stored program
+//   3 4          number: decimal places (signed), then six bytes, high byte first
+//   5 6 9 227    string: a length of two bytes, and that many bytes
 //   7 8 11       two bytes: a line number, a mnemonic, a whole number
 //   252 253      two bytes: the index of a line in a stored program
 //   0 206 207    everything up to the 255: a line that did not compile, a remark
 //
-// The code may come from a damaged file: nothing here reads beyond `end`, and code that does not
-// end as it must raises Error::Code.
+// The code may come from a damaged file. So these functions never read beyond `end`, and raise
+// Error::Code if the code doesn't end as it must.
 #pragma once
 
 #include <array>
@@ -56,7 +56,7 @@ inline bool EndsStatement(uint8_t token) {
   return kTokenClasses[token] & kEndToken;
 }
 
-// Whether a token of one byte stands there.
+// Returns true if this token of one byte stands there.
 inline bool IsAt(const uint8_t* at, Token token) {
   return static_cast<Token>(*at) == token;
 }
@@ -65,46 +65,47 @@ inline bool IsRemark(const uint8_t* at) {
   return IsAt(at, Token::Rem) || IsAt(at, Token::Remark);
 }
 
-// A remark, a line that did not compile, or the end of the line: no statement follows in it.
+// Returns true at a remark, at a line that did not compile, and at the end of the line: no statement follows.
 inline bool EndsLine(const uint8_t* at) {
   return IsAt(at, Token::None) || IsRemark(at) || IsAt(at, Token::EndOfLine);
 }
 
-// The token at a place, both bytes where it has two.
+// Returns the token at a place, with both bytes if it has two.
 inline Token TokenAt(const uint8_t* at, const uint8_t* end) {
   if (at >= end) return Token::None;
   if (IsTokenPrefix(*at) && at + 1 < end) return static_cast<Token>(Two(at[0], at[1]));
   return static_cast<Token>(*at);
 }
 
-// Behind the token there and its body.
+// The Skip functions return the place after what they skip. This one skips a token and its body.
 const uint8_t* SkipToken(const uint8_t* at, const uint8_t* end);
-// Behind one operand with its subscripts, arguments and members, or an expression of any kind.
+// Skips an operand with its subscripts, arguments and members, or a whole expression of any kind.
 const uint8_t* SkipOperand(const uint8_t* at, const uint8_t* end);
 const uint8_t* SkipExpression(const uint8_t* at, const uint8_t* end);
-// Behind the 38 that closes the parenthesis or function whose first operand is there.
+// Skips to the end of the parentheses or function whose first operand is at `at`, including the closing 38.
 const uint8_t* SkipGroup(const uint8_t* at, const uint8_t* end, Token opening = Token::OpenParen);
-// From behind the word of a statement to the token that ends it: ; } ELSE END_IF a remark, or the
-// end of the line.
+// Skips from after the word of a statement to the token that ends it: ; } ELSE END_IF, a remark, or
+// the end of the line.
 const uint8_t* SkipStatement(const uint8_t* at, const uint8_t* end);
-// Behind a line number, a label, or a * and its word.
+// Skips a line number, a label, or a * and its word.
 const uint8_t* SkipReference(const uint8_t* at, const uint8_t* end);
-// Behind the label and its colon, if they stand there.
+// Skips the label at the beginning of a line and its colon, if there is one.
 const uint8_t* SkipLabel(const uint8_t* at, const uint8_t* end);
 
-// Functions that read their channel clause as a statement does: the token is followed by a real 36,
-// which its 38 closes.
+// Returns true for functions that read their channel clause as a statement does: their token is
+// followed by a real 36, which the 38 closes.
 bool TakesChannelClause(Token function);
 
-// The ERR= that belongs to the statement itself, not to a function in it; null without one. The
-// line reference stands behind its token.
+// Returns the ERR= that belongs to the statement itself and not to a function in it, or null. The
+// line reference follows its token.
 const uint8_t* FindErrClause(const uint8_t* statement, const uint8_t* end);
 
-// The text of a name written out (its length byte is there), or the body of a 5, 6, 9 or 227.
+// Returns a name that is written out (`at` is its length byte), or the body of a 5, 6, 9 or 227.
 std::string_view NameAt(const uint8_t* at, const uint8_t* end);
 std::string_view TextAt(const uint8_t* at, const uint8_t* end);
 
-// Whether a relation holds for two values, by how they compare: less than 0, 0, or greater than 0.
+// Returns true if a relation holds for two values. `comparison` is less than 0, 0, or greater than
+// 0, as their order is.
 inline bool Holds(Token relation, int64_t comparison) {
   switch (relation) {
     case Token::Equal:

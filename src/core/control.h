@@ -1,4 +1,4 @@
-// The steps of the frequent statements, and what blocks, loops and jumps share.
+// The steps of the frequent statements, and functions that blocks, loops and jumps share.
 #pragma once
 
 #include "core/interpreter.h"
@@ -7,15 +7,15 @@
 
 namespace vlt {
 
-// Error::NoLine that says which one.
+// Raises Error::NoLine with the label in the message.
 [[noreturn]] void RaiseMissingLabel(Interpreter& in, std::string_view label);
 
-inline constexpr size_t kMostFrames = 1 << 20;  // far beyond a program that means it
+inline constexpr size_t kMostFrames = 1 << 20;  // far beyond any sensible program
 
 const Step* RunHandler(Interpreter& in, const Step& step);
 const Step* RunNothing(Interpreter& in, const Step& step);
-const Step* RunLineEnd(Interpreter& in, const Step& step);  // on to the next line
-// The next statement for whoever looks at the program: the end of a line is none, unless it is all that the line has.
+const Step* RunLineEnd(Interpreter& in, const Step& step);  // continues in the next line
+// Returns the next statement for display. That is never the end of a line, unless the line has nothing else.
 const Step* PassLineEnd(Interpreter& in, const Step* step);
 const Step* RunStop(Interpreter& in, const Step& step);  // the end of a line typed at the prompt
 
@@ -28,22 +28,22 @@ const Step* RunIf(Interpreter& in, const Step& step);
 const Step* RunElse(Interpreter& in, const Step& step);
 const Step* RunBlockEnd(Interpreter& in, const Step& step);
 const Step* RunGoto(Interpreter& in, const Step& step);
-// Outside the program: RUN goes on there.
+// GOTO in a line typed at the prompt: RUN continues at its target.
 const Step* RunGotoLater(Interpreter& in, const Step& step);
 const Step* RunGosub(Interpreter& in, const Step& step);
 const Step* RunReturn(Interpreter& in, const Step& step);
 const Step* RunNext(Interpreter& in, const Step& step);
 const Step* RunWhile(Interpreter& in, const Step& step);
 const Step* RunWend(Interpreter& in, const Step& step);
-const Step* BehindWhile(Interpreter& in, const Step& loop);  // where it goes on behind its WEND
+const Step* BehindWhile(Interpreter& in, const Step& loop);  // the step after its WEND
 
-// What S+=X and its like make of S.
+// Returns the value that S+=X and similar assignments give to S.
 Number Combine(Interpreter& in, Token op, Number left, Number right);
-void AssignmentStatement(Interpreter& in, Cursor& c);  // from the first token on
+void AssignmentStatement(Interpreter& in, Cursor& c);  // begins at the first token
 void IncrementStatement(Interpreter& in, Cursor& c);
 
-// Whether functions or members between two places of a line may run program code, which may change a variable whose
-// text is in use.
+// Returns true if a function or member between two places of a line may run program code, which may
+// change a variable whose string is in use.
 bool MayRunCode(const uint8_t* from, const uint8_t* end);
 
 // A place in a program's code.
@@ -51,17 +51,16 @@ struct CodePlace {
   Line* line;
   const uint8_t* code;
 };
-// Behind the token that closes the block, inner blocks of the same kind passed over.
-// Error::Structure without one before the end of the program.
+// Returns the place after the token that closes the block, and skips inner blocks of the same kind.
+// Raises Error::Structure if the program ends first.
 CodePlace FindBlockEnd(Interpreter& in, CodePlace from, Token close, Token open);
-// Whether each block of the program that begins with `open` has one end of its own.
+// Returns true if the program ends as many blocks of this kind as it begins.
 bool HasAsManyEnds(Interpreter& in, const Program& program, Token close, Token open);
 
-// Behind the END_SWITCH of the block that the line stands in.
+// Returns the place after the END_SWITCH of the block that contains the line.
 CodePlace FindSwitchEnd(Interpreter& in, Line& from);
 
-// The innermost open block that is not a SWITCH; those above it are dropped. Null when there is
-// none.
+// Returns the innermost open loop or subroutine, whatever SWITCH blocks are open inside it. Null if there is none.
 ControlFrame* InnermostLoop(Interpreter& in);
 // Raises `other` if the frame is a loop or subroutine of another kind; otherwise drops the SWITCH blocks above it.
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind,
@@ -69,8 +68,8 @@ void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind,
 // Raises the error of an end that meets an open loop or subroutine to which it doesn't belong.
 [[noreturn]] void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame);
 
-// GOTO leaves loops open. If the statement `end` closes an outer loop of this kind in the text of the program, the loops
-// inside that one are dropped. Requires: the innermost open loop is of this kind.
+// GOTO leaves loops open. If the statement `end` closes an outer loop of this kind in the text of the
+// program, the loops inside that one are dropped. Requires: the innermost open loop is of this kind.
 void FindLoopOf(Interpreter& in, const Step& end, FrameKind kind);
 inline void CloseInnerLoops(Interpreter& in, const Step& end, FrameKind kind) {
   if (end.jump.step != in.level->frames.back().back ||
@@ -83,7 +82,7 @@ void LeaveBlock(Interpreter& in);
 void NextIteration(Interpreter& in);
 void ReturnStatement(Interpreter& in, Cursor& c);
 
-// Short texts are noticed when the process has grown by many.
+// Counts the growth of a long string at once. Short strings are noticed when many of them have made the process grow.
 inline void CountGrowth(Interpreter& in, size_t size, size_t added) {
   constexpr size_t kLong = 1 << 12;
   if (size > kLong) [[unlikely]]

@@ -1,8 +1,7 @@
-// The way in which handlers of statements and functions read their operands.
+// Reads the operands of statements and functions from token code.
 //
-// A handler starts behind its own token. It evaluates operands, accepts the words and separators
-// that its form names, and leaves the cursor on the token that ends the statement or the argument
-// list.
+// A handler starts after its own token. It evaluates operands, accepts the words and separators of
+// its form, and leaves the cursor on the token that ends the statement or the argument list.
 #pragma once
 
 #include <cassert>
@@ -19,7 +18,7 @@ namespace vlt {
 
 class Interpreter;
 
-// A line by number, or one of the words behind "*" (Token::Next, Token::Retry, ...).
+// A line by number, or one of the words after "*" (Token::Next, Token::Retry, ...).
 struct LineReference {
   int number = 0;
   Token word = Token::None;
@@ -30,7 +29,7 @@ class Cursor {
  public:
   Cursor(Interpreter& in, Line& line, const uint8_t* code) : in_(&in), line_(&line), code_(code) {}
 
-  // The next token, of one or two bytes, without taking it.
+  // Returns the next token, of one or two bytes, without moving.
   Token Peek() const {
     assert(code_ >= line_->Begin() && code_ <= line_->End());  // damaged code ends with a zero
     Token token = static_cast<Token>(*code_);
@@ -50,27 +49,27 @@ class Cursor {
   void Expect(Token token, Error error = Error::Code) {
     if (!Accept(token)) Fail(error);
   }
-  // True on a token that ends a statement: ; } ELSE END_IF a remark or the end of the line.
+  // Returns true on a token that ends a statement: ; } ELSE END_IF, a remark or the end of the line.
   bool AtEnd() const { return EndsStatement(*code_) || *code_ == 0; }
 
-  // Operands. A text is good until the end of the statement, or until its variable changes.
-  Value Any();              // number or text
-  vlt::Number Number();     // Error::ValueKind for a text
-  std::string_view Text();  // operands joined by +; what follows is not compared
-  Value Joined();           // as Text, but a lone number may stand there
+  // Operands. A string is valid until the end of the statement, or until its variable changes.
+  Value Any();              // number or string
+  vlt::Number Number();     // Error::ValueKind for a string
+  std::string_view Text();  // operands joined by +; a comparison after them isn't read
+  Value Joined();           // like Text, but a single number is allowed
   int32_t Integer();        // Error::Range with decimals or beyond 32 bits
-  // Also outside the range; no upper end when high < low.
+  // Raises Error::Range outside of the limits, too. With high < low there is no upper limit.
   int32_t Integer(int32_t low, int32_t high);
   int64_t Integer64();
   int32_t Hundredths();  // times 100, rounded
-  Place Target();        // where to store; checks that it may be written
-  // A variable by its name alone; `whole` when {ALL} follows.
+  Place Target();        // a place to store into; Error::Access if it is protected
+  // A variable by its name alone. Sets `whole` to true if {ALL} follows.
   Variable& Name(bool* whole = nullptr);
   uint32_t NameIndex();  // the same, by its index in the program's names
-  void Skip();           // one expression, not evaluated
+  void Skip();           // skips one expression without evaluating it
 
-  LineReference Reference();  // a line number, a label or a word behind "*"
-  LineReference LineOnly();   // without the words
+  LineReference Reference();  // a line number, a label or a word after "*"
+  LineReference LineOnly();   // without these words
   bool ErrClause();           // [,ERR=target], which becomes the statement's error branch
 
   // Raw bytes, for the forms that have them.
@@ -82,7 +81,7 @@ class Cursor {
     int high = Byte();
     return high << 8 | Byte();
   }
-  std::string_view Bytes(size_t length);  // Error::Code when the line is shorter
+  std::string_view Bytes(size_t length);  // Error::Code if the line is shorter
   std::string_view NameText();            // a length byte and the name
 
   const uint8_t* Code() const { return code_; }
@@ -98,7 +97,7 @@ class Cursor {
   const uint8_t* code_;
 };
 
-// Raises Error::Range with the value, as Cursor::Integer(low, high) does.
+// Raises Error::Range with the value in the hint, as Cursor::Integer(low, high) does.
 void CheckRange(Interpreter& in, int32_t value, int32_t low, int32_t high);
 
 }  // namespace vlt

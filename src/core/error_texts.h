@@ -1,5 +1,5 @@
-// What is said of the last error besides the message of its number. Each text belongs to one number,
-// and counts for no later error.
+// Texts about the last error, in addition to the message of its number. Each text belongs to one
+// error number and isn't used for later errors.
 #pragma once
 
 #include <string>
@@ -11,8 +11,8 @@ namespace vlt {
 
 class ErrorTexts {
  public:
-  // The words of a library or of the system, for MSG(-1) and ERR("OSerr"). Without an error a program
-  // gets them by MSG(-1) alone.
+  // Sets the message of a library or the system, for MSG(-1) and ERR("OSerr"). Without an error
+  // number, it is returned by MSG(-1) only.
   void NoteLibrary(std::string text) {
     library_ = std::move(text);
     libraryOf_ = kNone;
@@ -24,7 +24,7 @@ class ErrorTexts {
   const std::string& Library() const { return library_; }
   bool HasLibrary(int error) const { return libraryOf_ == error; }
 
-  // Stands for the message of its number, until another error comes.
+  // Sets a text that replaces the message of this number until another error is raised.
   void NoteOwn(Error error, std::string text) {
     own_ = std::move(text);
     ownOf_ = static_cast<int>(error);
@@ -33,12 +33,12 @@ class ErrorTexts {
   void ForgetOwn() { ownOf_ = kNone; }
   const std::string* Own(int error) const { return ownOf_ == error ? &own_ : nullptr; }
 
-  // An error is raised: what was said of others goes.
+  // An error is raised: drops the texts of earlier errors.
   void Begin(int error) {
     if (libraryOf_ != error) library_.clear();
     if (ownOf_ != error || isOwnSettled_) ForgetOwn();
   }
-  // It has been dealt with. The program may still ask for its texts.
+  // The error has been handled. The program may still ask for its texts.
   void Settle() {
     libraryOf_ = kNone;
     isOwnSettled_ = true;

@@ -1,6 +1,8 @@
-// The texts that EXECUTE runs. Each is one more line of the program, without a number: the loop that
-// runs the program runs it too, and its last step leads behind the EXECUTE. As no line is current
-// then, no call or loop can begin in a text, and nothing comes back to it once it has been left.
+// Strings that EXECUTE runs as code.
+//
+// Each string becomes one more line of the program, without a number. The loop that runs the program runs this
+// line too, and its last step leads to the statement after the EXECUTE. Since no numbered line is current
+// meanwhile, no loop or subroutine can begin in a string, and nothing returns to a string that has been left.
 #pragma once
 
 #include <string_view>
@@ -10,23 +12,23 @@
 namespace vlt {
 
 struct ExecutedText {
-  const Step* statement;  // that runs the text, and raises the errors that it does not take itself
-  const Step* behind;     // where the program goes on after the text; a GOTO in it changes that
+  const Step* statement;  // the EXECUTE; raises the errors that the string doesn't handle itself
+  const Step* behind;     // where the program continues after the string; a GOTO in it changes that
   int run;                // Interpreter::nestedRuns
-  int depth;              // texts around this one, and itself
+  int depth;              // how many strings run within each other, including this one
 };
 
-// Gives the text's first step, or `behind` when there is nothing to run: a numbered line is stored.
+// Returns the first step of the string. If the string is a numbered line, stores that line and returns `behind`.
 const Step* StartText(Interpreter& in, std::string_view text, const Step* behind);
 
-// Below the error that has arisen in a text of EXECUTE or EVAL_NUM people read the text: the statement shows at most in
-// which variable it stood.
+// Adds the string to the hint of an error that arose in it, in EXECUTE or EVAL_NUM. The statement
+// itself shows at most the name of the variable that contains the string.
 void AdviseOfText(Interpreter& in, Error error, std::string_view text);
 
-// The end of a text.
+// The end of a string.
 const Step* RunTextEnd(Interpreter& in, const Step& step);
 
-// A step in a text that leads into the program does so when the rest of the text has run.
+// Runs a step in a string. If it jumps into the program, the jump happens after the rest of the string has run.
 template <Step::Run kRun>
 const Step* RunInText(Interpreter& in, const Step& step) {
   const Step* next = kRun(in, step);
@@ -35,7 +37,7 @@ const Step* RunInText(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-// Where the program goes on when `step` and what follows it in its text are left out.
+// Returns where the program continues if the rest of its string is skipped, beginning with `step`.
 const Step* BehindTexts(const Step* step);
 
 }  // namespace vlt

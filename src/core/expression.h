@@ -1,8 +1,7 @@
-// Expressions, prepared for running: a tree of nodes whose names, constants and operators are
-// resolved.
+// Expressions that are ready to run: trees of nodes, with names, constants and operators resolved.
 //
-// A tree is made from token code when it is first evaluated and belongs to its line. It holds
-// nothing of a run: several call levels, and a function inside itself, evaluate the same tree.
+// A tree is built from token code when it is first evaluated, and belongs to its line. It has no
+// state of a run, so several call levels, or a recursive function, can evaluate the same tree.
 #pragma once
 
 #include <memory>
@@ -21,7 +20,7 @@ class Expression {
   explicit Expression(Kind k) : kind(k) {}
   virtual ~Expression() = default;
 
-  // Each raises Error::ValueKind when the value is of the other kind.
+  // Both raise Error::ValueKind if the value is of the other kind.
   virtual vlt::Number AsNumber(Interpreter& in) const;
   virtual std::string_view AsText(Interpreter& in) const;
   virtual Value Evaluate(Interpreter& in) const = 0;
@@ -29,8 +28,8 @@ class Expression {
   const Kind kind;
 };
 
-// Where a store goes: a variable, an element, or part of a string. It holds no address within the
-// variable: program code may change that before the value comes.
+// Destination of a store: a variable, an element, or a part of a string. A Place has no address
+// within the variable, since program code may change the variable before the value is stored.
 struct Place {
   Variable* variable = nullptr;
   int64_t element = -1;  // of the variable's array; -1: the variable itself
@@ -39,7 +38,7 @@ struct Place {
   bool IsText() const { return variable->kind == Kind::Text; }
 };
 
-// The same names as operands that can be stored into.
+// An operand that can also be stored into.
 class PlaceExpression : public Expression {
  public:
   using Expression::Expression;
@@ -47,7 +46,7 @@ class PlaceExpression : public Expression {
 };
 
 enum class ParseMode : uint8_t {
-  Full,      // a number or text with all operators
+  Full,      // a number or string with all operators
   TextOnly,  // operands joined by +; any other token ends it
   Operand,   // one operand
   Target,    // a variable, an element or a part of a string, to store into
@@ -59,7 +58,7 @@ struct ParsedExpression {
   const uint8_t* end;
 };
 
-// Error::Code when the code is damaged or the line ends inside the expression.
+// Raises Error::Code if the code is damaged or the line ends inside the expression.
 ParsedExpression ParseExpression(Interpreter& in, const Line& line, const uint8_t* code,
                                  ParseMode mode);
 

@@ -1,5 +1,5 @@
-// The nodes of prepared expressions. The frequent shapes (a variable and a constant, two variables)
-// have nodes of their own, so that a loop's counting and comparing costs few calls.
+// The nodes of expression trees. Frequent shapes (a variable and a constant, two variables) have
+// nodes of their own, so that a loop counts and compares with few calls.
 #pragma once
 
 #include <cassert>
@@ -13,7 +13,7 @@ namespace vlt {
 
 using ExpressionPtr = std::unique_ptr<Expression>;
 
-// The running program's variable for a name's index.
+// Returns the running program's variable for the index of a name.
 inline Variable& CellOf(Interpreter& in, uint32_t name) {
   assert(in.cells == in.level->cells.data() && name < in.level->cells.size());
   Variable* variable = in.cells[name];
@@ -22,13 +22,13 @@ inline Variable& CellOf(Interpreter& in, uint32_t name) {
   return CellVariable(in, name);
 }
 
-// Field by field: a copy of the whole would be read back wider than it was written, which makes the
-// processor wait when the variable has just been stored.
+// Copies field by field. A copy of the whole struct would be read back in wider pieces than it was
+// written, which stalls the processor if the variable has just been stored.
 inline vlt::Number NumberIn(const Variable& variable) {
   return {variable.number.mantissa, variable.number.scale};
 }
 
-// Error::Subscript, with what would be right.
+// Both raise Error::Subscript, with a hint that shows what would be right.
 [[noreturn]] void RaiseNoElements(Interpreter& in, const Variable& variable);
 [[noreturn]] void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array,
                                  size_t dimension, int64_t subscript);
@@ -81,13 +81,13 @@ struct TextVariable final : PlaceExpression {
   Value Evaluate(Interpreter& in) const override { return AsText(in); }
   Place Locate(Interpreter& in) const override { return {&CellOf(in, name)}; }
   const uint32_t name;
-  const bool copy;  // program code may run while the text is in use
+  const bool copy;  // program code may run while the string is in use
 };
 
-// Of a number with a scale. Error::Range, which people read of, when it has decimals.
+// Converts a number that has a scale. Raises Error::Range, with a hint, if it has decimals.
 int64_t WholeOf(Interpreter& in, vlt::Number n);
 
-// Any operand that gives a whole number. Most are plain variables, which are read without a call.
+// An operand whose value must be a whole number. Most are plain variables, which are read without a virtual call.
 class WholeNumber {
  public:
   explicit WholeNumber(ExpressionPtr n) : node_(std::move(n)) {
@@ -103,7 +103,7 @@ class WholeNumber {
   uint32_t name_ = kNoName;
 };
 
-// An element by up to three subscripts.
+// An element of an array, with up to three subscripts.
 struct Element final : PlaceExpression {
   Element(Kind k, uint32_t n, bool c, std::vector<ExpressionPtr> subscripts);
   vlt::Number AsNumber(Interpreter& in) const override;
@@ -113,8 +113,9 @@ struct Element final : PlaceExpression {
   }
   Place Locate(Interpreter& in) const override;
 
-  // The array, and the element's index in it. The subscripts come first: a function among them may
-  // give the variable another array. Missing ones mean the first element of their dimension.
+  // Returns the array, and sets `index` to the element's index in it. The subscripts are evaluated
+  // first, since a function among them may give the variable another array. A missing subscript
+  // means the first element of its dimension.
   Array& Find(Interpreter& in, size_t& index) const {
     const size_t count = subscripts_.size();
     const int64_t first = subscripts_[0].Get(in);
@@ -146,7 +147,7 @@ struct Element final : PlaceExpression {
   std::vector<WholeNumber> subscripts_;
 };
 
-// The element in hand while a statement goes through a whole array or a slice of one.
+// The current element while a statement runs for each element of a whole array or a slice (Interpreter::elementIndex).
 struct ElementInHand final : PlaceExpression {
   ElementInHand(Kind k, uint32_t n, bool c) : PlaceExpression(k), name(n), copy(c) {}
   Value Evaluate(Interpreter& in) const override;
@@ -154,7 +155,7 @@ struct ElementInHand final : PlaceExpression {
 
   const uint32_t name;
   const bool copy;
-  // Of a slice: from, to in pairs; null, null for a whole dimension. Empty for the whole array.
+  // Pairs of from and to for a slice; both null for a whole dimension. Empty for the whole array.
   std::vector<ExpressionPtr> parts;
 
  private:
@@ -174,10 +175,10 @@ struct PartOfText final : PlaceExpression {
 
   const std::unique_ptr<PlaceExpression> whole;
   const WholeNumber start;
-  std::optional<WholeNumber> length;  // without one to the end
+  std::optional<WholeNumber> length;  // without a length: to the end
 };
 
-// X++, ++X: the variable changes when the statement is done.
+// X++ or ++X. The variable changes after the statement.
 struct Increment final : NumberNode {
   Increment(ExpressionPtr t, int b, bool p) : target(std::move(t)), by(b), prefix(p) {}
   vlt::Number AsNumber(Interpreter& in) const override;
@@ -192,7 +193,8 @@ struct Negative final : NumberNode {
   const ExpressionPtr operand;
 };
 
-// (expr): a rounding point, and the marks for the store's rounding stay as they were.
+// (expr): a rounding point if the settings say so. That rounding doesn't change how the value is
+// rounded when it is stored.
 struct Parentheses final : Expression {
   explicit Parentheses(ExpressionPtr o) : Expression(o->kind), operand(std::move(o)) {}
   vlt::Number AsNumber(Interpreter& in) const override;
@@ -205,9 +207,9 @@ struct Joined final : TextNode {
   std::string_view AsText(Interpreter& in) const override {
     return JoinTo(in, parts[0]->AsText(in));
   }
-  // With this text in place of the first part.
+  // Uses `first` in place of the value of the first part.
   std::string_view JoinTo(Interpreter& in, std::string_view first) const;
-  // All parts but the first.
+  // Returns all parts but the first.
   std::string_view Tail(Interpreter& in) const {
     return parts.size() == 2 ? parts[1]->AsText(in) : JoinTo(in, {});
   }
@@ -238,15 +240,15 @@ struct FunctionCall final : Expression {
   const bool reachesOut;
 };
 
-// The operand whose kind had to be seen first, within what follows it; see Choice.
+// Stands for the operand of a Choice in both of its readings.
 struct HeldOperand final : Expression {
   explicit HeldOperand(Kind k) : Expression(k) {}
   Value Evaluate(Interpreter& in) const override { return in.held; }
 };
 
-// An operand of either kind with operators behind it: they bind differently for numbers and for
-// texts, so both readings are prepared. The operand comes first in either, so one register holds it
-// safely.
+// An operand of unknown kind with operators after it. Operators bind differently for numbers and
+// strings, so both readings are prepared. The operand comes first in both of them, so a single
+// variable (Interpreter::held) can hold its value.
 struct Choice final : Expression {
   Choice(ExpressionPtr o, ExpressionPtr n, ExpressionPtr t)
       : Expression(Kind::Either),
@@ -254,10 +256,10 @@ struct Choice final : Expression {
         asNumber(std::move(n)),
         asText(std::move(t)) {}
   Value Evaluate(Interpreter& in) const override;
-  const ExpressionPtr operand, asNumber, asText;  // asText null: no such reading
+  const ExpressionPtr operand, asNumber, asText;  // asText is null if there is no such reading
 };
 
-// An arithmetic operator or a comparison of numbers, in the shape that is fastest for its operands.
+// An arithmetic operator or a comparison of numbers, as the node that is fastest for these operands.
 ExpressionPtr MakeBinary(Token op, ExpressionPtr left, ExpressionPtr right);
 ExpressionPtr MakeLogical(Token op, ExpressionPtr left, ExpressionPtr right);
 

@@ -1,15 +1,14 @@
-// Names of files as programs write them, and the places where they are looked for.
+// File names as programs write them, and where to look for the files.
 //
-// A name is first prepared: blanks at its end go, characters are replaced and folded as the
-// settings say, a leading "*" means the library. Then it is looked for in one place after the
-// other, and the first where it can be opened (or created, or erased) is the file:
+// A name is prepared first: blanks at its end are removed, and characters are replaced and converted
+// to upper or lower case as the settings say. A leading "*" means the library. Then the caller tries
+// one place after the other. The file is the first one that it can open (or create, or erase):
 //
 //   for (FileName name(in, text); name.Next();)
 //     if (FindFile(name.Path())) ...
 //
-// The places, in their order: the library folder (names that begin with "*"), the eleven prefixes
-// of the PREFIX statement, the current folder. A name with "/" or "\" in front, or with a drive, is
-// looked for only where it says.
+// The places, in this order: the library folder (for names that begin with "*"), the eleven prefixes of the PREFIX
+// statement, the current folder. A name that begins with "/" or "\", or has a drive, is only tried as it is.
 #pragma once
 
 #include <array>
@@ -22,37 +21,37 @@ class Interpreter;
 struct Step;
 
 struct FilePrefix {
-  std::string text;  // see FileName::TakePiece for what it may hold
+  std::string text;  // syntax: see FileName::TakePiece
   bool enabled = true;
 };
 
 struct FileNameSettings {
-  std::array<FilePrefix, 11> prefixes;  // the last one is the programs' own
-  std::string libraryFolder;            // empty: there is none
+  std::array<FilePrefix, 11> prefixes;  // the last one is that of PREFIX PROGRAM
+  std::string libraryFolder;            // empty if there is none
   std::string substitutions;            // pairs of characters, from and to; VLTFLMAP
-  std::string lastPath;                 // the place tried last, for error reports
-  const Step* lookedFor = nullptr;      // by this statement
-  std::string magic = "[Vlt";           // begins every native file; VLT__ID
+  std::string lastPath;                 // the last place that was tried, for error reports
+  const Step* lookedFor = nullptr;      // the statement that tried it
+  std::string magic = "[Vlt";           // first bytes of every native file; VLT__ID
 };
 
 class FileName {
  public:
-  // Error::FileName when the name is empty or has 512 characters and more.
+  // Raises Error::FileName if the name is empty or has more than 511 characters.
   FileName(Interpreter& in, std::string_view typed);
 
-  // Goes on to the next place to look in; false behind the last.
+  // Moves to the next place. Returns false after the last one.
   bool Next();
   const std::string& Path() const { return path_; }
-  // Begins again with the first place.
+  // Starts again before the first place.
   void Restart();
-  // The same for a new file: the library comes last.
+  // The same for a new file: the library comes after the prefixes.
   void RestartForCreation();
 
   const std::string& Prepared() const { return prepared_; }
-  // Devices, databases and the like ("[odb]...", "*memory*"): the name is all there is.
+  // Returns true for devices, databases and the like ("[odb]...", "*memory*"): their names aren't looked for anywhere.
   bool IsSpecial() const { return special_; }
   const std::string& ShortName() const { return shortName_; }  // always 12 characters
-  // What the prefix file wants to be added to the OPT= text of the file.
+  // Options that the prefix file adds to the OPT= of the file.
   const std::string& OpenOptions() const { return openOptions_; }
 
  private:
@@ -65,10 +64,10 @@ class FileName {
   std::string prepared_, shortName_, openOptions_, path_;
   bool special_ = false;
   bool inLibrary_ = false;     // the name began with "*"
-  bool searched_ = true;       // in the prefixes
+  bool searched_ = true;       // the prefixes are tried
   bool hasPathMarks_ = false;  // . / \ or :
   bool libraryFirst_ = false, libraryLast_ = false, typedFirst_ = false, typedLast_ = false;
-  size_t prefix_ = 0, position_ = 0;  // where the search in the prefixes stands
+  size_t prefix_ = 0, position_ = 0;  // the current place in the prefixes
 };
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// Where the first statement of a line begins: behind its label, when it has one.
+// The first statement of a line, after its label if it has one.
 #pragma once
 
 #include <string_view>
@@ -12,10 +12,10 @@ inline const uint8_t* FirstStatement(const Line& line) {
   return SkipLabel(line.FirstToken(), line.End());
 }
 
-// Whether the line ends with a statement behind which no program goes on.
+// Returns true if no program continues after the last statement of the line.
 bool EndsWithJump(const Line& line);
 
-// The text of a line that did not compile, and what stands behind its label; nothing for any other line.
+// The text of a line that didn't compile, with and without its label. Empty for all other lines.
 std::string_view UnreadableText(const Line& line);
 std::string_view UnreadableStatement(const Line& line);
 

@@ -1,8 +1,7 @@
-// The grammar of the language as a table of operations, made by the build from library/grammar.md.
+// The grammar of the language as a table of instructions, which the build generates from library/grammar.md.
 //
-// One machine (grammar_machine.h) runs it in two directions: over source text it writes token code,
-// over token code it writes source text. It tries alternatives in their order and goes back when
-// one fails.
+// The machine in grammar_machine.h runs it in two directions: from source text to token code, and
+// from token code to source text. It tries alternatives in their order, and backtracks if one fails.
 #pragma once
 
 #include <bitset>
@@ -12,8 +11,8 @@
 
 namespace vlt::grammar {
 
-// Every token has a slot: its byte, or 256 and its second byte, or 512 and its second byte behind
-// the prefixes 251 and 254. No two tokens share one.
+// Every token has a slot of its own: its byte; 256 plus its second byte; or 512 plus its second
+// byte after the prefixes 251 and 254.
 inline constexpr int kSlots = 768;
 
 constexpr uint16_t SlotOf(Token token) {
@@ -22,42 +21,42 @@ constexpr uint16_t SlotOf(Token token) {
   return static_cast<uint16_t>((value >> 8 < 240 ? 256 : 512) + (value & 255));
 }
 
-// What a value may be. A comparison of strings is a number, so whether a string may stand at a
-// place shows only later.
+// The kinds that a value may have. A comparison of strings is a number. So only later tokens show
+// whether a string is allowed.
 enum Kind : uint8_t {
   kNumber = 1,
   kString = 2,
   kEither = 3,
-  kComparing = 4,  // a string behind an operator of numbers: a comparison must follow
-  kCompared = 8,   // a number that ends in a string, which a + could still join
+  kComparing = 4,  // a string after a numeric operator: a comparison must follow
+  kCompared = 8,   // a number that ends in a string, to which a + could still append
 };
 
 enum class Op : uint8_t {
-  Match,        // arg: the slot of a token that must come next; it is taken
-  MatchAny,     // arg: a set of tokens, one of which must come next
+  Match,        // arg: the slot of the token that must come next; consumes it
+  MatchAny,     // arg: a set of tokens; one of them must come next; consumes it
   Number,       // a numeric literal
-  Name,         // arg: slot 1, 2 or 250; a name, also where its letters are a word of the language
+  Name,         // arg: slot 1, 2 or 250; a name, even if it is spelled like a word of the language
   Rest,         // everything to the end of the line
   Digits,       // hexadecimal digits
-  Drop,         // arg: slot; stands in the source, but not in the code
-  Byte,         // arg: a byte of the code that the source does not show
+  Drop,         // arg: slot; is in the source, but not in the code
+  Byte,         // arg: a byte of the code that isn't in the source
   Call,         // target
   CallFits,     // the same; the value must fit the one before it and the operator between them
   Return,       // from a rule; the kind of the last value stays that from before the call
   ReturnValue,  // from a rule that is a value
-  Choice,       // goes on at target should what follows fail
-  Commit,       // forgets the last choice and jumps
+  Choice,       // continues at target if what follows fails
+  Commit,       // drops the last choice and jumps
   Jump,
-  Test,       // arg: set; jumps when none of its tokens can come next
+  Test,       // arg: set; jumps if none of its tokens can come next
   TestOne,    // arg: slot
-  Look,       // arg: set; fails when none of its tokens comes next, and takes none
-  LookNot,    // arg: set; fails when one of them does
+  Look,       // arg: set; fails if none of its tokens comes next; consumes nothing
+  LookNot,    // arg: set; fails if one of them comes next
   Switch,     // arg: table; jumps by the next token, or fails
-  Kind,       // arg: the value just read is of this kind
+  Kind,       // arg: the kind of the value just read
   NeedKind,   // arg: fails unless the value just read can be of this kind
   Complete,   // the expression ends here
   Whole,      // whole arrays are operands from here to the end of the rule
-  NeedWhole,  // fails where they are none
+  NeedWhole,  // fails where they aren't allowed
   End,        // the line is complete
 };
 

@@ -1,14 +1,14 @@
-// The machine that runs the grammar. What it reads and writes is its tape: source text and code for
+// The machine that runs the grammar. It reads from and writes to a tape: source text and code for
 // the compiler, code and source text for the lister.
 //
 // A tape has
 //   int Next()                    the slot of the next token
-//   bool Sees(slot)               whether that token could stand here: a word may also be a name
-//   int Find(set)                 the one of a set that could, or 0
+//   bool Sees(slot)               can that token be next? A word may also be a name
+//   int Find(set)                 the token of a set that can be next, or 0
 //   bool Match(slot), Number(), Name(slot), Rest(), Digits(), Drop(slot), Byte(byte)
 //   Mark Save(), void Restore(Mark)
-//   void Failed(kind)             told at every failure, so that the farthest one can be reported; with
-//                                 the kind that a value should have had, or 0
+//   void Failed(kind)             called at every failure, so that the farthest one can be reported;
+//                                 with the kind that a value should have had, or 0
 #pragma once
 
 #include "base/error.h"
@@ -16,8 +16,7 @@
 
 namespace vlt::grammar {
 
-// The kind of a value that an operator makes from what stands before and behind it. No bits are
-// left when they do not fit.
+// Returns the kind of the value that an operator makes of the operands before and after it. 0 if they don't fit.
 inline int CombineKinds(int left, int sign, int right) {
   if (left == kNumber && right == kNumber && sign != SlotOf(Token::Like)) return kNumber;
   bool plus = sign == SlotOf(Token::Plus);
@@ -41,20 +40,20 @@ class Machine {
  public:
   explicit Machine(Tape& tape) : tape_(tape) {}
 
-  // False when what is on the tape has no form in the grammar.
+  // Returns false if the grammar has no form for what is on the tape.
   bool Run();
 
  private:
-  static constexpr int kDeepest = 250;  // calls
+  static constexpr int kDeepest = 250;  // nested calls
   static constexpr int kStackSize = 1000;
-  // Nobody writes a line that needs as many tries; a text made to hold us up might.
+  // No real line needs as many tries. The limit stops text that was made to keep the machine busy.
   static constexpr int kMostTries = 1000000;
 
   struct Entry {
     uint16_t pc;
     bool choice;
     uint8_t kind;
-    uint8_t fits;  // the call's value must fit this kind and the sign; 0: it need not
+    uint8_t fits;  // the value must fit this kind and `sign`; 0: no condition
     bool whole;
     uint16_t sign;
     typename Tape::Mark mark;
@@ -80,8 +79,8 @@ class Machine {
   int depth_ = 0;
   int tries_ = 0;
   uint16_t pc_ = 0;
-  uint16_t sign_ = 0;  // the token taken last
-  uint8_t kind_ = 0;   // of the value read last
+  uint16_t sign_ = 0;  // the last token consumed
+  uint8_t kind_ = 0;   // of the last value read
   bool whole_ = false;
 };
 
@@ -107,13 +106,13 @@ bool Machine<Tape>::Return(bool value) {
   return kind_ != 0 || !entry.fits;
 }
 
-// What a value should have been, where an instruction fails for its kind.
+// Returns the kind that a value should have had, if an instruction fails because of its kind.
 constexpr int WantedKind(const Instruction& i) {
   if (i.op == Op::NeedKind) return i.arg & kEither;
   return i.op == Op::ReturnValue || i.op == Op::Complete ? kEither : 0;
 }
 
-// To the last choice that is open. False when there is none.
+// Backtracks to the last open choice. Returns false if there is none.
 template <class Tape>
 bool Machine<Tape>::GoBack(int wantedKind) {
   tape_.Failed(wantedKind);

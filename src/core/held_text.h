@@ -1,8 +1,8 @@
 // The string of a variable while T$=T$+FNLINE$(I) calls functions of the program.
 //
-// The string stays in the variable, so that the statement can append to it without a copy. A function may change the
-// variable meanwhile, but the statement works with the old string: whoever changes it calls BeforeChange, which saves a
-// copy first.
+// The string stays in the variable, so that the statement can append to it without a copy. A
+// function may change the variable meanwhile, but the statement works with the old string. So code
+// that changes a variable calls BeforeChange, which saves a copy first.
 #pragma once
 
 #include <memory>
@@ -16,8 +16,8 @@ namespace vlt {
 
 class Interpreter;
 
-// Shorter strings are copied sooner than held. A debug build holds all of them, and finds every change that has gone past
-// BeforeChange.
+// For shorter strings a copy is cheaper. A debug build holds all strings, and finds every change
+// without a call of BeforeChange.
 #ifdef NDEBUG
 inline constexpr size_t kWorthHolding = 1000;
 #else
@@ -27,12 +27,12 @@ inline constexpr size_t kWorthHolding = 0;
 class HeldText {
  public:
   HeldText(Interpreter& in, Variable& variable);
-  ~HeldText();  // also if the functions have failed, and the variable is gone
+  ~HeldText();  // also if a function has failed and the variable no longer exists
   HeldText(const HeldText&) = delete;
 
-  // Whether the variable still has the string.
+  // Returns true if the variable still has the string.
   bool IsUnchanged() const;
-  // Requires: it hasn't.
+  // Requires: IsUnchanged() is false.
   const std::string& Saved() const { return *saved_; }
 
   static void Save(Interpreter& in, Variable& variable);
@@ -48,7 +48,7 @@ class HeldText {
 #endif
 };
 
-// Requires a call before the string of a variable changes in any way but by LOCAL, which puts it aside as it is.
+// Call this before the string of a variable changes. Only LOCAL needn't, since it moves the string as it is.
 inline void BeforeChange(Interpreter& in, Variable& variable) {
   if (variable.flags & kHeld) [[unlikely]]
     HeldText::Save(in, variable);

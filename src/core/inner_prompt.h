@@ -1,6 +1,5 @@
-// A prompt in the middle of a run: a function, method, trigger or event stands still, and the statement that needs
-// it waits. Commands do there what they do at any prompt; those that end or replace the program leave first what still
-// runs.
+// A prompt in the middle of a run: a function, method, trigger or event has stopped, and the statement that called it
+// waits. Commands work as at any prompt. Those that end or replace the program first leave everything that still runs.
 #pragma once
 
 #include "core/command_mode.h"
@@ -13,11 +12,12 @@ class InnerPrompt {
   explicit InnerPrompt(Interpreter& in);
   ~InnerPrompt();
 
-  // Asked behind each command: the program goes on now, or all that runs is left.
+  // Call this after each command. Returns true if the program continues now, or everything that runs is left.
   bool IsOver() const { return goesOn_ || !in_.debugging->outside.empty(); }
   bool GoesOn() const { return goesOn_; }
 
-  // RUN, or a step. False where something else stands still that was called since: that goes on by itself.
+  // Called by RUN and single steps. Returns true if the code that has stopped here continues. Returns
+  // false if a program that was called from this prompt has stopped since: the caller continues that one.
   bool Resume();
 
  private:
@@ -29,15 +29,15 @@ class InnerPrompt {
   bool goesOn_ = false;
 };
 
-// Where the running statement was typed at such a prompt; else null.
+// Returns the inner prompt at which the running statement was typed, or null.
 InnerPrompt* PromptOf(const Interpreter& in);
 
-// For a typed statement, before it ends or replaces the program: at such a prompt it runs once more outside, when all
-// runs have been left.
+// A typed statement calls this before it ends or replaces the program. At an inner prompt, all runs
+// are left, and the statement runs again at the outermost prompt.
 void LeaveRunsFirst(Interpreter& in);
 
-// For such a statement in an event's method. The function that the event has interrupted cannot be over before its own
-// run is, so the command runs outside of that.
+// The same for such a statement in an event's method. If the event has interrupted a function, the
+// function can't end before its own run does. So everything is left, and `command` runs outside.
 void LeaveInterruptedFunctions(Interpreter& in, std::string command);
 
 }  // namespace vlt

@@ -1,5 +1,4 @@
-// What a running statement needs is set aside while something else runs inside it, and put back whatever
-// way that ends.
+// Save the state of the running statement while other code runs inside it, and restore it however that code ends.
 #pragma once
 
 #include <string>
@@ -9,7 +8,7 @@
 
 namespace vlt {
 
-// Where the evaluator stood.
+// State of the evaluator.
 class EvaluatorGuard {
  public:
   explicit EvaluatorGuard(Interpreter& i)
@@ -34,7 +33,7 @@ class EvaluatorGuard {
 
 class InnerRun {
  public:
-  explicit InnerRun(Interpreter& in, bool hasRoom = false);  // Error::Nesting, unless it has
+  explicit InnerRun(Interpreter& in, bool hasRoom = false);  // Error::Nesting, unless hasRoom
   ~InnerRun();
   InnerRun(const InnerRun&) = delete;
 
@@ -45,8 +44,8 @@ class InnerRun {
   RunErrors errors_;
 };
 
-// Code that is no part of the running statement runs in its midst: an event's method, or what another machine asks for.
-// Whether that has to wait, and for how long, counts for it alone, and so does what it writes.
+// For code that interrupts the running statement without being a part of it: an event's method, or a request
+// of another machine. It has its own waiting time, and what it writes doesn't count for the statement.
 class AttemptAside {
  public:
   explicit AttemptAside(Interpreter& in);
@@ -59,14 +58,15 @@ class AttemptAside {
   const int written_;
 };
 
-// What a program can ask about its last statements: ERR, CTL, LFO, MATCH_LENGTH and the like. Events, triggers and delete
-// methods come in the midst of a program that does not expect them, and leave all this as it was.
+// Saves what a program can ask about its last statements: ERR, CTL, LFO, MATCH_LENGTH and the like. Events, triggers
+// and delete methods interrupt a program that doesn't expect them, so they must leave these values unchanged.
 class LastStatements {
  public:
   explicit LastStatements(Interpreter& in);
   ~LastStatements();
   LastStatements(const LastStatements&) = delete;
-  void PutBack();  // once
+  // Restores the values. Call it at most once.
+  void PutBack();
 
  private:
   Interpreter& in_;

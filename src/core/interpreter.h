@@ -1,4 +1,4 @@
-// One running interpreter. All its state hangs here; there is nothing global.
+// A running interpreter. All its state is a member of Interpreter; there are no globals.
 #pragma once
 
 #include <atomic>
@@ -27,7 +27,7 @@
 namespace vlt {
 
 struct OsError;
-class ChannelPort;  // the ports of the other rooms: ports.h
+class ChannelPort;  // the ports of the other modules: ports.h
 class ObjectPort;
 class HostPort;
 class Lexicon;
@@ -42,20 +42,21 @@ namespace sql {
 struct State;
 }
 
-// A statement's handler starts behind its token and leaves the cursor on the token that ends it. To
-// go elsewhere it calls Goto or sets in.jump.
+// Handler of a statement. Called with the cursor after the statement's token, it leaves the cursor
+// on the token that ends the statement. To continue elsewhere, it calls Goto or sets in.jump.
 using StatementHandler = void (*)(Interpreter& in, Cursor& c);
-// A function's handler starts on its first argument. It need not go on to the last one.
+// Handler of a function. Called with the cursor on the first argument; where it leaves the cursor doesn't matter.
 using FunctionHandler = Value (*)(Interpreter& in, Cursor& c);
 using VariableHandler = Value (*)(Interpreter& in);  // of a system variable
 
-// A function that wants its operands resolved once makes a node of its own for each of its calls.
+// Creates a function's own expression node for each of its calls, so that the operands are resolved
+// once and not at each evaluation.
 using FunctionPreparer = std::unique_ptr<Expression> (*)(Interpreter& in, Line& line,
                                                          const uint8_t* arguments);
 
 struct FunctionEntry {
   FunctionHandler handler = nullptr;
-  Kind kind = Kind::Number;  // Kind::Either where the arguments decide
+  Kind kind = Kind::Number;  // Kind::Either if it depends on the arguments
   FunctionPreparer prepare = nullptr;
 };
 struct VariableEntry {
@@ -63,7 +64,7 @@ struct VariableEntry {
   Kind kind = Kind::Number;
 };
 
-// Rooms enter their handlers here at start-up. An empty slot is something not built yet: error 99.
+// The modules register their handlers here at start-up. An empty slot raises error 99.
 struct HandlerTables {
   StatementHandler statements[256] = {};          // by token
   StatementHandler prefixedStatements[256] = {};  // by the second byte
@@ -79,7 +80,7 @@ struct HandlerTables {
   std::vector<Form> forms;
 
   void Set(Token token, StatementHandler handler);
-  // The same statement when this word follows; the handler starts on it.
+  // For the form of a statement in which this word follows. The handler starts on that word.
   void Set(Token token, Token next, StatementHandler handler);
   StatementHandler Statement(Token token, Token next) const;
   void Set(Token token, FunctionHandler handler, Kind kind);
@@ -89,37 +90,37 @@ struct HandlerTables {
   const VariableEntry& Variable(Token token) const;
 };
 
-// What waits to be done between two statements.
+// Work for the statement loop between two statements.
 enum Pending : uint32_t {
   kPendingIncrements = 1,
   kPendingStep = 2,  // single steps
   kPendingTrace = 4,
   kPendingBreakpoints = 8,
   kPendingStop = 16,   // the run ends
-  kPendingTexts = 32,  // of EXECUTE, which nothing runs any more
+  kPendingTexts = 32,  // lines in Interpreter::leftTexts can be freed
   kPendingMemory = 64,
-  kPendingObjects = 128,  // that have nobody left, and delete methods to run
-  kPendingAgain = 256,    // what was kept for the case that the statement runs again
+  kPendingObjects = 128,  // objects without references have to be deleted
+  kPendingAgain = 256,    // the statement may be retried, or something is kept for a retry
   kPendingBrief = kPendingIncrements | kPendingAgain,  // takes next to no time
 };
 
 struct ErrorInfo;
 
-// What is known of the last error. Nested runs share it with the statement around them.
+// State of the last error. A nested run shares it with the statement around it.
 struct LastError {
   int number = 0;          // ERR
   int line = 0;            // ERROR_LINE
   int systemError = 0;     // the operating system's number
-  int systemErrorOf = -1;  // the error that it belongs to; -1: one that has been dealt with
+  int systemErrorOf = -1;  // the error that systemError belongs to; -1 once that is handled
   ErrorTexts texts;
-  std::shared_ptr<ErrorInfo> info;  // of the last one that a handler or the user got to see
-  std::string file;                 // that was not there, or was there already (Error::NoFile)
-  // What people read below the message: which name, value or file was wrong, and what to do.
+  std::shared_ptr<ErrorInfo> info;  // of the last error that a handler or the user saw
+  std::string file;                 // that is missing, or exists already (Error::NoFile)
+  // Hint for users below the message: which name, value or file was wrong, and what to do.
   std::string advice;
   int adviceOf = -1;
-  const Step* adviceAt = nullptr;  // the statement that it was raised in
+  const Step* adviceAt = nullptr;  // the statement that raised it
 
-  // Where an error arose that came up through calls or functions, and which statement it has reached.
+  // For an error that calls or functions have passed on: where it was raised, and which statement it has reached.
   struct Origin {
     std::shared_ptr<Program> program;
     int line = 0, number = 0;
@@ -130,27 +131,27 @@ struct LastError {
   }
 };
 
-// What handles the errors of the code that is running, and what these take back. A nested run begins with none of it.
+// Error handling of the running code, and what a failed statement undoes. A nested run starts with an empty state.
 struct RunErrorState {
-  LineReference branch;              // the running statement's ERR=, once read
-  const uint8_t* clauses = nullptr;  // where to look for it otherwise; null: nowhere
-  int traps = 0;                     // protected operations around the running code
+  LineReference branch;              // the running statement's ERR=, once it is read
+  const uint8_t* clauses = nullptr;  // where to look for an ERR= that isn't read yet; null: nowhere
+  int traps = 0;                     // how many CatchError calls are around the running code
   Attempt attempt;                   // of the running statement
   bool ranOutOfFiles = false;
   bool isLeft = false;  // the run ends, and so does the statement that waits for it
-  std::optional<Error>* caught = nullptr;  // takes an error that nothing in the run has taken
+  std::optional<Error>* caught = nullptr;  // receives an error that nothing in the run has handled
 };
 struct RunErrors : RunErrorState {
   std::vector<const uint8_t*> functions;  // arguments of the functions in progress, innermost last
-  std::vector<DeferredIncrement> increments;  // due behind the statement, unless it fails
+  std::vector<DeferredIncrement> increments;  // applied after the statement, unless it fails
 };
 
 struct ErrorState : LastError, RunErrors {};
 
-// What Ctrl-C and ESCAPE do, besides the line that the program names for it.
+// Settings for Ctrl-C and ESCAPE, apart from the line that the program sets for Ctrl-C (Level::interrupt).
 struct Interrupts {
   bool off = false;
-  bool lineAside = false;  // the program's line is not used
+  bool lineAside = false;  // ignore that line
   bool noStops = false;    // ESCAPE alone does nothing
   std::string program;     // called instead
 };
@@ -159,21 +160,21 @@ struct Tracing {
   int channel = -1;       // 0: the terminal; -1: none
   int lastLine = 0;       // the line listed last
   bool extended = false;  // TRACE ALWAYS
-  bool errors = false;    // every error goes to the log
+  bool errors = false;    // log every error
   bool IsOn() const { return channel >= 0; }
 };
 
-// The memory that a program may use. All that is kept for it is counted anew whenever the process has
-// grown by a tenth of the limit: counting takes longer than most statements.
+// Memory limit of programs. Counting all their data takes longer than most statements. So it is done only
+// after the process has grown by a tenth of the limit, or by half of what was left, if that is more.
 class Memory {
  public:
   int64_t limit = 32000 * 1024;
-  std::vector<std::function<int64_t()>> others;  // what the rooms keep, in bytes
+  std::vector<std::function<int64_t()>> others;  // bytes that the modules keep
 
-  // So much may have been added. Whoever adds little leaves it to the statement loop, which looks at
-  // the process now and then.
+  // Reports that up to `bytes` have been added. For small amounts no call is needed: the statement
+  // loop checks the size of the process regularly.
   void Grow(Interpreter& in, int64_t bytes) {
-    if (bytes > limit / 10) sizeCounted_ = 0;  // it may fill what others have just let go
+    if (bytes > limit / 10) sizeCounted_ = 0;  // may reuse memory that was freed a moment ago
     grown_ += bytes;
     if (grown_ > limit / 10) [[unlikely]]
       Look(in);
@@ -183,9 +184,9 @@ class Memory {
  private:
   void Look(Interpreter& in);
 
-  int64_t grown_ = 0;        // since the last look
-  int64_t sizeCounted_ = 0;  // of the process, when all was counted
-  int64_t mayGrow_ = 0;      // from there, before all must be counted again
+  int64_t grown_ = 0;        // since the last check
+  int64_t sizeCounted_ = 0;  // of the process at the last count
+  int64_t mayGrow_ = 0;      // from there until the next count
   int64_t nextLook_ = 0;
 };
 int64_t CountMemory(const Interpreter& in);
@@ -193,11 +194,11 @@ int64_t CountMemory(const Interpreter& in);
 // How the interpreter was started.
 struct StartUp {
   std::string interpreter;             // its own program file, as it was called
-  std::vector<std::string> words;      // all that stood behind it
-  std::string program;                 // to be run first
+  std::vector<std::string> words;      // the whole command line after it
+  std::string program;                 // to run first
   std::vector<std::string> arguments;  // of that program
   std::string settingsFile;
-  std::string folder;  // the current one at that time
+  std::string folder;  // the current folder at that time
   bool hidden = false;
 };
 
@@ -212,64 +213,64 @@ class Interpreter {
   FileNameSettings fileNames;
   Scratch scratch;
 
-  std::unique_ptr<Level> level;  // the running program's; the callers hang on it
-  Variable** cells = nullptr;    // its cells, for the fast path
+  std::unique_ptr<Level> level;  // of the running program; has its callers
+  Variable** cells = nullptr;    // level->cells.data(), for the fast path
   SharedNames sharedNames;
   VariableTables globals;  // names that begin with "%"
 
   const Step* step = nullptr;  // the running statement
-  const Step* jump = nullptr;  // set by a handler that goes elsewhere
-  int budget = 0;              // statements until the next look at what is pending
-  int budgetBehind = 0;        // what was left of them before RequestBrief; they go on behind that
+  const Step* jump = nullptr;  // set by a handler to continue elsewhere
+  int budget = 0;              // statements until the next check of `pending`
+  int budgetBehind = 0;        // the budget before RequestBrief, which continues after that work
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
   class HeldText* heldText = nullptr;   // the innermost one
-  Value held;                           // an operand whose kind only its evaluation told
-  std::optional<Value> functionResult;  // of a function's RETURN; a text is kept in functionText
+  Value held;                           // the operand of the Choice that is evaluated
+  std::optional<Value> functionResult;  // from a function's RETURN; a string is in functionText
   std::string functionText;
   int64_t elementIndex = 0;  // in an assignment to a whole array or a slice
   int64_t elementCount = 0;
   Pattern pattern;  // the last one searched for
   int64_t matchLength = 0;
-  // Moves on with everything by which the program may change or hear of something outside. What is
-  // known of the disk holds as long as it stands still.
+  // Advances whenever the program may have changed, or learned of, something outside the
+  // interpreter. What is known about files on the disk is valid until then.
   uint64_t outside = 1;
   int nestedRuns = 0;
-  const Level* interrupted = nullptr;  // the program in whose midst the event came that is answered
-  std::vector<std::unique_ptr<Line>> leftTexts;  // of EXECUTE, in programs that were left
-  int nesting = 0;  // these runs, and what else is worked out within an evaluation
+  const Level* interrupted = nullptr;  // the program that the running event has interrupted
+  std::vector<std::unique_ptr<Line>> leftTexts;  // of EXECUTE, in programs that have been left
+  int nesting = 0;  // of nested runs and evaluations: see NestedEvaluation
   Memory memory;
 
   int control = 0;                     // CTL: what ended the last input on the terminal
   std::string terminator;              // and its bytes
-  int inputColumn = 0, inputLine = 0;  // where it began
+  int inputColumn = 0, inputLine = 0;  // where that input began
   Interrupts interruptSettings;
   Tracing tracing;
-  bool recordsRunCode = false;  // reading one may change the variables whose texts are in use
+  bool recordsRunCode = false;  // reading a record may change variables whose strings are in use
   std::string errorProgram;
 
   ErrorState errors;
   HandlerTables handlers;
   std::shared_ptr<Lexicon> lexicon;
   Messages messages;
-  std::map<int, std::string> messageTexts;  // given by the program for an error's number
+  std::map<int, std::string> messageTexts;  // set by the program, by error number
   StartUp start;
   int exitCode = 0;
 
   std::shared_ptr<Debugging> debugging;
   InnerPrompt* innerPrompt = nullptr;  // the innermost one
   int automaticLine = 0;               // AUTO: the number that the prompt offers next; 0: none
-  int typedLine = 0;                   // typed last at the prompt
-  bool hasStarted = false;             // by RUN, and the program has not ended yet
-  bool isEndLogged = false;            // that somebody has asked the process to end
-  bool isEnding = false;               // all programs are over: what runs now runs to its own end
-  size_t compileStop = 0;              // where the compiler came to a halt last
+  int typedLine = 0;                   // the last one typed at the prompt
+  bool hasStarted = false;             // by RUN, and the program hasn't ended yet
+  bool isEndLogged = false;            // the request to end the process is in the log
+  bool isEnding = false;   // all programs have ended; a request to end stops no code any more
+  size_t compileStop = 0;  // where the compiler stopped in the last line
 
   std::unique_ptr<ChannelPort> channels;
   std::unique_ptr<ObjectPort> objects;
   std::unique_ptr<HostPort> host;
 
-  // The state of the other rooms; each defines its own struct.
+  // State of the other modules. Each defines its own struct.
   std::shared_ptr<BuiltinsState> builtins;
   std::shared_ptr<ChannelsState> channelsState;
   std::shared_ptr<KeyedState> keyedState;
@@ -279,13 +280,13 @@ class Interpreter {
 
   int CurrentLine() const { return step && step->line ? step->line->Number() : 0; }
   bool IsRunningProgram() const { return CurrentLine() != 0; }
-  bool IsInsideProgram() const;  // also while a text runs that a line of it executes
-  // Asks the statement loop to look at what is pending before the next statement.
+  bool IsInsideProgram() const;  // also within a string that EXECUTE runs in a program line
+  // Has the statement loop do this work before the next statement.
   void Request(uint32_t what) {
     pending |= what;
     budget = budgetBehind = 0;
   }
-  // For what takes next to no time: whatever takes more keeps its turn.
+  // The same for brief work (kPendingBrief). Other pending work isn't done earlier because of it.
   void RequestBrief(uint32_t what) {
     if (!(pending & kPendingBrief)) budgetBehind = std::exchange(budget, 0);
     pending |= what;
@@ -294,38 +295,39 @@ class Interpreter {
 
 // Errors.
 
-// Thrown by RaiseError when a protected operation is to take the error: nothing else happened yet.
+// Thrown by RaiseError inside CatchError. Nothing else has happened: no ERR, no branch.
 struct TrappedError {
   Error error;
 };
-// Thrown by RaiseError when it has decided where the program goes on (in.jump; null ends the run).
+// Thrown by RaiseError after it has decided where the program continues (in.jump; null ends the run).
 struct Resume {};
 
 [[noreturn]] void RaiseError(Interpreter& in, Error error);
-// With what a library or the system says of it, for ERR("OSerr") and MSG(-1).
+// Adds the message of a library or the system, for ERR("OSerr") and MSG(-1).
 [[noreturn]] void RaiseErrorWithSystemText(Interpreter& in, Error error, std::string text);
-// The same with the numbers of the call that has failed.
+// The same, with the numbers of the failed call after the text.
 [[noreturn]] void RaiseError(Interpreter& in, Error error, std::string_view text, int code = 0);
 std::string WithCallNumbers(const Interpreter& in, std::string_view text, int code = 0);
-// With a text that tells more than the message of its number.
+// `text` replaces the message that belongs to the number.
 [[noreturn]] void RaiseErrorSaying(Interpreter& in, Error error, std::string text);
 [[noreturn]] inline void RaiseError(Interpreter& in, int error) {
   RaiseError(in, static_cast<Error>(error));
 }
-// With what people should know of it: which name, value or file was wrong, and what to do.
+// Adds a hint for users: which name, value or file was wrong, and what to do.
 [[noreturn]] void RaiseErrorWithHint(Interpreter& in, Error error, std::string advice);
-// The same for an error that the statement may get from somebody who knows less.
+// Sets the hint for an error that other code may raise in this statement, without knowing its cause.
 void Advise(Interpreter& in, Error error, std::string advice);
-// For what means nothing at the prompt.
+// For statements that work only in a line of a program.
 [[noreturn]] void RaiseOnlyInProgram(Interpreter& in);
 inline void RequireProgram(Interpreter& in) {
   if (!in.IsRunningProgram()) RaiseOnlyInProgram(in);
 }
-// From an errno in the numbering of the platform layer.
+// Raises the error for a system error. `number` is an errno in the numbering of the platform layer.
 [[noreturn]] void RaiseSystemError(Interpreter& in, int number);
-// The statement that called what has been left: an error raised now is one of its own.
+// Makes `calling` the running statement again after a program or function has been left. Errors
+// raised from now on are its own.
 void ReturnTo(Interpreter& in, const Step* calling);
-// Remembers the number as the cause of the error that it stands for.
+// Stores `number` as the cause of the error that stands for it, and returns that error.
 Error NoteSystemError(Interpreter& in, int number);
 Error NoteSystemError(Interpreter& in, const OsError& error);
 
@@ -333,16 +335,17 @@ Error NoteSystemError(Interpreter& in, const OsError& error);
 [[noreturn]] void RaiseNoFile(Interpreter& in);
 [[noreturn]] void RaiseFileExists(Interpreter& in);
 
-// An error for which the statement has a branch (END=, DOM=): the handler returns at once, and nothing is unwound.
+// Continues at the branch that the statement has for this error (END=, DOM=). Nothing is unwound, so the handler
+// must return at once. Within a function or CatchError, and outside of a program line, calls RaiseError.
 void BranchWithError(Interpreter& in, Error error, LineReference branch);
 
-// Runs an operation that must survive an error; gives its number, or nothing when all went well.
-// The evaluator is put back to where it stood; what else the operation began is the caller's to undo.
+// Runs `operation` and returns the number of the error that it raised, or nothing if it succeeded. After
+// an error the evaluator is where it was before; the caller undoes whatever else the operation began.
 std::optional<Error> CatchError(Interpreter& in, Callable operation);
 
 std::string ErrorText(Interpreter& in, int error);
 
-// What ERR("name") tells of the last error, in the order in which "*" lists the names.
+// The values that ERR("name") returns for the last error, in the order in which ERR("*") lists the names.
 struct ErrorInfo {
   int number = 0, system = 0, line = 0, object = 0, lastChannel = 0, lastOpened = -1;
   std::string libraryText, program, method, path, key;
@@ -351,31 +354,31 @@ void SnapshotError(Interpreter& in);
 
 // Control.
 
-// Where the program goes on after this statement.
+// Continues at `target` after this statement.
 void Goto(Interpreter& in, LineReference target);
 const Step* FindTarget(Interpreter& in, LineReference target);
 void PushFrame(Interpreter& in, FrameKind kind, const Step* back);
 void PopFrame(Interpreter& in);
 void ClearControlStack(Interpreter& in);
 
-// The place where a statement that ends at `code` goes on: the next one, or the next line's first.
+// Returns the step after a statement that ends at `code`: the next one in the line, or the first one of the next line.
 const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code);
 const Step* FirstStep(Interpreter& in, Line& line);
 // Runs statements from a step until the run ends.
 void RunStatements(Interpreter& in, const Step* from);
-// The same inside a running statement: what that one needs is set aside and put back.
+// The same inside a running statement, whose state is saved and restored.
 struct RunEnd {
-  std::optional<Error> failed;  // the error that nothing in the run has taken
-  bool isLeft;                  // the caller cleans up, and leaves its own statement by LeaveRun
+  std::optional<Error> failed;  // the error that nothing in the run has handled
+  bool isLeft;                  // the caller must clean up and end its own statement by LeaveRun
 };
 RunEnd RunNested(Interpreter& in, const Step* from);
 [[noreturn]] void LeaveRun(Interpreter& in);
 bool HasRoomToNest(const Interpreter& in);
 void CheckNesting(Interpreter& in);  // Error::Nesting well before the C++ stack ends
-// Whatever evaluates texts, members or layouts within an evaluation counts itself by this.
+// Counts a nested evaluation of strings, members or layouts, which needs C++ stack like a nested run.
 class NestedEvaluation {
  public:
-  // hasRoom: the caller has looked, and would not survive the error.
+  // hasRoom: the caller has called HasRoomToNest, and can't handle the error here.
   explicit NestedEvaluation(Interpreter& in, bool hasRoom = false) : in_(in) {
     if (!hasRoom) CheckNesting(in);
     ++in.nesting;
@@ -388,11 +391,12 @@ class NestedEvaluation {
 };
 // Ends the innermost run after this statement.
 void EndRun(Interpreter& in);
-// What has come up between two statements; each gives the step to go on with, null to end the run.
+// Handle an interrupt or pending work between two statements. They return the step to continue
+// with, or null to end the run.
 const Step* ServeInterrupt(Interpreter& in, const Step* next);
 const Step* ServePending(Interpreter& in, const Step* next);
 
-// Texts and variables.
+// Strings and variables.
 
 constexpr size_t kTextLimit = 0x7FFFFFFF;
 constexpr int64_t kMostElements = 10000000;
@@ -400,41 +404,43 @@ constexpr int64_t kMostElements = 10000000;
 Variable& FindVariable(Interpreter& in, Kind kind, std::string_view name, uint32_t index = kNoName);
 Variable& CellVariable(Interpreter& in, uint32_t name);  // by index in the running program's names
 void CheckWritable(Interpreter& in, const Variable& variable);  // Error::Access
-// What stands at a place now; a text is good until its variable changes. Error::Subscript or
-// Error::Substring when program code has taken the place away since it was located. The same holds for
-// stores.
+// Returns the current value of a place; a string is valid until its variable changes. If program code has removed the
+// place since it was located, this raises Error::Subscript or Error::Substring, and so do the functions that store.
 Value ValueAt(Interpreter& in, const Place& place);
-// With the rounding that an assignment does.
+// Rounds as an assignment does.
 void AssignNumber(Interpreter& in, const Place& place, vlt::Number value);
 void AssignNumber(Interpreter& in, Variable& variable, vlt::Number& slot, vlt::Number value);
-// As an input does: only whole-number variables drop decimals. Error::ValueKind for the other kind.
+// Stores as INPUT does: only whole-number variables drop decimals. Raises Error::ValueKind for a
+// value of the other kind.
 void Store(Interpreter& in, const Place& place, const Value& value);
 void Append(Interpreter& in, const Place& place, std::string_view tail);
 
-// As if it had never been used.
+// Resets the variable to the state of one that was never used.
 void EmptyVariable(Interpreter& in, Variable& variable);
 void EmptyVariables(Interpreter& in, VariableTables& variables);
-// The same, and its fields are gone until it has a layout again: nobody has it now.
+// The same, and its fields don't exist until it gets a layout again. Requires: nobody uses it now.
 void RestVariable(Interpreter& in, Variable& variable);
-// The level waits for the next call of its program: that finds all of its variables made and empty.
+// Prepares the level for the next call of its program, which reuses the empty variables.
 void RestVariables(Interpreter& in, Level& level);
-// All of the running program. They stay where they are: loops, saved values and the arguments of
-// calls point to them.
+// Clears all variables of the running program. They stay at their addresses, since loops, saved
+// values and the arguments of calls point to them.
 void ClearVariables(Interpreter& in);
 void FreeArray(Interpreter& in, Variable& variable);
-// Gives a variable fresh elements with these bounds (its numbers and texts are not looked at).
+// Gives a variable new, empty elements with these bounds. The elements of `bounds` are ignored.
 void MakeArray(Interpreter& in, Variable& variable, const Array& bounds);
-// Gives a variable the elements that another one had; a whole-number variable drops the decimals of those
-// that may have some.
+// Gives a variable the elements of another one. If it is a whole-number variable, they lose their
+// decimals, unless `isWhole` says that they have none.
 void GiveArray(Interpreter& in, Variable& variable, std::unique_ptr<Array> array, bool isWhole);
-// The index of a slice's element at a position. `parts` holds from and to in pairs, nulls for all.
+// Returns the array index of the element at `position` in a slice. `parts` holds pairs of from and
+// to, both null for a whole dimension.
 size_t SliceElement(Interpreter& in, const Variable& variable,
                     const std::vector<std::unique_ptr<Expression>>& parts, int64_t position,
                     int64_t count);
-// How many elements a whole array (A{ALL}) or a range has, to which the cursor points. Operands then mean the
-// element in hand (Interpreter::elementIndex).
+// Returns the number of elements of the whole array (A{ALL}) or slice at the cursor. While the
+// caller sets Interpreter::elementIndex and elementCount, such operands mean a single element.
 int64_t ElementsNamed(Interpreter& in, Cursor c);
-// The field of a record by its own name; made when there is none, in a local record for as long as that.
+// Returns the field of a record by its own name, and creates it if there is none. With `isLocal`, a
+// new field ends with the local record.
 Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view name,
                   bool isLocal = false);
 void SaveLocal(Interpreter& in, Variable& variable, bool array);
@@ -442,17 +448,17 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo);
 inline void RestoreLocals(Interpreter& in, size_t downTo) {
   RestoreLocals(in, *in.level, downTo);
 }
-// After the running program's names or the level have changed.
+// Call this after the running program's names or the level have changed.
 void RefreshCells(Interpreter& in);
 
 std::string_view NumberText(Interpreter& in, vlt::Number x);  // the plain form, in in.scratch
 
-// The errors of values that do not suit, with the value.
+// Errors for unsuitable values, with the value in the hint.
 [[noreturn]] void RaiseMaskMismatch(Interpreter& in, std::string_view value, std::string_view mask);
 [[noreturn]] void RaiseNoNumber(Interpreter& in, std::string_view text);
 
-// The position of the pattern's first match, from 1 on, or 0; its length goes to MATCH_LENGTH.
-// Without a pattern the last one counts again.
+// Returns the position of the first match, from 1 on, or 0, and sets MATCH_LENGTH. Without
+// `pattern`, it searches for the last one again.
 vlt::Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern);
 vlt::Number MatchText(Interpreter& in, std::string_view text);
 
