@@ -1,5 +1,4 @@
-// The less frequent assignments: with an operator, appending, to whole arrays and slices,
-// increments.
+// The less frequent assignments: with an operator, appending, to whole arrays and slices, increments.
 #include <algorithm>
 
 #include "core/code.h"
@@ -42,7 +41,7 @@ void Repeat(Interpreter& in, const Place& place, int count) {
   Store(in, place, std::string_view(repeated));
 }
 
-// The cursor stands behind the target, on "=" or the operator in front of it.
+// The cursor is after the target, on "=" or on the operator before it.
 void AssignOne(Interpreter& in, Cursor& c, const Place& place) {
   in.arithmetic.marks = 0;
   Token op = c.Take();
@@ -62,7 +61,7 @@ void AssignOne(Interpreter& in, Cursor& c, const Place& place) {
   AssignNumber(in, place, value);
 }
 
-// A{ALL}=B{ALL} gives A the bounds of B when their sizes differ.
+// A{ALL}=B{ALL}: gives A the bounds of B if their sizes differ.
 void TakeBounds(Interpreter& in, Cursor c, Variable& target) {
   c.Expect(Token::Equal, Error::Subscript);
   if (!c.At(Token::NumberName) && !c.At(Token::StringName)) RaiseError(in, Error::Subscript);
@@ -77,8 +76,8 @@ void TakeBounds(Interpreter& in, Cursor c, Variable& target) {
   target.array = std::move(array);
 }
 
-// Runs the assignment once for each element; operands like B{ALL} give the element at the same
-// place. When the statement runs again, it begins with the element that failed.
+// Runs the assignment once for each element. Operands like B{ALL} give the element at the same
+// position. A retry begins with the element that failed.
 void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t count) {
   if (count == 0) RaiseError(in, Error::Subscript);
   const int64_t outerIndex = in.elementIndex, outerCount = in.elementCount;
@@ -100,7 +99,7 @@ void AssignElements(Interpreter& in, Cursor& c, const uint8_t* target, int64_t c
   in.elementCount = outerCount;
 }
 
-// How many elements a slice names; it gives an undimensioned variable its bounds.
+// Returns the number of elements in a slice. Gives a variable without DIM its bounds.
 int64_t SliceCount(Interpreter& in, Cursor c, Variable& variable) {
   Array bounds;
   int64_t count = 1;
@@ -139,7 +138,7 @@ void CountBy(Interpreter& in, const Place& place, Token sign) {
 
 }  // namespace
 
-// Each assignment of a list is a statement of its own: none is done twice when a later one fails.
+// Each assignment of a list is a statement of its own, so none is repeated when a later one fails.
 void AssignmentStatement(Interpreter& in, Cursor& c) {
   const uint8_t* target = c.Code();
   const uint8_t* behindName = SkipToken(target, c.InLine().End());

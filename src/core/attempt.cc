@@ -60,7 +60,7 @@ void BeginAgain(Interpreter& in, const Step* step,
   attempt.at = {};
   if (before) {
     in.channels->TakeUp(before->work, before->step, step);
-    // Another line may have come in its place.
+    // The line may have been replaced by another one.
     if (step == before->step) {
       attempt.at = before->at;
       in.level->leftText = before->text;

@@ -22,13 +22,13 @@ bool IsFunction(Token token) {
   return kTokenClasses[first] & kFunctionToken;
 }
 
-// Finds out which tokens open a parenthesis that a 38 will close. A few functions stand inside
-// another form and have no 38 of their own.
+// Finds the tokens that open parentheses which a 38 will close. A few functions are a part of
+// another form, and have no 38 of their own.
 class Nesting {
  public:
   explicit Nesting(Token before = Token::None) : before_(before) {}
 
-  // How the token at this place changes the depth.
+  // Returns by how much this token changes the depth.
   int Change(Token token) {
     int change = 0;
     if (token == Token::OpenParen || token == Token::ColonOpen) {
@@ -50,7 +50,7 @@ class Nesting {
   Token before_, beforeThat_ = Token::None;
 };
 
-// Token by token to the end of a statement. The } that closes a slice ends none.
+// Moves token by token to the end of a statement. A } that closes a slice doesn't end it.
 struct StatementWalk {
   StatementWalk(const uint8_t* start, const uint8_t* e) : at(start), end(e) {}
 
@@ -74,7 +74,7 @@ struct StatementWalk {
   Token before = Token::None;
 };
 
-// Behind the closing token of [ ] or { }, from behind the opening one.
+// Skips to after the closing token of [ ] or { }, from after the opening one.
 const uint8_t* SkipBrackets(const uint8_t* at, const uint8_t* end, Token close) {
   int depth = 1;
   while (true) {
@@ -86,7 +86,7 @@ const uint8_t* SkipBrackets(const uint8_t* at, const uint8_t* end, Token close) 
   }
 }
 
-// Subscripts, a part of a string, arguments of a method, a slice, all elements.
+// Skips subscripts, a part of a string, arguments of a method, a slice, or {ALL}.
 const uint8_t* SkipTail(const uint8_t* at, const uint8_t* end) {
   while (true) {
     switch (TokenAt(at, end)) {
@@ -107,7 +107,7 @@ const uint8_t* SkipTail(const uint8_t* at, const uint8_t* end) {
   }
 }
 
-// Behind the names that follow a handle.
+// Skips the names that follow a handle.
 const uint8_t* SkipMembers(const uint8_t* at, const uint8_t* end) {
   while (true) {
     if (TokenAt(at, end) == Token::OpenSubscript) at = SkipTail(at, end);
@@ -238,8 +238,8 @@ const uint8_t* SkipLabel(const uint8_t* at, const uint8_t* end) {
 
 const uint8_t* FindErrClause(const uint8_t* statement, const uint8_t* end) {
   Nesting nesting;
-  // Where the walk has left the parentheses it began in, a clause counts out there, but not one of a
-  // later function.
+  // If the statement began inside parentheses and the walk has left them, an ERR= at the outer
+  // level counts. One in a later function doesn't.
   int depth = 0, outermost = 0;
   for (StatementWalk walk(statement, end); !walk.AtEnd();) {
     const uint8_t* at = walk.at;

@@ -20,11 +20,11 @@ int NumberOf(const std::string& code) {
   return ReadBig<uint16_t>(code.data());
 }
 
-// A line that does not compile is shown from the place where the compiler gave up. False when it is a
-// mistyped command for searching, such as 100[text: kept as a line it would take the place of line 100.
+// Shows a line that doesn't compile, from the place where the compiler stopped. Returns false for a
+// mistyped search command, such as 100[text: stored as a line, it would replace line 100.
 bool ShowCompileError(Interpreter& in, const std::string& source, const CompileResult& compiled) {
   std::string text = CompileErrorText(in, source, compiled);
-  // Behind the number and the 0 of such a line stands its text.
+  // The text of such a line follows its number and a 0.
   bool isCommand = compiled.code.size() > 4 &&
                    std::string_view(",*[{").find(compiled.code[3]) != std::string::npos;
   if (isCommand) text += " <ignored>";
@@ -44,7 +44,7 @@ void AddStopLine(Interpreter& in, int number, bool isNew) {
   lines.push_back(number);
 }
 
-// > forgets all stop lines, >100 adds one and runs, >+100 adds one, >-100 removes it.
+// > removes all stop lines, >100 adds one and runs, >+100 adds one, >-100 removes it.
 void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
   std::vector<int>& lines = in.debugging->stopLines;
   runs = false;
@@ -67,8 +67,8 @@ void StopLineCommand(Interpreter& in, Cursor& c, bool& runs) {
   PutStops(in);
 }
 
-// Whether something comes back to a line: a loop, RETRY, a text that it executes, or a program that it has called and
-// that stands still. Their steps are compared and not looked at: those of other lines may be gone.
+// Returns true if something returns to the line: a loop, RETRY, a string that it executes, or a program that it
+// has called and that has stopped. Compares steps by address only, since those of other lines may no longer exist.
 bool IsComeBackTo(const Interpreter& in, const Line& line) {
   const auto isThere = [&line](const Step* step) {
     return step && line.prepared &&
@@ -88,24 +88,24 @@ bool IsComeBackTo(const Interpreter& in, const Line& line) {
   return false;
 }
 
-// Runs a compiled line that stands outside the program.
+// Runs a compiled line that isn't part of the program.
 void RunLine(Interpreter& in, std::string code) {
   const std::shared_ptr<Program> program = in.level->program;
   const auto line = std::make_shared<Line>(std::move(code), program.get());
   try {
     RunStatements(in, FirstStep(in, *line));
-  } catch (...) {  // it was part of a run that ends
+  } catch (...) {  // it belonged to a run that ends
     program->Retire(line);
     throw;
   }
   if (IsComeBackTo(in, *line)) return program->Retire(line);
-  // The next line's statements may lie where those of this one did.
+  // Statements of the next line may get the same addresses as those of this one.
   in.errors.attempt = {};
   in.errors.origin.reached = in.fileNames.lookedFor = nullptr;
   in.errors.adviceOf = -1;
 }
 
-// Lines that were typed or edited away may still be where something comes back to.
+// Frees lines that were typed or replaced, unless something may still return to them.
 void ForgetLines(Interpreter& in) {
   const Level& level = *in.level;
   const bool isIdle = !in.step && in.nestedRuns == 0;
@@ -113,14 +113,14 @@ void ForgetLines(Interpreter& in) {
     level.program->ForgetRetiredLines();
 }
 
-// Under "EX" a line typed while a called program stands still goes into the main program.
+// With parameter EX, a line that is typed while a called program has stopped goes into the main program.
 std::unique_ptr<Level>& LevelOfTypedLines(Interpreter& in) {
   std::unique_ptr<Level>* level = &in.level;
   while (in.parameters[param::kTypedLinesToMain] && (*level)->caller) level = &(*level)->caller;
   return *level;
 }
 
-// Puts a caller in the place of the running program as long as it lives.
+// Makes a caller the running program for the lifetime of this object.
 class LevelOnTop {
  public:
   LevelOnTop(Interpreter& in, std::unique_ptr<Level>& caller) : in_(in), place_(caller) {
@@ -145,8 +145,8 @@ bool StoreTypedLine(Interpreter& in, const std::string& code) {
   return StoreProgramLine(in, code);
 }
 
-// The line whose place is taken by a mere number, or by what makes no sense. While a program stands still both may have
-// been meant for its next question.
+// Returns the program line that is lost to a mere number, or to text that doesn't compile. While a
+// program has stopped, the user may have meant either as input for the program.
 std::string LineLostTo(Interpreter& in, const CompileResult& typed) {
   constexpr size_t kMereNumber = 3;
   const bool isMeant = typed.code.size() != kMereNumber && !typed.error;
@@ -218,7 +218,7 @@ static std::optional<Error> Try(Interpreter& in, std::string line, bool showsMis
   if (line[0] == '\'') line[0] = '`';
   if (PrepareSteps(in, line))
     line = "RUN";
-  else if (showsMistakes)  // typed
+  else if (showsMistakes)  // typed commands end single steps
     in.pending &= ~kPendingStep;
   const std::optional<Error> failed = CatchError(in, [&] { Execute(in, line, showsMistakes); });
   ForgetLines(in);
@@ -240,7 +240,7 @@ bool StoreProgramLine(Interpreter& in, std::string code) {
   RequireUnused(in, *in.level->program, {number, number});
   in.objects->OwnProgram();
   if (in.automaticLine) {
-    // An empty line ends AUTO; any other sets where it goes on.
+    // An empty line ends AUTO. Any other line sets where AUTO continues.
     bool ends = code.size() == 3 && number == in.automaticLine;
     in.automaticLine = ends ? 0 : NextAutomaticLine(in, number);
     if (ends) return true;

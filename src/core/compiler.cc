@@ -24,7 +24,7 @@ constexpr uint16_t kComma = SlotOf(Token::Comma), kColon = SlotOf(Token::Colon),
                    kLineNumber = SlotOf(Token::LineNumber), kInteger = SlotOf(Token::LitInteger),
                    kEndOfLine = SlotOf(Token::EndOfLine);
 
-// The compiler's tape: the source is read, the code written. What a piece of source is depends on
+// The compiler's tape: reads source text and writes code. How a piece of source is read depends on
 // what the grammar asks for: PRINT may be the statement, a variable or a label.
 class SourceTape {
  public:
@@ -47,7 +47,7 @@ class SourceTape {
     const Ahead& ahead = Look();
     return slot == ahead.slot || slot == ahead.also[0] || slot == ahead.also[1];
   }
-  // The one of these tokens that can stand here, or none.
+  // Returns the token of this set that can be next, or none.
   int Find(const uint64_t* set) {
     const Ahead& ahead = Look();
     for (uint16_t slot : {ahead.slot, ahead.also[0], ahead.also[1]})
@@ -85,7 +85,7 @@ class SourceTape {
     if (at_ == farthest_ && wantedKind) wantedKind_ = wantedKind;
   }
 
-  // Where no form went on, and why.
+  // The farthest place that any form has reached, and why it failed there.
   const char* Farthest() const {
     const char* at = farthest_;
     while (at < end_ && IsBlank(*at)) ++at;
@@ -106,19 +106,19 @@ class SourceTape {
   }
 
  private:
-  // What stands at the next place that is no blank.
+  // The next token after blanks.
   struct Ahead {
-    const char* from = nullptr;  // the place that was looked at
+    const char* from = nullptr;  // where the search began
     const char* start = nullptr;
     const char* end = nullptr;
     uint16_t slot = kNoToken;
-    uint16_t also[2] = {};  // what it can be read as, too
+    uint16_t also[2] = {};  // other ways to read it
     const Lexicon::Word* word = nullptr;
   };
   struct ScannedName {
     uint16_t slot = kNoToken;
-    const char* textEnd = nullptr;  // behind what belongs to the name
-    const char* end = nullptr;      // behind its $ or quote mark
+    const char* textEnd = nullptr;  // the end of the name itself
+    const char* end = nullptr;      // the end after its $ or quote mark
   };
 
   const Ahead& Look() {
@@ -129,7 +129,7 @@ class SourceTape {
   ScannedName ScanName(const char* at) const;
   void WriteName(uint16_t slot, const char* start, const char* end);
   void WriteShort(size_t value) { AppendBig<uint16_t>(code_, static_cast<uint16_t>(value)); }
-  // The length of what has been written since, into the two bytes left free for it.
+  // Writes the length of what follows `place` into the two bytes that were left free there.
   void WriteLengthAt(size_t place) {
     WriteBig<uint16_t>(&code_[place], static_cast<uint16_t>(code_.size() - place - 2));
   }
@@ -151,7 +151,7 @@ class SourceTape {
   const char* end_;
   const char* farthest_;
   Error error_ = Error::Syntax;
-  int wantedKind_ = 0;  // of the value that ends there, if it has another one
+  int wantedKind_ = 0;  // the kind that the value before it should have had; 0: no such error
   std::string& code_;
   Ahead ahead_;
 };
@@ -162,8 +162,8 @@ void SourceTape::Scan() {
   const char* at = at_;
   while (at < end_ && IsBlank(*at)) ++at;
   ahead_.start = ahead_.end = at;
-  // Lines from files and records end with a control character or the separator of fields. Any other sign, such as a
-  // dash out of a letter, means nothing: to end there would cut the rest off.
+  // Lines from files and records end with a control character or the field separator. Any other unknown
+  // character, such as a typographic dash, must not end the line: the rest would be lost without an error.
   if (at == end_ || static_cast<uint8_t>(*at) < 32 || *at == settings_.separator) {
     ahead_.slot = kEndOfLine;
     return;
@@ -184,8 +184,8 @@ void SourceTape::Scan() {
   ahead_.slot = found.word->slot;
   ahead_.end = found.end;
   switch (*at) {
-    // An option begins with its comma, yet where the grammar asks for a comma it is one. Only ERR=
-    // can stand nearly everywhere, and always wins.
+    // The token of an option includes its comma. But where the grammar asks for a comma, it is read
+    // as one. Only ERR= always wins, since it is allowed nearly everywhere.
     case ',':
       if (ahead_.slot != SlotOf(Token::OptErr)) ahead_.also[0] = kComma;
       break;
@@ -282,7 +282,7 @@ bool SourceTape::Match(uint16_t slot) {
   const Lexicon::Word* word = ahead.word;
   at_ = ahead.end;
   if (slot != ahead.slot) {
-    // AND( where AND is wanted: the parenthesis is a sign of its own.
+    // AND( where the grammar asks for AND: the parenthesis is a token of its own.
     word = word->shorter;
     while (at_[-1] != '(') --at_;
     --at_;
@@ -292,7 +292,7 @@ bool SourceTape::Match(uint16_t slot) {
   return true;
 }
 
-// A name as it stands, without asking whether it is a word of the language.
+// Reads a name, even if it is a word of the language.
 bool SourceTape::Name(uint16_t slot) {
   const char* start = at_;
   while (start < end_ && IsBlank(*start)) ++start;
@@ -310,7 +310,7 @@ bool SourceTape::Rest() {
   return true;
 }
 
-// Digits are taken as long as the number stays below 2^48: its high 16 bits must be below 3276.
+// Digits are added as long as the number stays below 2^48: its high 16 bits must be below 3276.
 bool SourceTape::Number() {
   const Ahead ahead = Look();
   if (ahead.slot != kInteger) return false;
@@ -364,7 +364,7 @@ bool SourceTape::ReadLineNumber() {
     number = number * 10 + *at - '0';
     if (number > 65000) return Reject(Error::LineNumber);
   }
-  // What the prompt's own commands name are no references of the program.
+  // Line numbers in commands of the prompt aren't references in the program.
   bool inLine = (code_[0] || code_[1]) && code_.size() > 2 && code_[2] != static_cast<char>(kComma);
   if (settings_.noLineNumbers && number && inLine) return Reject(Error::LineReference);
   code_ += static_cast<char>(kLineNumber);
@@ -388,7 +388,7 @@ bool SourceTape::ReadText() {
   return true;
 }
 
-// Pairs of digits with their length before them.
+// Reads pairs of hexadecimal digits, and writes their length before them.
 bool SourceTape::Digits() {
   const char* at = at_;
   size_t length = code_.size();
@@ -446,8 +446,8 @@ bool SourceTape::ReadBracketed() {
   return true;
 }
 
-// Appends the tokens of a line's text to its number. False when it has no form: the result then has
-// the error, and the place where it arose.
+// Appends the tokens of a line to its number. Returns false if the line doesn't compile: the result
+// then has the error and the place where it arose.
 bool CompileText(const Lexicon& lexicon, const CompileSettings& settings, std::string_view text,
                  CompileResult& result) {
   result.code.reserve(text.size() + text.size() / 2 + 16);

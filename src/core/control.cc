@@ -1,4 +1,4 @@
-// Running the frequent statements: assignment, conditions, jumps and loops.
+// Runs the frequent statements: assignments, conditions, jumps and loops.
 #include "core/control.h"
 
 #include <algorithm>
@@ -12,7 +12,7 @@
 
 namespace vlt {
 
-// Looks a place up once for each edition of the program.
+// Caches the target of a step for as long as the program isn't edited.
 template <class Find>
 static const Step* Cached(const Step& step, Find find) {
   uint32_t edition = step.line->program->Edition();
@@ -36,7 +36,7 @@ const Step* RunHandler(Interpreter& in, const Step& step) {
   in.outside += step.reachesOut;
   in.errors.branch = {};
   in.errors.clauses = step.code;
-  // Behind its word; a statement that begins with an operand has none.
+  // The cursor starts after the statement's word. A statement that begins with an operand has no word.
   int word = kTokenClasses[*step.code] & kStatementToken ? IsTokenPrefix(*step.code) ? 2 : 1
              : IsAt(step.code, Token::Handle)            ? 1
                                                          : 0;
@@ -128,7 +128,7 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
   } else {
     variable.flags |= kAssigned;
     const size_t before = variable.text.size();
-    variable.text.assign(value);  // A$=A$(P) moves within it
+    variable.text.assign(value);  // `value` may be a part of it: A$=A$(P)
     if (value.size() > before) CountGrowth(in, value.size(), value.size() - before);
   }
   return Following(in, step);
@@ -141,7 +141,7 @@ static void AppendTail(Interpreter& in, Variable& variable, std::string_view tai
   CountGrowth(in, variable.text.size(), tail.size());
 }
 
-// A$=A$+…: only what is new moves, so that a text may grow in many small steps.
+// A$=A$+…: copies only the new part, so that a string can grow in many small steps.
 static const Step* RunAppend(Interpreter& in, const Step& step) {
   Variable& variable = CellOf(in, step.name);
   if ((variable.flags & (kSlowStore | kSlowLoad)) || variable.accessMask || in.recordsRunCode)
@@ -151,7 +151,7 @@ static const Step* RunAppend(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-// The same where the program's own functions run before the string is stored, and may change the variable.
+// The same if functions of the program run before the string is stored, and may change the variable.
 static const Step* RunAppendResult(Interpreter& in, const Step& step) {
   auto isPlain = [](const Variable& variable) {
     return !(variable.flags & (kSlowStore | kSlowLoad | kProperty) & ~kHeld) &&
@@ -193,8 +193,8 @@ static const Step* RunAppendElement(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-// The first part of the value, if that is the variable or an element of it. Its `copy` tells whether program code may
-// change the variable before the value is stored.
+// Returns the first part of the value if it is the variable or an element of it. The node's `copy`
+// is true if program code may change the variable before the value is stored.
 template <class Node>
 static const Node* FirstPart(const Expression& value, uint32_t name) {
   auto* joined = dynamic_cast<const Joined*>(&value);
@@ -220,8 +220,8 @@ static CodePlace SkipBlock(Interpreter& in, CodePlace at) {
 
 static CodePlace SkipElse(Interpreter& in, CodePlace at);
 
-// Passes over one part of an IF without braces, inner ones with both of their parts: to its ELSE,
-// its END_IF or the end of the line.
+// Skips one part of an IF without braces, with both parts of any inner IF. Stops at its ELSE, its
+// END_IF or the end of the line.
 static CodePlace SkipPart(Interpreter& in, CodePlace at) {
   for (;;) {
     const uint8_t* end = at.line->End();
@@ -262,8 +262,8 @@ const Step* RunIf(Interpreter& in, const Step& step) {
   });
 }
 
-// Reached when the part before it has run. Another ELSE behind it belongs to an outer IF, whose first part
-// this was.
+// Reached after the part before the ELSE has run. If another ELSE follows, it belongs to an outer
+// IF, of which this was the first part.
 const Step* RunElse(Interpreter& in, const Step& step) {
   return Cached(step, [&] {
     CodePlace at = SkipElse(in, {step.line, step.code});
@@ -282,12 +282,12 @@ const Step* RunBlockEnd(Interpreter& in, const Step& step) {
   });
 }
 
-// FOR OBJECT and FOR EVENT belong to other statements.
+// FOR OBJECT and FOR EVENT are clauses of other statements.
 static bool IsClauseOfFor(Token next) {
   return next == Token::WordObject || next == Token::WordEvent;
 }
 
-// Where a block of the kind that `open` begins, begins (1) or ends (-1).
+// Returns 1 if a block of the kind that `open` begins starts at `at`, -1 if one ends there, otherwise 0.
 static int DepthChange(Token before, const uint8_t* at, const uint8_t* end, Token close,
                        Token open) {
   const Token token = TokenAt(at, end);
@@ -323,7 +323,7 @@ CodePlace FindBlockEnd(Interpreter& in, CodePlace at, Token close, Token open) {
 }
 
 bool HasAsManyEnds(Interpreter& in, const Program& program, Token close, Token open) {
-  constexpr int kFar = 1 << 30;  // no unreadable line ends a block there
+  constexpr int kFar = 1 << 30;  // so deep that no uncompiled line ends a block
   int depth = kFar;
   for (const auto& line : program.Lines()) {
     if (IsUnreadable(*line)) {
@@ -366,7 +366,7 @@ static CodePlace BlockEnd(Interpreter& in, const Step& step) {
   }
 }
 
-// Null where it opens none, or where that has no end.
+// Returns the step after the block that the statement opens. Null if it opens none, or if the block has no end.
 static const Step* BehindBlock(Interpreter& in, const Step& step) {
   constexpr Token kOpening[] = {Token::If, Token::Switch, Token::While, Token::For, Token::Select};
   if (std::ranges::find(kOpening, TokenAt(step.code, step.line->End())) == std::end(kOpening))
@@ -376,7 +376,7 @@ static const Step* BehindBlock(Interpreter& in, const Step& step) {
   return StepBehind(in, *end.line, end.code);
 }
 
-// Whether another round follows is decided there.
+// Returns true if the statement decides whether a loop of this kind continues. If it fails, *PROCEED leaves the loop.
 static bool EndsLoop(const Step& step, FrameKind kind) {
   const uint8_t* const end = step.line->End();
   switch (TokenAt(step.code, end)) {
@@ -395,11 +395,11 @@ const Step* GoBehind(Interpreter& in, const Step& step) {
   if (const Step* const behind = BehindBlock(in, step)) return behind;
   const auto& frames = in.level->frames;
   if (!frames.empty() && EndsLoop(step, frames.back().kind)) PopFrame(in);
-  // The step of an IF goes on inside it, that of a list of assignments with the next one.
+  // `next` isn't always the next statement: for an IF it is inside the IF, in a list of assignments the next of them.
   if (step.handler && step.next && !IsAt(step.end - 1, Token::Comma)) return step.next;
   Line& line = *step.line;
   const uint8_t* const behind = SkipStatement(step.code, line.End());
-  // A line that did not compile has no other statement.
+  // A line that didn't compile has no other statement.
   if (behind == step.code) return FirstStep(in, line.program->After(line));
   return StepAt(in, line, behind);
 }

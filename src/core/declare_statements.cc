@@ -12,7 +12,7 @@
 namespace vlt {
 namespace {
 
-// [n], [low:high], up to three of them; numeric arrays may have them in parentheses.
+// Reads [n] or [low:high], with up to three dimensions. Numeric arrays may have them in parentheses.
 Array Bounds(Interpreter& in, Cursor& c) {
   Array bounds;
   Token closing = c.Take() == Token::OpenSubscript ? Token::CloseSubscript : Token::CloseParen;
@@ -51,7 +51,8 @@ std::string Filling(Interpreter& in, Cursor& c) {
 void FillElements(Interpreter& in, Variable& variable, const std::string& filling) {
   std::vector<std::string>& texts = variable.array->texts;
   const int64_t bytes = static_cast<int64_t>(filling.size() * texts.size());
-  // The limit is looked at between statements. What passes it by itself must not be taken first.
+  // The memory limit is checked between statements. But a statement that exceeds it alone must fail
+  // before it takes the memory.
   if (bytes > in.memory.limit && !in.parameters[param::kNoMemoryLimit])
     RaiseError(in, Error::MemoryLimit);
   std::fill(texts.begin(), texts.end(), filling);
@@ -100,7 +101,7 @@ void LocalStatement(Interpreter& in, Cursor& c) {
     Value initial;
     bool hasValue = c.Accept(Token::Equal);
     if (hasValue) {
-      // The value may use the variable as it was outside.
+      // The value may use the outer variable of this name.
       initial = variable.kind == Kind::Text ? Value(in.scratch.Copy(c.Text())) : c.Any();
       if (initial.kind != variable.kind) RaiseError(in, Error::ValueKind);
     }
@@ -110,10 +111,10 @@ void LocalStatement(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-// Copies the elements whose subscripts exist in both arrays.
+// Moves the elements whose subscripts exist in both arrays.
 template <class T>
 void MoveElements(const Array& from, std::vector<T>& old, const Array& to, std::vector<T>& now) {
-  if (old.empty()) return;  // the other kind
+  if (old.empty()) return;  // of the other kind
   std::array<int32_t, 3> first, last;
   for (int d = 0; d < 3; ++d) {
     first[d] = std::max(from.lower[d], to.lower[d]);
@@ -128,13 +129,13 @@ void MoveElements(const Array& from, std::vector<T>& old, const Array& to, std::
         now[at(to, i, j, k)] = std::move(old[at(from, i, j, k)]);
 }
 
-// Where only the end of the first dimension moves, all elements keep their places in the array.
+// Returns true if only the end of the first dimension changes. Then all elements keep their places in the array.
 bool KeepsPlaces(const Array& array, const Array& bounds) {
   return array.lower == bounds.lower && array.sizes[1] == bounds.sizes[1] &&
          array.sizes[2] == bounds.sizes[2];
 }
 
-// Growing one by one costs no more than growing at once: the vector takes room ahead.
+// Growing an array one by one is as cheap as growing it at once, since the vector allocates ahead.
 template <class T>
 void Resize(std::vector<T>& elements, size_t count) {
   constexpr size_t kFewLeft = 4;
@@ -151,7 +152,7 @@ void ResizeArray(Interpreter& in, Variable& variable, const Array& bounds) {
     Resize(array.numbers, count);
   array.sizes = bounds.sizes;
   array.dimensions = bounds.dimensions;
-  // A[1]++ does not wait for its old place.
+  // Drops increments of elements that are due after the statement, as from A[1]++.
   GiveArray(in, variable, std::move(variable.array), true);
   if (added > 0) in.memory.Grow(in, added * static_cast<int64_t>(sizeof(Number)));
 }
@@ -176,7 +177,8 @@ void RedimStatement(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-// TRANSLATE A$,table[,base]: bytes by their place in the table, or entries of old byte, count, new bytes.
+// TRANSLATE A$,table[,base]. With a base, the table has the new bytes by position; without it,
+// entries of old byte, count, new bytes.
 void TranslateStatement(Interpreter& in, Cursor& c) {
   Place place = c.Target();
   if (!place.IsText()) RaiseError(in, Error::ValueKind);
@@ -228,19 +230,19 @@ void ClearListed(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-// All but the mark that belongs to their places.
+// Swaps everything but isUsed, which belongs to the variable's place in its table.
 void SwapValues(Variable& a, Variable& b) {
   std::swap(a, b);
   std::swap(a.isUsed, b.isUsed);
 }
 
-// Everything goes but what is listed: A keeps the variable, A{ALL} its elements.
+// CLEAR EXCEPT: clears everything that isn't listed. A keeps the variable, A{ALL} its elements.
 void KeepListed(Interpreter& in, Cursor& c) {
   struct Kept {
     Variable copy;
     bool whole;
   };
-  std::vector<std::pair<Variable*, bool>> listed;  // all are found before the first one moves
+  std::vector<std::pair<Variable*, bool>> listed;  // find all before the first one moves
   do {
     bool whole = false;
     Variable& variable = c.Name(&whole);
@@ -256,8 +258,8 @@ void KeepListed(Interpreter& in, Cursor& c) {
   }
   ClearVariables(in);
   in.objects->ClearProperties();
-  // Records first: their fields are in them. Backwards: of a variable that was listed twice, the first copy has the
-  // value.
+  // Records first, because their fields are in them. Backwards, because the first copy has the
+  // value if a variable is listed twice.
   std::ranges::stable_partition(kept, [](const Kept& each) { return each.copy.hasPoint; });
   for (auto last = kept.rbegin(); last != kept.rend(); ++last) {
     auto& [copy, whole] = *last;
@@ -271,7 +273,7 @@ void KeepListed(Interpreter& in, Cursor& c) {
   }
 }
 
-// At a prompt in the middle of a function or method its variables are in use.
+// At a prompt inside a function or method, its variables are in use.
 void RefuseInside(Interpreter& in) {
   if (in.level->functionDepth || PromptOf(in)) RaiseError(in, Error::InFunction);
 }

@@ -1,4 +1,4 @@
-// Statements that change the program's text as a whole, and the words that it is written with.
+// Statements that change the whole text of the program, or the words that it is written with.
 #include "base/text.h"
 #include "core/command_mode.h"
 #include "core/executed_text.h"
@@ -63,7 +63,7 @@ void DeleteStatement(Interpreter& in, Cursor& c) {
   program.Erase(program.IndexAt(range.first), program.IndexAt(range.last + 1));
 }
 
-// Where a line asks in a remark for a number that it cannot have, it is shown with the one it gets.
+// Shows lines that ask for a number in a remark but can't have it, with the number that they get.
 void ShowRefused(Interpreter& in, const RenumberedProgram& renumbered) {
   for (int number : renumbered.refused) {
     Line& line = in.level->program->LineAt(number);
@@ -104,7 +104,7 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
   const Step* standing = in.level->standing.Place(in);
   program.Replace(std::move(renumbered.lines));
   ShowRefused(in, renumbered);
-  // The program goes on where it was, now or with the next RUN.
+  // The program continues where it was, now or with the next RUN.
   auto moved = [&](const Line& line, const uint8_t* code) {
     Line& now = program.LineAt(renumbered.NumberOf(line.Number()));
     return StepBehind(in, now, now.Begin() + (code - line.Begin()));
@@ -152,7 +152,7 @@ void AliasStatement(Interpreter& in, Cursor& c) {
       } catch (const OsError&) {
       }
     }
-    // A table that is damaged must not leave the interpreter without words.
+    // If the table is damaged, the interpreter keeps its words.
     in.lexicon = std::make_shared<Lexicon>(file);
     return;
   }

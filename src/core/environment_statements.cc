@@ -1,4 +1,4 @@
-// Statements on what surrounds the program: folders, file-name prefixes, commands of the system, tracing.
+// Statements for the program's environment: folders, file-name prefixes, shell commands, tracing.
 #include "base/text.h"
 #include "core/code.h"
 #include "core/command_mode.h"
@@ -14,7 +14,7 @@
 namespace vlt {
 namespace {
 
-constexpr size_t kProgramPrefix = 10;  // the last one; the others are numbered
+constexpr size_t kProgramPrefix = 10;  // the last one; the others have numbers
 
 void ChdirStatement(Interpreter& in, Cursor& c) {
   std::string folder(c.Text());
@@ -52,7 +52,7 @@ void PrefixStatement(Interpreter& in, Cursor& c) {
   } while (c.Accept(Token::Comma));
 }
 
-// ENABLE and DISABLE: a prefix by number or letter.
+// ENABLE and DISABLE: a prefix by its number or letter.
 void SwitchPrefix(Interpreter& in, Cursor& c, bool on) {
   int number = DriveIndex(c);
   c.ErrClause();
@@ -62,7 +62,7 @@ void SwitchPrefix(Interpreter& in, Cursor& c, bool on) {
   prefix.enabled = on;
 }
 
-// SHELL, and a line that begins with a quoted command.
+// SHELL, and a line that begins with a command in quotes.
 void ShellStatement(Interpreter& in, Cursor& c) {
   HostPort::Command command;
   command.waits = c.At(Token::LitString) && IsAt(in.step->code, Token::LitString);
@@ -107,14 +107,14 @@ void EndTraceStatement(Interpreter& in, Cursor& c) {
     StopTracing(in);
 }
 
-// CACHE: how many blocks of keyed files are kept, as parameter BF says it too.
+// CACHE: the number of blocks of keyed files in the cache, like parameter BF.
 void CacheStatement(Interpreter& in, Cursor& c) {
   int32_t buffers = c.Integer(0, 100);
   c.ErrClause();
   if (!SetParameter(in, param::kSharedBuffers, buffers)) RaiseError(in, Error::Range);
 }
 
-// START: the interpreter begins afresh, with more memory or another program.
+// START: restarts the interpreter, with more memory or another program.
 void StartStatement(Interpreter& in, Cursor& c) {
   RefuseCommand(in);
   if (!PromptOf(in)) RequireNoFunction(in);

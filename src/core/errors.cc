@@ -1,4 +1,4 @@
-// Raising an error: decides where the program goes on before anything is unwound.
+// Raises errors: decides where the program continues before anything is unwound.
 #include <algorithm>
 
 #include "core/code.h"
@@ -17,7 +17,8 @@
 namespace vlt {
 namespace {
 
-// The line whose code is being evaluated: WEND works out the condition of its WHILE.
+// Returns the line whose code is being evaluated. That isn't always the running one: WEND evaluates
+// the condition of its WHILE.
 Line& EvaluatedLine(const Interpreter& in) {
   const std::vector<ControlFrame>& frames = in.level->frames;
   bool isWhile = in.step->run == RunWend && !frames.empty() && frames.back().back;
@@ -30,19 +31,19 @@ LineReference BranchBehind(Interpreter& in, const uint8_t* code) {
   if (!clause) return {};
   LineReference branch;
   const LastError last = in.errors;
-  // A branch to nowhere is none.
+  // A branch to a line that doesn't exist is ignored.
   if (CatchError(in, [&] { branch = Cursor(in, line, clause + 1).Reference(); }))
     static_cast<LastError&>(in.errors) = last;
   return branch;
 }
 
-// The target of an ERR=: the function's own, one of a function around it, or the statement's.
+// Returns the target of an ERR=: that of the function, of a function around it, or of the statement.
 LineReference FindBranch(Interpreter& in) {
   ErrorState& errors = in.errors;
   if (!in.step || !in.step->line) return {};
   const Line& line = EvaluatedLine(in);
   auto isInLine = [&](const uint8_t* code) { return code >= line.Begin() && code < line.End(); };
-  // Those of another line belong to the body of a user's function.
+  // Functions in another line belong to the body of a user function.
   auto function = std::find_if(errors.functions.rbegin(), errors.functions.rend(), isInLine);
   if (function != errors.functions.rend())
     if (LineReference branch = BranchBehind(in, *function)) return branch;
@@ -56,7 +57,7 @@ LineReference FindBranch(Interpreter& in) {
   throw Resume{};
 }
 
-// What the program did about it is done: what was said of this error belongs to no later one.
+// The program has handled the error, so later errors must not use its texts and causes.
 void Settle(Interpreter& in) {
   in.errors.systemErrorOf = in.errors.adviceOf = -1;
   in.errors.texts.Settle();
@@ -88,16 +89,16 @@ bool IsRetry(LineReference branch) {
   return branch.word == Token::Retry || branch.word == Token::Escape;
 }
 
-// Before it leaves the program or function that runs.
+// Call this before an error leaves the running program or function.
 void NoteOrigin(Interpreter& in) {
   in.channels->PassOnRetryState();
   if (!in.errors.CameUpTo(in.step))
     in.errors.origin = {in.level->program, in.CurrentLine(), in.errors.number};
 }
 
-// What stopped the statement is served first; then it runs again. Returns when it does not.
+// Runs the statement again after an interruption, or while something is busy. Returns if it isn't retried.
 void RunAgain(Interpreter& in, Error error) {
-  // The program may end with its terminal. Once it is to end, whatever fails has been cut short by that.
+  // The program may end with its terminal. Once the process is to end, that is the cause of every failure.
   if (error == Error::TerminalLost || EndRequested()) TakeSignals(in);
   const bool isStopped = error == Error::Interrupted || error == Error::TerminalLost;
   if (in.pending & kPendingStop || (isStopped && in.interrupts)) {
@@ -110,7 +111,7 @@ void RunAgain(Interpreter& in, Error error) {
   in.errors.attempt.EndWaiting();
 }
 
-// What is known of another error than this one goes.
+// Drops what is known of other errors.
 void SetNumber(Interpreter& in, Error error) {
   const int number = static_cast<int>(error);
   in.errors.number = number;
@@ -119,7 +120,8 @@ void SetNumber(Interpreter& in, Error error) {
     in.errors.file = in.fileNames.lookedFor == in.step ? in.fileNames.lastPath : std::string();
 }
 
-// Nothing in the program takes the error: people will read of it, or whoever has called the program.
+// Nothing in the program handles the error, so users, or a program that has called this one, will
+// see it. Only now is it worth collecting a hint.
 void CompleteAdvice(Interpreter& in, Error error) {
   const LastError& last = in.errors;
   if (last.CameUpTo(in.step) || (last.adviceOf == last.number && last.adviceAt == in.step)) return;
@@ -127,8 +129,8 @@ void CompleteAdvice(Interpreter& in, Error error) {
     Advise(in, error, std::move(advice));
 }
 
-// Whether it begins the statement anew, and whatever stands in front of it in its line. The label may have a line of its
-// own above.
+// Returns true if the branch leads back to the beginning of the statement, or of its line. The
+// label may be in a line of its own above.
 bool LeadsBack(Interpreter& in, LineReference branch) {
   if (!branch || IsRetry(branch)) return static_cast<bool>(branch);
   const bool isPlace = branch.word == Token::None || branch.word == Token::WordSame;
@@ -141,7 +143,7 @@ bool LeadsBack(Interpreter& in, LineReference branch) {
   return line == in.step->line;
 }
 
-// SETERR. Returns where there is none, and for an error in the handler itself.
+// SETERR. Returns if there is no handler, and for an error in the handler itself.
 void GoToHandler(Interpreter& in, bool isFinal) {
   ErrorHandling& errors = in.level->errors;
   if (!errors.handler || errors.inHandler || (isFinal && LeadsBack(in, errors.handler))) return;
@@ -153,8 +155,8 @@ void GoToHandler(Interpreter& in, bool isFinal) {
   ResumeAt(in, FindTarget(in, errors.handler));
 }
 
-// Returns when the error goes on in whoever called what runs. A final one would come again at once, for ever: it does
-// not lead back to the statement.
+// Returns if the error continues in the caller of the running code. A final error would be raised
+// again at once, forever, so it ignores branches that lead back to the statement.
 void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
   if (in.errors.traps > 0) throw TrappedError{error};
 
@@ -173,7 +175,7 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
 
   if (in.IsRunningProgram()) {
     in.errors.line = in.CurrentLine();
-    // An ERR= of the CALL leaves ERR("Program") and ERR("Stno") as they were recorded where the error arose.
+    // An ERR= of the CALL keeps ERR("Program") and ERR("Stno") from where the error arose.
     if (!branch || !in.errors.CameUpTo(in.step)) SnapshotError(in);
     if (branch) {
       Settle(in);
@@ -205,7 +207,7 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
     const bool isFirst = static_cast<int>(error) == number;
     NoteOrigin(in);
     if (isFirst && in.objects->LeaveWithError(error)) {
-      in.errors.attempt.at = {};  // that of the statement in there
+      in.errors.attempt.at = {};  // left over from the statement in the called program
       ReachStatement(in, error);
       return;
     }
@@ -224,11 +226,13 @@ void RaiseHere(Interpreter& in, Error error, bool isFinal = false) {
 }  // namespace
 
 void RaiseError(Interpreter& in, Error error) {
-  for (;;) RaiseHere(in, error);  // there may be more callers than the C++ stack has room for
+  // There may be more callers than the C++ stack has room for.
+  for (;;) RaiseHere(in, error);
 }
 
 void RaiseEndOfInput(Interpreter& in) {
-  for (;;) RaiseHere(in, Error::EndOfFile, true);  // nor is a program called anew that has asked
+  // In callers, a branch must not lead back either: the program that reads would be called again.
+  for (;;) RaiseHere(in, Error::EndOfFile, true);
 }
 
 void BranchWithError(Interpreter& in, Error error, LineReference branch) {
@@ -290,7 +294,7 @@ void RaiseOnlyInProgram(Interpreter& in) {
 }
 
 void RaiseMissingLabel(Interpreter& in, std::string_view label) {
-  in.errors.texts.ForgetOwn();  // that of another label
+  in.errors.texts.ForgetOwn();  // from another label
   RaiseErrorSaying(in, Error::NoLine,
                    ErrorText(in, static_cast<int>(Error::NoLine)) + ": " + std::string(label));
 }
@@ -308,7 +312,7 @@ Error NoteSystemError(Interpreter& in, int number) {
   return error;
 }
 
-// A missing right has the number of a file in use. People are told which of the two it is.
+// A missing permission has the same error number as a file in use. The hint tells users which it is.
 Error NoteSystemError(Interpreter& in, const OsError& system) {
   Error error = NoteSystemError(in, system.number);
   if (!system.advice.empty()) {
@@ -328,7 +332,7 @@ Error NoteSystemError(Interpreter& in, const OsError& system) {
 void RaiseSystemError(Interpreter& in, int number) {
   Error error = NoteSystemError(in, number);
   if (number == kOsTooManyFiles && in.errors.traps == 0) {
-    // The first time in an OPEN may be chance.
+    // The first time in an OPEN may be a coincidence.
     bool again = !IsAt(in.step->code, Token::Open) || in.errors.ranOutOfFiles;
     in.errors.ranOutOfFiles = true;
     if (again) {
@@ -355,9 +359,10 @@ void RaiseFileExists(Interpreter& in) {
 }
 
 void SnapshotError(Interpreter& in) {
-  // Somebody may keep the one before, to give it back.
+  // Other code may keep the previous one, to restore it. Otherwise it is reused, and its strings keep their memory:
+  // many programs read records that don't exist.
   if (in.errors.info.use_count() != 1) in.errors.info = std::make_shared<ErrorInfo>();
-  ErrorInfo& info = *in.errors.info;  // whose texts keep their memory: reads that miss are common
+  ErrorInfo& info = *in.errors.info;
   info.number = in.errors.number;
   info.system = in.errors.systemError + static_cast<int>(Error::SystemBase);
   info.line = in.CurrentLine();

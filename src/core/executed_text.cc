@@ -6,12 +6,12 @@
 namespace vlt {
 namespace {
 
-constexpr int kMostTexts = 100;  // within each other
+constexpr int kMostTexts = 100;  // nested
 
-// A text may be left before its end, by an error or with the whole program. It may be freed when the
-// next one begins, unless that one runs inside it.
+// Frees strings that were left before their end, by an error or with the whole program. A string
+// that runs the new one inside it stays.
 void ForgetLeftTexts(Interpreter& in) {
-  if (in.nestedRuns && !in.IsInsideProgram()) return;  // a text may have stopped for this prompt
+  if (in.nestedRuns && !in.IsInsideProgram()) return;  // a string may have stopped for this prompt
   std::vector<std::unique_ptr<Line>>& texts = in.level->texts;
   while (!texts.empty() && texts.back()->executed->run >= in.nestedRuns &&
          texts.back().get() != in.step->line)

@@ -88,9 +88,9 @@ Place ElementInHand::Locate(Interpreter& in) const {
   return {&CellOf(in, name), static_cast<int64_t>(index)};
 }
 
-// Parts of texts.
+// Parts of strings.
 
-// CHR$(65) is a part of the text CHR$, but nobody means that.
+// CHR$(65) is a part of the variable CHR$, but the user means a function of another language.
 static std::string FaultOfPart(Interpreter& in, const Expression& whole, size_t size, int64_t from,
                                const std::optional<WholeNumber>& length, int64_t count) {
   if (auto* variable = dynamic_cast<const TextVariable*>(&whole); variable && size == 0) {
@@ -192,8 +192,8 @@ vlt::Number TextComparison::AsNumber(Interpreter& in) const {
 
 namespace {
 
-// One operator over two operands, each read by its own small class, so that the compiler folds them
-// into one function.
+// A binary operator. Each operand is read by a small class of its own, so that the compiler inlines
+// everything into one function.
 struct AnyOperand {
   ExpressionPtr node;
   vlt::Number Get(Interpreter& in) const { return node->AsNumber(in); }
@@ -300,7 +300,7 @@ ExpressionPtr MakeBinary(Token op, ExpressionPtr left, ExpressionPtr right) {
 
 namespace {
 
-// AND and OR work strictly from left to right; what no longer matters is not evaluated.
+// AND and OR are evaluated strictly from left to right. Evaluation stops as soon as the result is certain.
 template <bool isAnd>
 struct Logical final : NumberNode {
   Logical(ExpressionPtr l, ExpressionPtr r) : left(std::move(l)), right(std::move(r)) {}
@@ -329,8 +329,8 @@ Value SystemVariable::Evaluate(Interpreter& in) const {
 Value FunctionCall::Evaluate(Interpreter& in) const {
   if (!entry.handler) RaiseError(in, Error::NotAvailable);
   in.outside += reachesOut;
-  // An error inside looks for an ERR= among these arguments first. Whoever catches it takes the
-  // entry away.
+  // An error inside the function looks for an ERR= among these arguments first. The code that
+  // catches it removes the entry.
   in.errors.functions.push_back(arguments);
   Cursor c(in, line, arguments);
   Value value = entry.handler(in, c);

@@ -1,4 +1,4 @@
-// Makes expression trees from token code.
+// Builds expression trees from token code.
 #include <algorithm>
 
 #include "base/bytes.h"
@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-// 0 for what is no binary operator; AND, OR and LIKE have rules of their own.
+// Returns 0 for anything but a binary operator. AND, OR and LIKE have rules of their own.
 int Precedence(uint8_t byte) {
   Token token = static_cast<Token>(byte);
   if (token >= Token::Equal && token <= Token::Less) return 1;
@@ -50,8 +50,8 @@ class Parser {
   }
 
  private:
-  // The loops keep to the rules of the language: strings are joined and compared before anything
-  // else, every level works from left to right, and so do AND and OR.
+  // These loops implement the rules of the language: strings are joined and compared before anything
+  // else; operators of the same precedence are evaluated from left to right, and so are AND and OR.
   ExpressionPtr Full(ExpressionPtr first = nullptr) {
     ExpressionPtr left = Operators(0, std::move(first));
     while (At(Token::And) || At(Token::Or)) {
@@ -75,8 +75,8 @@ class Parser {
     return left;
   }
 
-  // An operand whose kind only its evaluation tells: what follows is read both ways. Both readings
-  // take the same tokens, to the end of the comparison or sum at this level.
+  // If only the evaluation shows the kind of an operand, what follows is parsed for both kinds.
+  // Both readings consume the same tokens, up to the end of the comparison or sum at this level.
   ExpressionPtr Either(ExpressionPtr operand, int level) {
     const uint8_t* start = p;
     ExpressionPtr text;
@@ -106,7 +106,7 @@ class Parser {
     return joined;
   }
 
-  // A string operand with its joins, comparison or pattern.
+  // A string operand with everything that is joined to it, and its comparison or pattern.
   ExpressionPtr Compared(ExpressionPtr first) {
     if (first->kind != Kind::Text) return first;
     ExpressionPtr left = WithJoins(std::move(first));
@@ -249,7 +249,7 @@ class Parser {
     return std::make_unique<NumberVariable>(name);
   }
 
-  // handle'member{'member}: only the objects understand the members.
+  // handle'member{'member}: only the module of the objects knows the members.
   ExpressionPtr Member() {
     const uint8_t* start = p;
     p = SkipOperand(start - 1, end);
@@ -278,7 +278,7 @@ class Parser {
     if (!At(token)) Fail(Error::Code);
     ++p;
   }
-  // X++, --X: 1 or -1, or 0 without one.
+  // Returns 1 for X++ and ++X, -1 for X-- and --X, otherwise 0.
   int TakeIncrement() {
     Token token = TokenAt(p, end);
     if (token != Token::Increment && token != Token::Decrement) return 0;

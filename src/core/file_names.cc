@@ -19,7 +19,7 @@ constexpr size_t kShortName = 12;
 FileName::FileName(Interpreter& in, std::string_view typed) : in_(in) {
   const size_t length = TrimRight(typed).size();
   if (length == 0 || length > kLongestName) Fail(Error::FileName);
-  std::string name(typed);  // a file that somebody has sent may really have blanks at its end
+  std::string name(typed);  // with blanks at its end, which the name of an existing file may have
   in.channels->TranslateFileName(name, openOptions_);
   name.resize(TrimRight(name).size());
   special_ = TakeSpecialName(name);
@@ -120,7 +120,7 @@ bool FileName::Next() {
   return true;
 }
 
-// One entry may name several places, with blanks between them.
+// An entry may contain several places, separated by blanks.
 bool FileName::NextInPrefixes() {
   const auto& prefixes = in_.fileNames.prefixes;
   for (; prefix_ < prefixes.size(); ++prefix_, position_ = 0) {
@@ -139,9 +139,9 @@ bool FileName::NextInPrefixes() {
   return false;
 }
 
-// Cuts the next piece off a prefix entry and puts the name into it. Quotes keep blanks together.
-// "*" is where the name goes (else it goes to the end), and leaves out names with path marks; "**"
-// takes those too. "=" is the name's next character. False when the piece has no use for this name.
+// Takes the next place from a prefix entry and inserts the name. Quotes keep blanks together. "*" marks
+// where the name goes (by default, the end), and excludes names with path marks; "**" accepts these,
+// too. "=" is the name's next character. Returns false if the place can't be used for this name.
 bool FileName::TakePiece(std::string_view& entry, std::string& place) const {
   entry = TrimLeft(entry);
   place.clear();

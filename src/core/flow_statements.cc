@@ -1,4 +1,4 @@
-// Statements that send control elsewhere, end a run, or say what errors and interrupts do.
+// Statements that jump, end a run, or set how errors and interrupts are handled.
 #include "core/code.h"
 #include "core/command_mode.h"
 #include "core/control.h"
@@ -14,7 +14,7 @@
 namespace vlt {
 namespace {
 
-// ON n GOTO / GOSUB: 0 and below take the first target, too large a number the last.
+// ON n GOTO and ON n GOSUB: 0 and below choose the first target, a number that is too large the last.
 void OnStatement(Interpreter& in, Cursor& c) {
   int32_t n = std::max(c.Integer(), 0);
   bool isCall = c.Take() == Token::Gosub;
@@ -31,7 +31,7 @@ void OnStatement(Interpreter& in, Cursor& c) {
   Goto(in, reference);
 }
 
-// Drops the innermost call or loop, with the SWITCH blocks above it.
+// Leaves the innermost subroutine or loop, with the SWITCH blocks inside it.
 void DropFrame(Interpreter& in) {
   if (in.level->frames.empty()) RaiseError(in, Error::Structure);
   if (in.level->frames.back().kind == FrameKind::Function) RaiseError(in, Error::InFunction);
@@ -58,7 +58,7 @@ void RetryStatement(Interpreter& in, Cursor&) {
   in.jump = errors.retry;
 }
 
-// END closes a WITH, leaves a called program, or ends the run.
+// END ends a WITH, a called program, or the run.
 void EndStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::With)) {
     if (in.level->outerWith.empty()) RaiseError(in, Error::Structure);
@@ -98,11 +98,11 @@ void RunStatement(Interpreter& in, Cursor& c) {
   if (in.debugging->resumes) in.debugging->resumes();
   if (in.debugging->valuesStand) in.debugging->valuesStand(begins);
   if (!isNamed && c.InLine().executed && in.IsInsideProgram()) {
-    in.jump = c.InLine().executed->behind;  // the program runs already
+    in.jump = c.InLine().executed->behind;  // the program is running already
     return;
   }
   Level& level = *in.level;
-  // Before a stop is put there, since it stands there already.
+  // Look this up before PutStops: a stop at the line where the program has stopped must not stop it again.
   const Step* start = level.standing.Next(in);
   PutStops(in, *level.program);
   if (start) level.standing.MoveTo(start);
@@ -157,7 +157,7 @@ void SetEscapeStatement(Interpreter& in, Cursor& c) {
   }
 }
 
-// Stops where the program stands, or raises an error by its number.
+// Stops the program here, or raises an error by its number.
 void EscapeStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::On))
     in.interruptSettings.noStops = false;
@@ -169,7 +169,7 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
   }
   if (in.interruptSettings.noStops) return;
   RefuseCommand(in);
-  if (!in.IsInsideProgram()) {  // typed: the program stands already
+  if (!in.IsInsideProgram()) {  // typed: the program has stopped already
     if (const Step* next = in.level->standing.Next(in))
       in.host->ShowLine(ShownLine(in, *next->line), false);
     return;

@@ -45,7 +45,7 @@ constexpr std::string_view kLoops = "loops are WHILE ... WEND and REPEAT ... UNT
                                "errors lead to a label: ERR=label in the statement, or "
                                "SETERR label",
                            kClasses = "classes begin with DEF CLASS \"Name\" and end with END_DEF";
-// Functions. As the name of a variable each is as good as any other.
+// Functions. Their names are fine for variables.
 constexpr ForeignWord kForeignFunctions[] = {
     {"INP", kMemory},
     {"USR", kMemory},
@@ -182,7 +182,7 @@ constexpr ForeignWord kForeignWords[] = {
     {"HELP", "QUIT leaves the prompt, docs/language.md has every word"},
 };
 
-// Where they begin a statement. Elsewhere a variable may have such a name.
+// Words that begin a statement. Elsewhere, a variable may have such a name.
 constexpr ForeignWord kForeignStatements[] = {
     {"LINE", "a line is typed by INPUT \"Name: \",A$, and read from a file by READ (1)A$"},
     {"DEFINT", kKinds},
@@ -236,7 +236,7 @@ constexpr ForeignWord kForeignStatements[] = {
     {"FIELD", kRecords},
 };
 
-// They have a value there. Here they are variables like others.
+// Names that have a value in other languages. Here they are ordinary variables.
 constexpr ForeignWord kForeignValues[] = {
     {"DATE$", "today is DTE(0)"},
     {"TIME$", "the time is DTE(0:\"%Hz:%mz\")"},
@@ -256,7 +256,7 @@ constexpr ForeignWord kForeignValues[] = {
     {"PI", "it is 3.14159265, behind PRECISION 8"},
 };
 
-// The first one that compiles is said. $1 is what stood in the first parentheses.
+// The first translation that compiles is shown. $1 is the text of the first group.
 constexpr ForeignSyntax kHabits[] = {
     {R"(^(?://|\\/|#)(.*)$)", "!$1", "Remarks begin with !"},
     {R"(^(?!(?:PRINT|INPUT|\?) *')(.*[^ ,+=(<>]) ?'(.*)$)", "$1 !$2", "Remarks begin with !"},

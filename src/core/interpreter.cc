@@ -26,7 +26,7 @@ Interpreter::Interpreter()
 }
 
 Interpreter::~Interpreter() {
-  level.reset();  // open loops tell the rooms of their files, and those go next
+  level.reset();  // first: open loops still report to the modules, which end next
 }
 
 namespace {
@@ -95,7 +95,7 @@ void Memory::Look(Interpreter& in) {
   if (size < sizeCounted_ + mayGrow_) return;
   sizeCounted_ = size;
   const int64_t counted = CountMemory(in);
-  // Counted is what programs are told, and that can grow faster than the process.
+  // `counted` is what programs see, and can grow faster than the process.
   mayGrow_ = std::max(limit / 10, (limit - counted) / 2);
   if (counted > limit && !in.parameters[param::kNoMemoryLimit]) in.Request(kPendingMemory);
 }
@@ -131,7 +131,7 @@ int64_t CountTables(const VariableTables& tables) {
   return CountTable(tables.numbers) + CountTable(tables.texts);
 }
 
-// What a program takes by being called, and by the loops and calls that are open in it.
+// Returns the memory taken by a call, with the loops and subroutines that are open in it.
 int64_t CountCall(const Level& level) {
   if (!level.caller) return 0;
   return static_cast<int64_t>(sizeof(Level) + level.cells.capacity() * sizeof(Variable*) +
@@ -142,7 +142,7 @@ int64_t CountCall(const Level& level) {
 
 int64_t CountMemory(const Interpreter& in) {
   int64_t bytes = CountTables(in.globals);
-  const VariableTables* shared = nullptr;  // with the level on top
+  const VariableTables* shared = nullptr;  // with the level above
   for (const Level* level = in.level.get(); level; level = level->caller.get()) {
     if (level->variables.get() != shared) bytes += CountTables(*level->variables);
     shared = level->variables.get();
