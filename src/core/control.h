@@ -46,7 +46,6 @@ void IncrementStatement(Interpreter& in, Cursor& c);
 // change a variable whose string is in use.
 bool MayRunCode(const uint8_t* from, const uint8_t* end);
 
-// A place in a program's code.
 struct CodePlace {
   Line* line;
   const uint8_t* code;

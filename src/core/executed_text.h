@@ -25,7 +25,6 @@ const Step* StartText(Interpreter& in, std::string_view text, const Step* behind
 // itself shows at most the name of the variable that contains the string.
 void AdviseOfText(Interpreter& in, Error error, std::string_view text);
 
-// The end of a string.
 const Step* RunTextEnd(Interpreter& in, const Step& step);
 
 // Runs a step in a string. If it jumps into the program, the jump happens after the rest of the string has run.

@@ -28,7 +28,6 @@ inline vlt::Number NumberIn(const Variable& variable) {
   return {variable.number.mantissa, variable.number.scale};
 }
 
-// Both raise Error::Subscript, with a hint that shows what would be right.
 [[noreturn]] void RaiseNoElements(Interpreter& in, const Variable& variable);
 [[noreturn]] void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array,
                                  size_t dimension, int64_t subscript);

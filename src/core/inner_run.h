@@ -8,7 +8,6 @@
 
 namespace vlt {
 
-// State of the evaluator.
 class EvaluatorGuard {
  public:
   explicit EvaluatorGuard(Interpreter& i)

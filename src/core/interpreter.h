@@ -191,7 +191,6 @@ class Memory {
 };
 int64_t CountMemory(const Interpreter& in);
 
-// How the interpreter was started.
 struct StartUp {
   std::string interpreter;             // its own program file, as it was called
   std::vector<std::string> words;      // the whole command line after it
@@ -317,7 +316,6 @@ std::string WithCallNumbers(const Interpreter& in, std::string_view text, int co
 [[noreturn]] void RaiseErrorWithHint(Interpreter& in, Error error, std::string advice);
 // Sets the hint for an error that other code may raise in this statement, without knowing its cause.
 void Advise(Interpreter& in, Error error, std::string advice);
-// For statements that work only in a line of a program.
 [[noreturn]] void RaiseOnlyInProgram(Interpreter& in);
 inline void RequireProgram(Interpreter& in) {
   if (!in.IsRunningProgram()) RaiseOnlyInProgram(in);
@@ -453,7 +451,6 @@ void RefreshCells(Interpreter& in);
 
 std::string_view NumberText(Interpreter& in, vlt::Number x);  // the plain form, in in.scratch
 
-// Errors for unsuitable values, with the value in the hint.
 [[noreturn]] void RaiseMaskMismatch(Interpreter& in, std::string_view value, std::string_view mask);
 [[noreturn]] void RaiseNoNumber(Interpreter& in, std::string_view text);
 
