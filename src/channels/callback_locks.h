@@ -1,25 +1,28 @@
-// What a program keeps from the visitors who come in its midst (platform/callback_scheduler.h): the record that it has extracted,
-// and its transaction. What a visitor leaves when he goes is nobody's.
+// Locks against callbacks: keeps the record that a program has locked by EXTRACT, and its transaction, from callbacks
+// that interrupt the program (platform/callback_scheduler.h). What a callback leaves locked or open when it ends
+// belongs to nobody.
 #pragma once
 
 #include "channels/channel.h"
 
 namespace vlt {
 
-// By EXTRACT or WRITE LOCK: whose code is running has the record now.
+// Call this when EXTRACT or WRITE LOCK has locked a record. The lock belongs to the running callback, or to the program
+// itself.
 void OnRecordLocked(Channel& channel);
-// The record is free. Somebody may stand outside for just that.
+// Unlocks the channel's record. Callbacks that were held back for it can run then.
 void OnRecordUnlocked(Channel& channel);
-// A program that this visitor has interrupted has the channel's record. EXTRACT doesn't give it to him, and waiting
-// would not help.
+// Returns true if the channel's record is locked by code that the running callback has interrupted, on this machine or
+// on that of the caller. EXTRACT doesn't give the record to the callback, and waiting would not help.
 bool IsHeldForProgram(const Channel& channel);
 
-// What the port is asked for whoever wants to come in.
+// For the functions of ChannelPort with these names
 bool HoldsRecord(Interpreter& in, int who);
 void KeepNobodyOut(Interpreter& in);
 
-// Before a change that would go into an open transaction. Of that of a program a stranger is no part: he gets an
-// answer, and RESTORE would make it untrue.
+// Call this before a change that would become a part of the open transaction. Raises Error::Busy if the transaction
+// belongs to interrupted code, and the running callback serves another program or client without being awaited
+// (CallbackScheduler::IsUnsolicited): that one gets an answer, which TRANSACTION RESTORE would make untrue.
 void CheckJoining(Interpreter& in);
 
 }  // namespace vlt

@@ -1,14 +1,15 @@
-// Where SELECT loops stand in their files.
+// Positions of SELECT loops in their files.
 //
 // A channel has a single position, and whatever the body of a loop does on the channel moves it. So each loop has a
 // position of its own, after the record that it got last:
 // - A WRITE, a REMOVE, another loop, and a READ of that same record leave it there.
 // - A READ of another record in the body takes the loop along, so that programs can read on or skip a group. A READ in
 //   the condition, or in a function or trigger that runs while the loop fetches a record, doesn't.
-// - The loop passes over a record that the program moves ahead, through any channel, while the loop stands at it. It also
-//   passes over those that its own channel has added since the loop began.
+// - The loop skips a record that the program moves ahead, through any channel, while the loop stands at it. It also
+//   skips those that its own channel has added since the loop began.
 //
-// Usually the channel still stands where the loop does. Only when something else moves it, the loop gets a way back.
+// Usually the channel still stands where the loop does. Only if something else moves it, the loop gets a function that
+// restores its position.
 #pragma once
 
 #include <cstdint>
@@ -24,9 +25,9 @@ namespace vlt {
 
 struct LoopPlace {
   PositionRestorer
-      back;  // leads the channel to the loop's position; empty while the channel stands there
-  // The record at which the loop stands, by its first key, and its place in the order of the loop's key. Known as soon as
-  // something may move the channel or change the file.
+      back;  // moves the channel to the loop's position; empty while the channel stands there
+  // First key of the record at which the loop stands, and the record's place in the order of the loop's key. Known as
+  // soon as something may move the channel or change the file.
   std::string record, place;
   // The record that the loop got last, if a READ in the body has taken the loop to another one.
   std::string left;
@@ -44,7 +45,7 @@ struct LoopPosition : LoopPlace {
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
 
-  // Records to pass over, by their first keys. What a transaction has changed in the set is noted until its end.
+  // Records to skip, by their first keys. Changes to this set within a transaction are recorded until its end.
   TextSet done;
   struct Change {
     std::string record;
@@ -52,19 +53,19 @@ struct LoopPosition : LoopPlace {
   };
   std::vector<Change> changes;
 
-  // Nothing has changed its position, or what it passes over.
+  // Returns true if nothing has changed its position, or the records that it skips.
   bool IsUndisturbed() const { return hasBegun && !back && left.empty() && done.IsEmpty(); }
 };
 
-// What the machine that has the file is told with each request.
+// Sent with each request to the machine that has the file.
 struct LoopsOfPartner {
   int count = 0;  // of the loops that are open on the channel
-  int key = 0;    // of the innermost one
+  int key = 0;    // of the innermost loop
   bool isFetching = false;
-  bool reads = false;   // the request is that loop's own
-  bool begins = false;  // and its first one
+  bool reads = false;   // the request is made by that loop,
+  bool begins = false;  // and is its first one
 
-  template <class Fields>  // devices/remote/fields.h: one that writes or one that reads
+  template <class Fields>  // FieldWriter or FieldReader (devices/remote/fields.h)
   void Describe(Fields& f) {
     f.Short(count);
     f.Short(key);
@@ -74,31 +75,34 @@ struct LoopsOfPartner {
 
 class LoopPositions {
  public:
-  // The loop is over when the caller releases its position.
+  // Returns the position of a new loop. The loop is over when the caller releases it.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
 
   LoopsOfPartner Describe(const Channel& channel, const Request& request) const;
-  // Opens and closes the channel's loops accordingly. Returns the Request::loop.
+  // Opens and closes loops on the channel, as the machine that sends the request has them. Returns the Request::loop.
   uint32_t Take(Channel& channel, const LoopsOfPartner& loops);
 
-  // Before a loop reads: leads the channel to the loop's position.
+  // Call this before a loop reads. Moves the channel to the loop's position.
   void Resume(Channel& channel, const Request& request) {
     if (request.loop != 0) GoToLoop(channel, request);
   }
-  // The running statement has failed. If it is retried, this way takes the channel back, and the loops with it.
+  // Returns a function for the retry of a failed statement: it calls `back`, which moves the channel back, and restores
+  // the positions of the channel's loops.
   PositionRestorer WithLoops(const Channel& channel, PositionRestorer back) const;
 
-  // A read by a statement or, with Request::loop, by a loop.
+  // Reads for a statement or, with Request::loop, for a loop.
   Answer Read(Channel& channel, const Request& request, std::string_view& record);
-  // The channel moves on after a READ, as by POSITION=.
+  // Call this after a READ has moved the channel further, as by POSITION=. The loop in whose body it stands goes along.
   void TakeAlong(const Channel& channel);
 
-  // Before something else than a READ moves the channel: a function, or IND= ahead of the statement's own work.
+  // Call this before something other than a READ moves the channel: a function, or IND= before the statement's own
+  // work.
   void BeforeMove(Channel& channel) {
     if (!open_.empty()) [[unlikely]]
       NoteBeforeMove(channel);
   }
-  // Around each WRITE and REMOVE. Those that fail leave all loops where they are.
+  // Call these around each WRITE and REMOVE, the second one only after success: those that fail leave all loops where
+  // they are.
   void BeforeChange(Channel& channel) {
     if (!open_.empty()) [[unlikely]]
       NoteBeforeChange(channel);
@@ -112,11 +116,11 @@ class LoopPositions {
       KeepPlaces(channel, nullptr, {});
   }
 
-  // At the end of a transaction
+  // Call these at the end of a transaction.
   void Commit();
   void RollBack();
 
-  // Leads the channel to the loop's position if something else has moved it.
+  // Moves the channel to the loop's position if something else has moved it away.
   void GoBack(Channel& channel, LoopPosition& loop);
 
  private:
@@ -134,7 +138,7 @@ class LoopPositions {
   bool StandsOther(const Channel& channel, const LoopPosition* mover) const;
   void KeepPlaces(Channel& channel, const LoopPosition* mover, PositionRestorer back);
 
-  std::vector<std::shared_ptr<LoopPosition>> open_;  // the innermost one last
+  std::vector<std::shared_ptr<LoopPosition>> open_;  // the innermost loop last
   uint32_t lastNumber_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// Where a statement has found its channels, in case it is retried.
+// Saved positions: where a statement has found its channels, in case it is retried.
 //
 // A statement that fails may be retried (side_effects.h). Then its channels go back to where it found them, and it reads
 // the same records again. An error handler that continues elsewhere finds them after the record that failed.
@@ -7,8 +7,8 @@
 // the first position of each channel outlives the statement that moved it. But a function that has written something
 // isn't undone, since a retry would write twice.
 //
-// Nearly all statements succeed. So a channel only notes its place before a move. The way back is made when something
-// else may move the channel: a program or function within the statement, or an error handler.
+// Nearly all statements succeed. So a channel only marks its position before a move. The function that restores it is
+// made when something else may move the channel: a program or function within the statement, or an error handler.
 #pragma once
 
 #include <algorithm>
@@ -23,26 +23,27 @@ namespace vlt {
 struct SavedPosition {
   int run = 0;          // of the statement that moved the channel: Interpreter::nestedRuns
   int number = 0;       // of the channel
-  uint64_t serial = 0;  // another channel may get its number
+  uint64_t serial = 0;  // of the channel, whose number may be reused
 
-  // To where the statement found the channel. Empty if the statement has ended and went to a record that it names: it
-  // would go there again.
+  // Returns to where the statement found the channel. Empty if the statement has ended and went to a record that it
+  // names: it would go there again.
   PositionRestorer back;
   PositionRestorer
       forward;  // to where the last item of a PRINT, or the values worked out so far, left it
 
-  // The statement has ended, but the one around its function may fail. Such a position is the first of its channel in
-  // that run. If records come only once, its way back consists of several: one for each of them.
+  // The statement has ended, but the statement around its function may still fail. Such a position is the first of its
+  // channel in that run. On a forward-only channel, `back` combines several restorers: one for each record.
   bool hasEnded = false;
   size_t ways = 0;
 
   void Add(PositionRestorer way);
 };
 
-// So many records that come only once are kept for a retry. Without a limit, a server within a function would keep all.
+// Limit of the records of forward-only channels that are kept for a retry. Without it, a server within a function would
+// keep all records.
 constexpr size_t kMostRecords = 1000;
 
-// Null if the channel is closed, or another one has its number.
+// Returns null if the channel is closed, also if its number belongs to another channel now.
 Channel* LiveOne(Interpreter& in, int number, uint64_t serial);
 
 class SavedPositions {
@@ -52,15 +53,15 @@ class SavedPositions {
     if (moved_ == &channel && IsNow(in) && !hasRead_) return;
     Note(in, channel);
   }
-  // The same if it moves to a record that it names, wherever the channel stood.
+  // Call this instead if the statement moves the channel to a record that it names, wherever the channel stood.
   void MovesToNamed(Interpreter& in, Channel& channel) {
     Moves(in, channel);
     isNamed_ = !channel.kind.isForwardOnly;
   }
-  // If records come only once, the next one gets a way back of its own.
+  // Call this after a read. On a forward-only channel, the next record gets a restorer of its own.
   void HasRead(const Channel& channel) { hasRead_ = channel.kind.isForwardOnly; }
-  // A retry gets something else: an end of file that was reported, or an answer to INPUT, doesn't come again. Only a
-  // function around the statement begins with the same.
+  // Call this if a retry of the statement gets something else: an end of file that was reported, or an answer to INPUT,
+  // isn't repeated. It is repeated only if the statement around the running function is retried.
   void HasUsed(Interpreter& in, const Channel& channel) {
     if (channel.kind.isForwardOnly) LeaveMoved(in);
   }
@@ -70,7 +71,7 @@ class SavedPositions {
     if (moved_) MakeRestorer(in, anyway);
   }
 
-  // The statement, or a part of it, has ended or begins anew.
+  // Call this when the statement, or a part of it, has ended or begins again.
   void EndStatement(Interpreter& in) {
     if (HasAny()) [[unlikely]]
       TakeOwn(in);
@@ -79,28 +80,28 @@ class SavedPositions {
 
   // Call this before other code runs within the statement, such as a function.
   void BeginInner(Interpreter& in);
-  // The running code writes something.
+  // Call this when the running code writes something.
   void Writes(Interpreter& in);
   int SetWritten(int run) { return std::exchange(written_, run); }
-  // The code within the statement has returned a value. So its reads are a part of the statement.
+  // Call this when the code within the statement has returned a value. Its reads are a part of the statement then.
   void TakeOver(Interpreter& in);
 
-  // An item is printed. If the statement is retried after it, channels go to where it left them.
+  // Call this after each printed item. If the statement is retried after that item, channels go to where it left them.
   void EndItem(Interpreter& in);
   PositionList UpToHere(const Interpreter& in) const;
   void GoBehind(Interpreter& in, const PositionList& items);
 
-  // The statement has failed.
+  // Call this when the statement has failed.
   PositionList Take(Interpreter& in);
-  // It raises the same error again.
+  // The statement raises the same error again.
   void PutBack(const PositionList& taken) { all_.insert(all_.end(), taken.begin(), taken.end()); }
-  // It is retried.
+  // The statement is retried.
   void GoBack(Interpreter& in, const PositionList& taken);
 
-  // A statement that hasn't ended has a position to which a retry goes back.
+  // Returns true if there is a position to which a retry of a statement goes back that hasn't ended.
   bool HasAny() const { return !std::ranges::all_of(all_, &SavedPosition::hasEnded); }
   size_t Size() const { return all_.size(); }
-  void Replace(const Channel& old, Channel& now);  // while it is read
+  void Replace(const Channel& old, Channel& now);  // during a read
   void Forget(const Channel& channel) {            // it is closed, or belongs to another owner
     if (moved_ == &channel) moved_ = nullptr;
   }
@@ -109,7 +110,8 @@ class SavedPositions {
   bool IsNow(const Interpreter& in) const { return step_ == in.step && run_ == in.nestedRuns; }
   void Note(Interpreter& in, Channel& channel);
   void MakeRestorer(Interpreter& in, bool anyway);
-  // A second way back in the same statement would lead less far. Not if records come only once: each has its own.
+  // A second restorer in the same statement would lead back less far. On a forward-only channel, each record needs its
+  // own, so this returns false.
   bool HasRestorer(const Interpreter& in, const Channel& channel) const;
   void LeaveMoved(Interpreter& in) {
     if (moved_ && run_ > 0 && run_ == in.nestedRuns) KeepMoved(in);

@@ -1,5 +1,4 @@
-// Transactions over all files and databases that know them. Each engine takes part by an object
-// that it enters at start-up.
+// Transactions over all files and databases that support them. Each engine registers a TransactionPart at start-up.
 #pragma once
 
 #include <functional>
@@ -16,39 +15,43 @@ class TransactionPart {
  public:
   virtual ~TransactionPart() = default;
 
-  // From now on changes wait for Commit or RollBack, which end the transaction.
+  // From now on, changes wait for Commit or RollBack, which end the transaction.
   virtual void Begin() = 0;
-  // For databases: outside of transactions too changes wait, or count at once again.
+  // For databases: sets whether changes outside of transactions are committed at once, or wait, too.
   virtual void SetAutoCommit(bool /*on*/) {}
-  // All or none: when these changes have their room and nothing can keep them back any more, but before they
-  // count, commitOthers commits the parts behind this one. Should it throw, these changes go on waiting. It is
-  // empty when the others have none.
+  // Two-phase commit: all parts or none. When these changes have their space and nothing can prevent them any more, but
+  // before they become valid, this calls commitOthers, which commits the parts after this one. If that throws, these
+  // changes stay pending. commitOthers is empty if the parts after this one have no changes.
   virtual void Commit(const std::function<void()>& commitOthers) = 0;
   virtual void RollBack() = 0;
-  // Changes wait that an end of the run would lose. After a Commit that failed: they may be tried again.
+  // Returns true if changes are pending that the end of the run would lose. If it still does after a failed Commit,
+  // that can be tried again.
   virtual bool HasChanges() const = 0;
 };
 
 struct Transactions {
   std::vector<std::unique_ptr<TransactionPart>> parts;
-  // While one is, Ctrl+C waits: nobody else should have to wait for a person at the prompt.
+  // Has a value while a transaction is open, and delays Ctrl+C: nobody else should have to wait for a user at the
+  // prompt.
   std::optional<InterruptsHeldBack> open;
-  int owner = 0;               // who has begun it, by his number among the visitors
-  bool keepsOthersOut = true;  // as long as nobody has waited too long for its end
-  std::vector<int> partners;   // visitors whose own one would be a part of it: they can't end it
-  bool keepsOpen = false;      // AUTO OFF: databases never keep a change by themselves
+  int owner = 0;               // the callback that has begun it; 0: the program itself
+  bool keepsOthersOut = true;  // until a callback has waited too long for its end
+  std::vector<int> partners;   // callbacks that have begun one within it, which they can't end
+  bool keepsOpen = false;      // AUTO OFF: databases never commit by themselves
   bool hasWarned = false;
 };
 
-// Those that can hold their changes ready come first, and commit around the others.
+// Adds an engine to the transactions.
+// Requires: engines that can hold their changes ready are added first. They commit around the others.
 void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part);
 
-// TRANSACTION AUTO: whether changes count at once outside of transactions.
+// TRANSACTION AUTO: sets whether changes outside of transactions are committed at once.
 void SetAutoCommit(Interpreter& in, bool on);
 
 bool IsTransactionOpen(Interpreter& in);
 
-// At the end of a run. The first time Error::TransactionOpen warns of changes that would be lost.
+// Rolls back what is open at the end of a run. If changes would be lost by a statement at the prompt, the first call
+// raises Error::TransactionOpen instead.
 void RollBackAtEnd(Interpreter& in);
 void RollBackAll(Interpreter& in);  // without a warning
 
