@@ -1,10 +1,10 @@
-// An open channel: what all kinds have in common, and the operations that each carries out in its
-// own way. A kind is a class derived from Channel (or TextChannel, for those that take text in
-// lines) and a row that tells the layer of it (channel_kind.h).
+// An open channel: what all kinds have in common, and the operations that each kind implements. A kind is a class
+// derived from Channel (or TextChannel, for those that take text in lines) and a ChannelKind, which describes it
+// (channel_kind.h).
 //
-// What ends ordinary loops is no error: an operation answers kEnd or kNoRecord, and the statement
-// takes the program's branch for it. Everything else is raised. What a kind doesn't override is
-// refused with Error::NotAllowed.
+// What ends ordinary loops is no error: an operation returns kEnd or kNoRecord, and the statement takes the program's
+// branch for it. Everything else is raised. An operation that a kind doesn't override raises Error::NotAllowed, unless
+// its comment says otherwise.
 #pragma once
 
 #include <array>
@@ -25,7 +25,7 @@
 
 namespace vlt {
 
-// Channels that programs may number end below these; the interpreter has its own above.
+// Highest channel number of programs. The interpreter uses the numbers above it.
 inline constexpr int kMostChannel = 65000;
 inline constexpr int kFileWorkChannel = 65001;  // REFILE, ADD KEY, DROP KEY, ...
 inline constexpr int kPrefixFileChannel = 65002;
@@ -39,14 +39,14 @@ enum class Answer : uint8_t {
   kNoRecord,  // there is no such record, or there is one already: DOM=, or error 11
 };
 
-// What the key functions ask for.
+// Keys that the key functions ask for
 enum class KeyOf : uint8_t {
   kCurrent,   // KEC( the record last read or written
   kNext,      // KEY(
   kPrevious,  // KEP(
   kFirst,     // KEF(
   kLast,      // KEL(
-  kStep,      // KEN( the next, and goes there
+  kStep,      // KEN( the next; the channel moves there
 };
 
 class StoredFieldList;
@@ -54,21 +54,21 @@ struct LoopPosition;
 struct Picture;
 struct Size;
 
-// What a file tells of itself, beyond what is kept for every channel.
+// What a file reports about itself, beyond ChannelData
 struct FileFacts {
   int64_t records = 0;      // in use
   int64_t mostRecords = 0;  // 0: any number
   int64_t position = 0;     // of the current record
-  int64_t length = 0;       // in bytes, of what stands in memory and not in a file
-  int keySize = 0;          // of a key beside the record
+  int64_t length = 0;       // in bytes, of data in memory and not in a file
+  int keySize = 0;          // of the external key, beside the record
   int keys = 0;
   uint8_t flags = 0, options = 0;   // as the file's header has them
   std::string keyTable;             // packed, with its end mark
-  size_t keyTableRoom = 0;          // in the header, where that has one of a fixed size
+  size_t keyTableRoom = 0;          // in the header, if that has one of a fixed size
   std::string keyText, optionText;  // as statements write them
 };
 
-// What a screen or printer tells of itself.
+// What a screen or printer reports about itself
 struct DeviceFacts {
   struct Window {
     int number = 0;
@@ -78,18 +78,18 @@ struct DeviceFacts {
   };
   int columns = 0, lines = 0;
   uint32_t look = 0;  // of what is printed next (drawing/attributes.h)
-  // Of a line, in hundredths of a graphics unit, which is a sixteenth of a column; 0: nothing is drawn there.
+  // Height of a line, in hundredths of a graphics unit, which is a sixteenth of a column; 0: nothing is drawn there
   int lineUnits = 0;
-  std::vector<Window> windows;  // the current one first; none where there are no windows
+  std::vector<Window> windows;  // the current one first; empty if there are no windows
 };
 
-// Leads a channel back to a place where it stood. Empty: it doesn't go back.
+// Restores a position where a channel stood. Empty if the channel doesn't go back.
 using PositionRestorer = std::function<void()>;
 
-// What is kept for every channel.
+// Data of every channel
 struct ChannelData {
   int number = -1;
-  uint64_t serial = 0;  // no other channel has had it
+  uint64_t serial = 0;  // never used for another channel
   File file;
 
   std::string path;         // in full
@@ -102,7 +102,7 @@ struct ChannelData {
   int bufferSize = 0;
   int separator = 138;  // ends a field; -1: fields carry their own length
   bool readOnly = false;
-  bool mayNotWrite = false;  // it is only read because its owner allows no more
+  bool mayNotWrite = false;  // read-only because the user has no right to write
   bool writeOnly = false;
   bool exclusive = false;  // nobody else has the file: no record locks are needed
   bool purgedAtOpen = false, forLoad = false;
@@ -110,23 +110,23 @@ struct ChannelData {
   bool isAlias = false;    // another number for the terminal
   bool isWaiting = false;  // a statement waits on it, see Waiting
   bool closed = false;     // closed while a statement still works on it
-  // Who has extracted a record, by his number among the visitors, and whether they stand outside for that.
+  // The callback that has locked a record (CallbackScheduler::current), and whether that still holds back others
   static constexpr int kNobody = -1;
   int holder = kNobody;
   bool keepsOthersOut = false;
-  bool isLockedByCaller = false;  // he asks, and his program there has the record
+  bool isLockedByCaller = false;  // IsHeldForProgram on the machine that has sent the request
   int32_t owner = 0;              // the object that opened it
 
   // Keys
   int highestKey = 0;
-  bool keyIsApart = false;  // the first key is no part of the record
+  bool keyIsApart = false;  // the first key is not a part of the record
   int defaultKey = 0;
-  std::vector<std::string> keyNames;  // by number; may be shorter than the keys are many
+  std::vector<std::string> keyNames;  // by number; may be shorter than the number of keys
 
-  // Some fields have bytes that may be separators, see BytesBehind.
+  // Some fields contain arbitrary bytes, also the separator: see BytesBehind.
   bool hasByteFields = false;
 
-  // Field lists: the one that statements without a list use, and those that the file itself offers.
+  // Field lists: the one that statements without a list use, and those that the file itself offers
   std::shared_ptr<StoredFieldList> fieldList, ownList, otherList, thirdList;
 
   std::map<uint16_t, MnemonicDefinition> definitions;  // by the mnemonic's code
@@ -141,11 +141,11 @@ struct ChannelData {
   bool inTrigger = false;
   bool closeTriggered = false;
 
-  // By statements of this program
+  // Changes by statements of this program
   uint32_t writes = 0, removals = 0;
   std::vector<std::shared_ptr<LoopPosition>>
       partnersLoops;           // of another machine's program, on this channel
-  uint32_t texts = 0;          // begun to print, or to ask for input; see TakeBackText
+  uint32_t texts = 0;          // changes when a text or a question begins; see TakeBackText
   bool hasMadeRecord = false;  // the last WRITE added a record instead of replacing one
 
   // Journal and update logs
@@ -162,80 +162,81 @@ class Channel : public ChannelData {
 
   bool Is(const ChannelKind& other) const { return &kind == &other; }
 
-  // Records. A text that an operation gives lives until the next operation on the channel.
+  // Record operations. A string that they return lives until the next operation on the channel.
   virtual Answer Read(const Request& request, std::string_view& record);
   virtual Answer Write(const Request& request, std::string_view record);
   virtual Answer Remove(const Request& request);
-  // So many bytes has the field of a record that begins behind these ones, whatever they are; 0: it ends with a
-  // separator. Lists that give it no format of its own go by that.
+  // Returns the length of the field that begins after these bytes of a record, if the field may contain any bytes; 0 if
+  // it ends with a separator. Applies to list items without a format of their own.
   virtual size_t BytesBehind(std::string_view /*before*/) const { return 0; }
 
-  // Go to the record that the statement names, before its own work begins. A kind that does so as
-  // part of that work leaves them empty.
+  // Go to the record that the statement names, before its own work begins. A kind that does this as a part of that work
+  // overrides them with empty functions.
   virtual Answer MoveToKey(const Request& request);
   virtual Answer MoveToIndex(const Request& request);
-  // POSITION=: so many records on, or back, from where a read has left off.
+  // POSITION=: moves so many records forward, or back, from where a read has left the channel.
   virtual void MoveBy(const Request& request, int records);
 
-  // A statement that fails may run again, and is to find the channel where it found it the first time
-  // (saved_positions.h). Before it moves the channel, that notes its place, at no cost. The way back there is made when
-  // it is needed; `anyway`: also while the channel stands there still, since something else may move it now. A kind from
-  // which all things come only once leaves these empty.
+  // For retries: a statement that fails may be retried, and must find the channel where it found it the first time
+  // (saved_positions.h). MarkPosition is called before the statement moves the channel, and costs nothing. SavePosition
+  // returns the function that goes back there, when it is needed; with `anyway`, also if the channel still stands
+  // there, since something else may move it now. A kind that can't give anything a second time doesn't override these.
   virtual void MarkPosition() {}
   virtual PositionRestorer SavePosition(bool /*anyway*/) { return {}; }
 
-  // Where the current record stands in the order of a key; in that of the first key, this identifies the record in its
-  // file. Empty if there is no current record or the kind can't tell. The text of the last read stays valid.
+  // Returns where the current record stands in the order of a key. For the first key, this identifies the record in its
+  // file. Empty if there is no current record or the kind can't tell. The string of the last read stays valid.
   virtual std::string PlaceInKey(int /*key*/) { return {}; }
 
   virtual Answer Key(const Request& request, KeyOf which, std::string_view& key);
   virtual Answer Index(const Request& request, vlt::Number& index);  // IND(
-  // RNO(: the index and 1.
+  // RNO(: by default the index plus 1
   virtual Answer RecordNumber(const Request& request, vlt::Number& number);
   void SetKeyName(int key, std::string_view name);  // for this channel alone
-  // One text made of the values for the key's segments.
+  // Joins the values for the key's segments to one string. By default it raises Error::Key.
   virtual std::string_view JoinKey(int key, const std::vector<std::string_view>& parts);
-  // In the order of that key a record's key comes behind `end`, which may leave out its last parts.
+  // Returns true if a record's key comes after `end` in the order of that key. `end` may lack its last segments.
   virtual bool IsBeyond(int keyNumber, std::string_view key, std::string_view end) const;
-  // Another machine has the records, and keeps the positions of SELECT loops: see LoopPositions::Describe.
+  // Returns true if another machine has the records, and keeps the positions of SELECT loops: see
+  // LoopPositions::Describe.
   virtual bool HasLoopsElsewhere() const { return false; }
-  // It gives no record behind Request::lastKey: nobody need look.
+  // Returns true if the channel gives no record after Request::lastKey, so that callers needn't check.
   virtual bool StopsAtLastKey() const { return false; }
 
-  // Text. Without TextChannel a kind takes none (Error::Refused).
-  virtual void PutText(std::string_view text);  // with the mnemonics that it carries
+  // Text output. A kind that neither is a TextChannel nor overrides these takes none (Error::Refused).
+  virtual void PutText(std::string_view text);  // including the mnemonics in it
   virtual void Mnemonic(uint16_t code);
   virtual void MoveTo(int column, int line);
   virtual void MoveToColumn(int column);
   virtual int Column() const { return 0; }
   virtual int Line() const { return 0; }
-  // A statement begins to print. What it has printed may go out when it ends; of one that fails
-  // nothing stays, where that can still be helped.
+  // Called when a statement begins to print. Its text may be sent when the statement ends. If the statement fails,
+  // TakeBackText removes the text, where that is still possible.
   virtual void BeginText() {}
   virtual void EndText(const Request&) {}
-  virtual bool TakeBackText() { return false; }  // whether none of it is there any more
-  // A question begins: a mnemonic that a text has left unfinished doesn't swallow it.
+  virtual bool TakeBackText() { return false; }  // returns true if nothing of it is left
+  // Called when a question begins. A mnemonic that a text has left unfinished doesn't swallow it.
   virtual void BeginInput() {}
-  // An input has ended: where it can be seen, the next text begins on a new line.
+  // Called when an input has ended. Where the input is visible, the next text begins on a new line.
   virtual void EndInput() {}
 
   virtual FileFacts Facts() { return {}; }
-  virtual std::optional<FileInfo> Info() const;  // nothing: it is no file
-  // The statement that makes such a file. Error::FileType for what no statement makes.
+  virtual std::optional<FileInfo> Info() const;  // empty if the channel is no file
+  // Returns the statement that creates such a file. Raises Error::FileType if no statement does.
   virtual std::string CreationText() { Refuse(Error::FileType); }
-  virtual int64_t MemoryTaken() const { return 0; }  // by what it keeps in the place of a file
+  virtual int64_t MemoryTaken() const { return 0; }  // by data in place of a file
   virtual DeviceFacts AsDevice() { return {}; }
-  virtual void Resize(int columns, int lines);  // a page's; 0 keeps what it has
-  // In graphics units: of a text in a font (see FONT=), wrapped at a width when that is not 0. Where all letters
-  // are alike it is their number, and that of the lines.
+  virtual void Resize(int columns, int lines);  // of a page; 0 keeps its present size
+  // Returns the size, in graphics units, of a text in a font (see FONT=), wrapped at a width unless that is 0. Where
+  // all characters have the same size, this is the number of characters and of lines.
   virtual Size TextSize(std::string_view text, std::string_view font, int width);
-  // An item of FIN( that only this kind has.
+  // Returns an item of FIN( that only this kind has.
   virtual std::optional<std::string> Fact(std::string_view name) {
     return kind.fact ? kind.fact(*this, name) : std::nullopt;
   }
   virtual std::string Fonts(std::string_view /*query*/) { return {}; }  // see drawing/font_list.h
-  virtual Picture Shown();  // what was drawn on it; an empty one where nothing can be
-  // For questions about the file. The engine of a kind may keep it to itself.
+  virtual Picture Shown();  // what was drawn on it; empty if nothing can be
+  // Returns the file, for questions about it. The engine of a kind may have the file to itself.
   virtual const File& SystemFile() const { return file; }
 
   virtual void AttendInput(bool /*on*/) {}  // see ChannelPort
@@ -243,22 +244,22 @@ class Channel : public ChannelData {
   // Called before every output statement.
   virtual void PrepareOutput() {}
   virtual void Purge(const Request& request);
-  // The file takes part in the journal from now on, or no longer. Error::FileType where it can't.
+  // Lets the file take part in the journal from now on, or no longer. Raises Error::FileType if it can't.
   virtual void SetJournaled(bool on);
-  // Writes out what is held back, between statements and before the interpreter waits.
+  // Writes out what is buffered, between statements and before the interpreter waits.
   virtual void Flush() {}
-  // The same while the program runs on.
+  // Does the same while the program continues to run.
   virtual void FlushNowAndThen() { Flush(); }
-  // Raises what stands against closing it now, before anything is given up.
+  // Raises what prevents closing the channel now, before anything is given up.
   virtual void CheckClose() {}
   virtual void Close() {}
-  // All other channels were closed: a terminal shows its first window alone.
+  // Called when all other channels have been closed. A terminal shows its first window alone then.
   virtual void Reset() {}
 
-  // The length of a key that the statement may name, for messages; 0: any.
+  // Returns the greatest length of a key that the statement may name, for messages; 0 if there is no limit.
   virtual size_t LongestKey(const Request&) const { return 0; }
 
-  // Sole use of the whole file. False when somebody else has it open.
+  // Locks the whole file for exclusive use. Returns false if somebody else has it open.
   virtual bool TryLockExclusive();
   virtual void Share();
   virtual void ReleaseRecordLock() {}
@@ -267,7 +268,7 @@ class Channel : public ChannelData {
     return false;
   }  // TRANSACTION RESTORE would undo its changes
 
-  // With what is in the way of it, behind the file's name.
+  // Raises an error with a hint: the file's name, and after it the reason.
   [[noreturn]] void RefuseSaying(std::string_view reason, Error error = Error::NotAllowed) const;
 
   Interpreter& in;
@@ -281,7 +282,7 @@ class Channel : public ChannelData {
 
 inline constexpr std::string_view kTakesNoText = "its records are made by WRITE, not by PRINT";
 
-// Error::NotAllowed for a channel that is only read.
+// Raises Error::NotAllowed if the channel is read-only.
 void RequireWritable(const Channel& channel);
 
 }  // namespace vlt

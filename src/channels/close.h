@@ -1,11 +1,11 @@
-// What CLOSE runs for a channel.
+// Programs and commands that CLOSE runs for a channel
 #pragma once
 
 #include <cstdint>
 
 namespace vlt {
 
-// MNEMONIC defines a program or a command by this code, and CLOSE runs it.
+// Returns true if a program or command that MNEMONIC defines by this code is run by CLOSE.
 bool RunsAtClose(uint16_t mnemonic);
 
 }  // namespace vlt

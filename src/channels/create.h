@@ -1,4 +1,4 @@
-// Making new files, for the statements of this room and of those below.
+// Creates files, for the statements of this module and of those that depend on it.
 #pragma once
 
 #include <functional>
@@ -13,19 +13,19 @@
 
 namespace vlt {
 
-// The options at the end of a statement that makes a file.
+// Options at the end of a statement that creates a file
 struct CreateOptions {
   int blockKilobytes = 0;        // BSZ=
   std::string options;           // OPT=
-  std::optional<int> separator;  // SEP=, as ReadSeparator gives it
+  std::optional<int> separator;  // SEP=, as ReadSeparator returns it
 };
 CreateOptions ReadCreateOptions(Interpreter& in, Cursor& c);
 
-// One of the numbers behind commas: nothing where it is left out.
+// Reads one of the numbers after commas. Returns nothing if it is omitted.
 std::optional<int> ReadOptionalNumber(Cursor& c);
 
-// A new file in the first place where its folder exists. `fill` writes what it holds; when it fails
-// there is no file. Error::NoFile when any place has a file of that name already.
+// Creates a file in the first place whose folder exists. `fill` writes its contents; if that fails, there is no file.
+// Raises Error::NoFile if any place has a file of that name already.
 void CreateFile(Interpreter& in, std::string_view name, const ChannelKind& kind,
                 const std::function<void(File&)>& fill);
 

@@ -1,5 +1,5 @@
-// How one field of a record is cut off and how it is written: by the format behind the item, up to
-// a separator, or, without one, as a field that carries its own length.
+// Format of a field in a record, for reading and writing. It is given after the item. Without one, the field extends up
+// to a separator, or carries its own length.
 #pragma once
 
 #include <string>
@@ -10,23 +10,25 @@
 
 namespace vlt {
 
-// Takes the next field off the front of a record, of which `whole` is all; the cursor stands behind the item. A field
-// behind the record's end is empty.
+// Removes the next field from the front of `record`, and returns it. `whole` is the whole record. A field after the
+// record's end is empty.
+// Requires: the cursor is after the item.
 Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view whole,
                 std::string_view& record);
 
-// Adds the value of an item, behind which the cursor stands, to a record, with what ends its field.
+// Appends the value of an item to a record, with what ends its field.
+// Requires: the cursor is after the item.
 void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request& request,
                  const Value& value, std::string& record);
 
-// What ends a field, as a statement names it: the first byte of a text. -1 for * or an empty text:
+// Reads what ends a field, as a statement names it: the first byte of a string. Returns -1 for * or an empty string:
 // fields carry their own length.
 int ReadSeparator(Cursor& c);
 
-// A text as the number for a numeric variable: an empty one is 0. Error::ValueKind for none.
+// Converts a string to a number for a numeric variable. An empty one is 0. Raises Error::ValueKind if it is no number.
 vlt::Number NumberFromField(Interpreter& in, std::string_view text, const Variable* into = nullptr);
 
-// A number as text: by the mask that may follow at the cursor, else in its plain form.
+// Converts a number to a string: by the mask that may follow at the cursor, else in its plain form.
 std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number);
 
 }  // namespace vlt

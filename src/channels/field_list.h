@@ -1,5 +1,5 @@
-// Field lists: what READ, WRITE, INPUT and PRINT name, and the lists that they bring in with IOL=
-// or that a channel has of its own.
+// Field lists: the items of READ, WRITE, INPUT and PRINT, and the lists that IOL= includes or that a channel has of its
+// own.
 #pragma once
 
 #include <memory>
@@ -15,8 +15,8 @@ namespace vlt {
 class Channel;
 struct Request;
 
-// A list kept apart from the program that wrote it. Any program can use it: the names in it are
-// then those of the program that runs.
+// A list that is stored apart from the program that wrote it. Any program can use it: the names in it are then those of
+// the running program.
 class StoredFieldList {
  public:
   explicit StoredFieldList(std::string_view items);  // token code without an end
@@ -24,14 +24,15 @@ class StoredFieldList {
   std::string_view Items() const { return std::string_view(code_).substr(3, code_.size() - 4); }
   const std::string& Code() const { return code_; }  // a whole line: number 0, IOLIST, items, 255
   Cursor In(Interpreter& in);
-  // The same with the indexes that the running program has for names in the list, always the same ones.
+  // Does the same, and returns the indexes that these names of the list have in the running program.
+  // Requires: all calls for a list pass the same names.
   struct Name {
     Kind kind;
     std::string name;
   };
   struct WithNames {
     Cursor items;
-    const std::vector<uint32_t>& names;  // good until another program uses the list
+    const std::vector<uint32_t>& names;  // valid until another program uses the list
   };
   WithNames In(Interpreter& in, const std::vector<Name>& names);
 
@@ -47,25 +48,25 @@ class StoredFieldList {
   std::vector<Use> uses_;
 };
 
-// The items that a reference names: a line with an IOLIST, or a text that holds a compiled one.
-// Error::Usage when there is none.
+// The items that a reference names: a line with an IOLIST, or a string that holds a compiled one. LocateFieldList
+// raises Error::Usage if there is none.
 struct FoundFieldList {
   Cursor items;
-  std::shared_ptr<StoredFieldList> text;  // what they stand in, when that is no line of the program
+  std::shared_ptr<StoredFieldList> text;  // the list that has them, unless that is a program line
 };
 FoundFieldList LocateFieldList(Interpreter& in, Cursor& c);
-// The token code of a list's items from there on, to be kept.
+// Returns the token code of a list's items from the cursor on, to be stored.
 std::string_view ItemsFrom(const Cursor& c);
 
-// Goes through the items of a statement's list and of all lists that it brings in. A statement
-// without any item uses the list that IOL= names in its clause, or else the channel's own.
+// Iterates over the items of a statement's list and of all lists that it includes. A statement without any item uses
+// the list that IOL= names in its clause, or else the channel's own.
 class FieldListWalk {
  public:
-  // The cursor stands at the list's start, and behind it at the end.
+  // Requires: the cursor is at the start of the list. In the end, it is after the list.
   FieldListWalk(Interpreter& in, Cursor& c, Request& request);
 
-  // Goes to the next item; false at the end. The caller takes the item itself, and what belongs to
-  // it, from the cursor.
+  // Goes to the next item. Returns false at the end. The caller takes the item, and what belongs to it, from the
+  // cursor.
   bool Next() {
     // Most lists end with the statement, and in most of them one name follows the other.
     const uint8_t* item = c_.Code();
@@ -82,9 +83,9 @@ class FieldListWalk {
     comma_ = true;
     return true;
   }
-  // Behind the last item stood a comma.
+  // Returns true if a comma followed the last item.
   bool EndedWithComma() const { return comma_; }
-  // The item in hand is the list's last one, and a comma stands behind it.
+  // Returns true if the current item is the list's last one, and a comma follows it.
   bool AtLastComma() const;
 
   // Runs `each` with the cursor at the item: once, or for every element of an array or a range.
@@ -111,7 +112,7 @@ class FieldListWalk {
   static bool IsName(const uint8_t* at) {
     return IsAt(at, Token::NumberName) || IsAt(at, Token::StringName);
   }
-  // The item is an array or a range of one: {ALL} or { follows its name.
+  // Returns true if the item is an array or a range of one: {ALL} or { follows its name.
   bool NamesElements() const {
     if (!IsName(c_.Code())) return false;
     const uint8_t* behind = c_.Code() + 2 + c_.Code()[1];
@@ -128,7 +129,7 @@ class FieldListWalk {
   Request& request_;
   std::vector<Outer> outer_;
   size_t deepest_ = 9;                                  // lists within lists
-  std::vector<std::shared_ptr<StoredFieldList>> held_;  // whatever others do with them meanwhile
+  std::vector<std::shared_ptr<StoredFieldList>> held_;  // in use here, whatever others do with them
   bool inItem_ = false;
   bool sawItem_ = false;
   bool comma_ = false;

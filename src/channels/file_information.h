@@ -1,4 +1,4 @@
-// FID( describes a file in one of several ways, and FILE makes one like it from that.
+// Descriptions of open files and devices for FIB(, FID( and FIN(. FILE creates a file from that of FID(.
 #pragma once
 
 #include <string>
@@ -9,11 +9,11 @@ namespace vlt {
 class Channel;
 class Interpreter;
 
-// The texts of FID(, by the parameter FF.
+// Layouts of FID(, selected by the parameter FF
 enum FidLayout { kFidBlock, kFidLong, kFidShort, kFidPath, kFidPathAndSerial };
 
 std::string FileBlock(Interpreter& in, Channel& channel);  // FIB(
-// FIN(; without an item the record of all.
+// FIN(. Without an item, returns the record of all.
 std::string FileFact(Interpreter& in, Channel& channel, std::string_view item);
 
 }  // namespace vlt

@@ -1,5 +1,5 @@
-// The journal: one file for a process, in which the changes of all files that take part are written
-// down, one after the other and by all processes that share it.
+// The journal: one file for a process, which records the changes of all files that take part, one after the other and
+// by all processes that share it.
 //
 //   0-3    where the next entry goes
 //   4      entries:
@@ -8,10 +8,10 @@
 //          4-7    when, in seconds
 //          8-11   the entry before it of the same process; 0: it is the first
 //          12-15  the channel: the place of its "o" entry
-//          16     the data; of a record in an enciphered file 16 random bytes and the data enciphered
+//          16     the data; for a record of an encrypted file, 16 random bytes and the data encrypted
 //                 with them (keyed/common/block_cipher.h)
 //
-// Numbers begin with the high byte.
+// Numbers are big-endian.
 #pragma once
 
 #include <string_view>
@@ -39,14 +39,14 @@ struct Journal {
 };
 
 bool IsJournalOpen(const Interpreter& in);
-// A new file: Error::NoFile when there is one.
+// Creates a new file. Raises Error::NoFile if it exists already.
 void OpenJournal(Interpreter& in, std::string_view name);
 void CloseJournal(Interpreter& in);
 
-// Nothing happens while no journal is open. Without an id the entry is the process's.
+// Does nothing while no journal is open. Without an id, the entry belongs to the process.
 void AppendToJournal(Interpreter& in, JournalKind kind, std::string_view data, int64_t id = 0);
 
-// To be called before a channel changes its file. True when the change is to be written down.
+// Call this before a channel changes its file. Returns true if the change must be recorded.
 bool TakesPartInJournal(Interpreter& in, Channel& channel);
 
 }  // namespace vlt

@@ -1,5 +1,6 @@
-// Names that strangers have made. A program takes in what others have left in a folder, and gets the names by a command such
-// as "ls". One of them may be "*pdf*;FILE=..\wages;.txt": as the name of a file it means that file, to OPEN it means another.
+// Names of files from untrusted sources. A program processes what others have left in a folder, and gets the names from
+// a command such as "ls". One of them may be "*pdf*;FILE=..\wages;.txt": as the name of a file it means that file, but
+// to OPEN it means another.
 #pragma once
 
 #include <string_view>
@@ -8,8 +9,8 @@
 
 namespace vlt {
 
-// Error::NotAllowed when a file is called exactly so and the name means something else. It never means that file: else
-// somebody could put a "data\rates" in the place of data/rates.
+// Raises Error::NotAllowed if a file has exactly this name and the name means something else. The name is never taken
+// for that file: otherwise somebody could put a "data\rates" in the place of data/rates.
 enum class LibraryNames { kPass, kChecked };
 void RefuseMistakenName(Interpreter& in, std::string_view typed,
                         LibraryNames ofLibrary = LibraryNames::kChecked);

@@ -1,9 +1,9 @@
-// What a channel gives only once, such as the lines of a connection: nobody can go back in it. A statement that fails
-// and runs again gets the same nevertheless (saved_positions.h). Each way back behind a record puts that in here, and
-// from here it comes before anything new.
+// Replay buffer for a retry: records that a channel gives only once, such as the lines of a connection. The channel
+// can't go back, but a statement that fails and is retried gets the same records nevertheless (saved_positions.h): each
+// restorer puts its record in here, and the channel returns the records from here before any new one.
 //
-// So only the statement's own records come again. Whoever deals with the error may read on, as events may that read what
-// others send: that is dealt with.
+// Only the statement's own records are repeated. An error handler may read further records, and so may events that read
+// what others send: those have been dealt with.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ class ReplayBuffer {
     return std::move(next.mapped());
   }
   void NewCame() { last_ = ++count_; }
-  // Whoever gives these would give others now.
+  // Drops the records that pass the test, because their source would give others now.
   template <typename Test>
   void Forget(Test test) {
     std::erase_if(again_, [&](const auto& one) { return test(one.second); });
@@ -32,7 +32,7 @@ class ReplayBuffer {
 
   void MarkPosition() { noted_ = last_; }
   bool HasCome() const { return last_ != noted_; }
-  // `record`: the one that has come since.
+  // `record`: the one that has come since MarkPosition
   std::function<void()> SavePosition(std::optional<Record> record) {
     return [this, noted = noted_, last = last_, record = std::move(record)] {
       again_.erase(again_.begin(), again_.upper_bound(noted));
@@ -42,7 +42,7 @@ class ReplayBuffer {
   }
 
  private:
-  std::map<uint64_t, Record> again_;  // in the order in which they came first
+  std::map<uint64_t, Record> again_;  // in the order in which they first came
   uint64_t count_ = 0, last_ = 0, noted_ = 0;
 };
 

@@ -1,7 +1,6 @@
-// What a channel statement asks for: the options of its channel clause, read before its work
-// begins.
+// A request to a channel: the options of a statement's channel clause, read before the statement's work begins.
 //
-// Texts are views and live until the end of the statement.
+// Strings are views, and live until the end of the statement.
 #pragma once
 
 #include <algorithm>
@@ -18,26 +17,26 @@ class Channel;
 struct SelectionLoop;
 struct Step;
 
-// How the statement names its record.
+// How the statement names its record
 enum class RecordBy : uint8_t {
-  kOrder,   // the next one, or the one that is current
+  kOrder,   // the next record, or the current one
   kKey,     // KEY=
   kIndex,   // IND=, and RNO= on channels that don't count their records by a key
   kNumber,  // RNO=, from 1 in the order of a key
 };
 
-// What INPUT wants from a terminal for the variable in hand.
+// What INPUT asks of a terminal for the current variable
 struct WantedInput {
   bool isNumber : 1 = false;
-  bool isOffered : 1 = false;   // its value is there to be edited
-  bool offerTaken : 1 = false;  // the answer: by a mere Enter
-  uint16_t limit = 0;           // the longest text; 0: any
-  uint16_t room = 0;  // what the variable has, where its length is fixed: terminals take no more
+  bool isOffered : 1 = false;   // the variable's value may be edited
+  bool offerTaken : 1 = false;  // the answer: the user has only pressed Enter
+  uint16_t limit = 0;           // the greatest length; 0: any
+  uint16_t room = 0;            // length of the variable if that is fixed: terminals take no more
   std::string_view mask;
-  std::string_view present;  // the text to edit, or what it may have printed there
+  std::string_view present;  // the string to edit, or what may have been printed there
 };
 
-// What OPEN can ask for. Others use a list that is given.
+// Options of OPEN. Of these, other statements use only a list that IOL= gives.
 struct OpenOptions {
   enum class Layout : uint8_t { kNone, kGiven, kOwn, kOther };  // IOL=, IOL=*, IOL=^
 
@@ -47,13 +46,13 @@ struct OpenOptions {
   std::string_view options;      // OPT=
 };
 
-// How a statement waits for what others keep for themselves: records, or a whole file.
+// How long a statement waits for what others have locked: records, or a whole file
 struct BusyWait {
   int seconds = 0;
   bool isGiven = false;  // by RETRY= or TIM=, not by the parameter WT
 };
 
-// Where the program goes on.
+// Where the program continues
 struct Branches {
   LineReference missing;  // DOM=
   LineReference end;      // END=
@@ -61,33 +60,33 @@ struct Branches {
   LineReference noKey;    // EMPTY=
 };
 
-// What the statement has worked out before it waits for others, besides its clause. When it is interrupted there, it goes
-// on with that.
+// What the statement has evaluated before it waits for others, besides its clause. If it is interrupted while it waits,
+// it continues with these values.
 struct WorkedOut {
   std::string_view value;   // the record, or the name of a file,
-  std::string_view record;  // and what the label PRE_WRITE has made of that
+  std::string_view record;  // and the same after the label PRE_WRITE
   const std::shared_ptr<SelectionLoop>* selection = nullptr;  // of SELECT
 };
 
-// Every call of a method sets one aside. Its members are packed, so that a copy takes a few moves and no loop.
+// Each call of a method saves one. The members are packed, so that a copy takes a few moves and no loop.
 struct Request {
   Channel* channel = nullptr;  // null: an OPEN or CLOSE names a channel that is not open
   int number = 0;
-  Token statement = Token::None;  // tells READ, FIND, EXTRACT, INSERT ... apart
+  Token statement = Token::None;  // distinguishes READ, FIND, EXTRACT, INSERT ...
 
   RecordBy by = RecordBy::kOrder;
-  bool isBegin = false;      // SELECT ... BEGIN: that key, or else the first one behind it
-  std::string_view key;      // KEY=, its parts joined
-  std::string_view lastKey;  // SELECT ... END: no record behind it is wanted, see IsBeyond
+  bool isBegin = false;      // SELECT ... BEGIN: that key, or else the first one after it
+  std::string_view key;      // KEY=, its segments joined
+  std::string_view lastKey;  // SELECT ... END: no record after it is wanted, see IsBeyond
   int64_t index = 0;         // IND= from 0, RNO= from 1 with kNumber
   int keyNumber = -1;        // KNO=; -1: the channel's own
-  int position = 1;          // POSITION=: records to go on after the read, itself included
+  int position = 1;          // POSITION=: records to move on, including the one read
   bool wholeRecord = false;  // RECORD
   bool keepLock = false;     // WRITE LOCK: the record stays locked
   bool hasErr = false;       // ERR=, which the core reads
-  bool isLabelOver = false;  // the trigger program has had its say before the work
+  bool isLabelOver = false;  // the trigger label before the work has run
 
-  static constexpr int kNoSeparator = -2;  // fields stand side by side
+  static constexpr int kNoSeparator = -2;  // nothing separates the fields
   int separator = -1;                      // ends a field; -1: fields carry their own length
   std::string_view recordName;             // REC=: a list item A means the variable name.A
   std::string_view table;  // TBL=: translates what is read or written; see TranslateBytes
@@ -98,7 +97,7 @@ struct Request {
   Branches branch;
 
   WantedInput input;
-  // The longest text that a terminal takes; 0: any.
+  // Returns the greatest length of a string that a terminal takes; 0: any.
   int LongestLine() const {
     const int asked = input.limit ? input.limit : std::max(0, size), room = input.room;
     return asked && room ? std::min(asked, room) : std::max(asked, room);
@@ -106,8 +105,8 @@ struct Request {
   OpenOptions open;
 
   const Step* step = nullptr;  // the statement that all this belongs to
-  uint32_t behind = 0;         // the clause, in its line
-  uint32_t loop = 0;           // LoopPosition::number of the SELECT that reads; 0: a statement does
+  uint32_t behind = 0;         // end of the clause, in its line
+  uint32_t loop = 0;           // LoopPosition::number of the SELECT that reads; 0 for a statement
   WorkedOut* workedOut = nullptr;
 };
 static_assert(sizeof(Request) <= 256);

@@ -1,7 +1,7 @@
 // Saved positions: where a statement has found its channels, in case it is retried.
 //
-// A statement that fails may be retried (side_effects.h). Then its channels go back to where it found them, and it reads
-// the same records again. An error handler that continues elsewhere finds them after the record that failed.
+// A statement that fails may be retried (side_effects.h). Then its channels go back to where it found them, and it
+// reads the same records again. An error handler that continues elsewhere finds them after the record that failed.
 //
 // A function or method that returns a value is a part of its statement, and so are all its reads. So within a function,
 // the first position of each channel outlives the statement that moved it. But a function that has written something

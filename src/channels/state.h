@@ -1,4 +1,4 @@
-// What the room keeps for an interpreter.
+// State of the module for one interpreter
 #pragma once
 
 #include <functional>
@@ -24,7 +24,7 @@ struct PictureCache;
 struct Transactions;
 struct UpdateLogs;
 
-// For SYSTEM_INFO. Blocks are what channels read and write, one for a record.
+// For SYSTEM_INFO. Blocks are what channels read and write: one for each record.
 struct Counters {
   int64_t opens = 0, reads = 0, writes = 0;
   int64_t blocksRead = 0, blocksWritten = 0;
@@ -33,7 +33,7 @@ struct Counters {
   int64_t lockWaits = 0, locksRefused = 0;
 };
 
-// Read by system variables such as LFO.
+// For system variables such as LFO
 struct LastUsed {
   int channel = 0;  // named in a channel clause
   int opened = -1;
@@ -44,17 +44,17 @@ struct ChannelsState {
   ChannelsState();
   ~ChannelsState();
 
-  bool isEnding = false;  // the interpreter: no program will try again
+  bool isEnding = false;  // the interpreter is ending: no program will try again
 
-  // Libraries that serve channels; they outlive them.
+  // Libraries that serve channels, and outlive them
   Libraries libraries;
   std::vector<std::weak_ptr<UserLibrary>> userLibraries;
 
-  // By ascending numbers; the terminal is the first.
+  // In ascending order of their numbers; the terminal is the first.
   std::vector<std::unique_ptr<Channel>> open;
-  std::unique_ptr<Channel> ownTerminal;  // while another one has its place
+  std::unique_ptr<Channel> ownTerminal;  // while another channel replaces it
   std::unique_ptr<Channel> dataLines;
-  // Closed while a statement may still work on them; freed by the next one.
+  // Closed while a statement may still work on them; the next statement frees them.
   std::vector<std::unique_ptr<Channel>> closed;
 
   uint64_t lastSerial = 0;
@@ -62,20 +62,20 @@ struct ChannelsState {
   std::vector<int> opening;  // numbers that an OPEN will take when the program it runs has ended
 
   Request request;                                          // of the running statement
-  const Request none;                                       // it begins as a copy of this
-  std::vector<Request> outer;                               // of those around it
-  std::vector<const Channel*> terminals;                    // channel 0, when each of them was left
-  int guards = 0;                                           // RequestGuards among these
-  std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, used again
-  RecordFieldScope* fieldsInHand = nullptr;                 // the innermost ones
+  const Request none;                                       // each request begins as a copy of this
+  std::vector<Request> outer;                               // of the statements around it
+  std::vector<const Channel*> terminals;                    // channel 0 as each of them left it
+  int guards = 0;                                           // number of RequestGuards among these
+  std::vector<std::shared_ptr<StoredFieldList>> textLists;  // compiled at run time, and reused
+  RecordFieldScope* fieldsInHand = nullptr;                 // the innermost scope
   std::vector<int> leftOpen;                                // see CloseLeftOpen
   const std::unique_ptr<SideEffects> sideEffects;           // of the running statement
   const std::unique_ptr<SavedPositions> positions;          // to which a retry of it goes back
   uint64_t rollBacks = 0;
   const std::unique_ptr<LoopPositions> loops;
 
-  // Waits at most that long, without program code, until a busy record of the channel is worth another look. False: only
-  // its kind's engine would know. 0: the statement gives up.
+  // Waits at most that long, without running program code, until it is worth trying again to get a busy record of the
+  // channel. Returns false if it can't tell for this channel. With 0 milliseconds, the statement stops waiting.
   std::function<bool(Channel&, int milliseconds)> waitForTurn;
 
   std::vector<const ChannelKind*> kinds;

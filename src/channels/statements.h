@@ -1,4 +1,4 @@
-// What the files of this room share.
+// Shared by the files of this module
 #pragma once
 
 #include <utility>
@@ -18,14 +18,14 @@ void RegisterCreateStatements(Interpreter& in);
 void RegisterFileStatements(Interpreter& in);
 void RegisterLockStatements(Interpreter& in);
 void RegisterDataStatements(Interpreter& in);
-// The DATA lines of the program that runs, as something that statements read: one that fails finds the same items when
-// it runs again.
+// Returns the DATA lines of the running program, as a channel that statements read: a statement that fails finds the
+// same items when it is retried.
 Channel& DataLines(Interpreter& in);
 void RenumberDataPlace(Interpreter& in, const std::function<int(int)>& numberOf);
 void RegisterTransactionStatements(Interpreter& in);
 void RegisterSelectStatements(Interpreter& in);
 void EndSelection(SelectionLoop& loop);
-void CloseLeftOpen(Interpreter& in);  // the files of SELECTs that have failed
+void CloseLeftOpen(Interpreter& in);  // closes the files of SELECTs that have failed
 void RegisterAttributeStatements(Interpreter& in);
 void RegisterLookupStatement(Interpreter& in);
 void RegisterPrefixFileStatement(Interpreter& in);
@@ -43,14 +43,14 @@ std::string AdviceOnChannel(Interpreter& in, Error error);  // see ChannelPort::
 void AddChannel(Interpreter& in, std::unique_ptr<Channel> channel);
 void RemoveChannel(Interpreter& in, Channel& channel);
 std::unique_ptr<Channel> TakeOutChannel(Interpreter& in, Channel& channel);  // it stays open
-// Writes out what the channels hold back. What fails stays, and is told by the next statement that
-// writes or closes.
+// Writes out what the channels have buffered. What can't be written stays in the buffer, and the next statement that
+// writes or closes reports the error.
 void FlushChannels(Interpreter& in);
 void CloseUserChannels(Interpreter& in);
 void CloseAllChannels(Interpreter& in);
 
-// While a statement waits on a channel, events run program code. It gets Error::Suspended there
-// instead of moving the channel under the statement's feet.
+// Marks a channel on which a statement waits. Events run program code meanwhile: it gets Error::Suspended if it uses
+// the channel, and can't move it during the statement.
 class Waiting {
  public:
   explicit Waiting(Channel& channel)
@@ -63,8 +63,9 @@ class Waiting {
   const bool before_;
 };
 
-// What a statement does on a channel. Code of the program that has run for it, a function among the values or a label of
-// the trigger program, would run twice if it began anew when something is busy: then it waits where it is.
+// Runs the work of a statement on a channel. If something is busy, the whole statement is retried. But program code
+// that has run for it, such as a function among its values or a label of the trigger program, would run twice. So after
+// such code, only `work` is retried, and the statement waits where it is.
 template <typename Work>
 void RunOrRetryWhileBusy(Interpreter& in, Work work) {
   if (!in.errors.attempt.ranCode) [[likely]]
@@ -72,7 +73,7 @@ void RunOrRetryWhileBusy(Interpreter& in, Work work) {
   RetryWhileBusy(in, work);
 }
 
-// For as long as the statement works with it.
+// Offers the statement's values to an interruption as long as the statement works with them.
 class Holding {
  public:
   Holding(Request& request, const WorkedOut& workedOut) : request_(request), workedOut_(workedOut) {
@@ -86,51 +87,55 @@ class Holding {
   WorkedOut workedOut_;
 };
 
-// What the kind of the channel has to give, as long as that takes.
+// Reads from the channel itself, however long that takes.
 Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record);
-// Records, with the triggers around them. The channel that a request names may be gone afterwards.
+// Read and write records, and run the trigger labels around that. The channel that a request names may be gone
+// afterwards.
 Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& record);
 Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
                    std::string_view record);
 Answer RemoveRecord(Interpreter& in, const Request& request);  // without the triggers
 std::string KeyInHand(Interpreter& in);  // of the record that the running statement has read
-// Called now and then by whoever reads for long: Ctrl-C and its like are served before the statement
-// goes on, and the text, as long as it is, must fit into the memory that the program may use.
+// Call this now and then during a long read. Raises Error::Interrupted if Ctrl+C or the like is pending, which is
+// served before the statement continues, and Error::MemoryLimit if the string doesn't fit into the memory that the
+// program may use.
 void CheckLongRead(Interpreter& in, size_t bytes);
-// The channel of the running statement; Error::Channel when program code has closed it meanwhile.
+// Returns the channel of the running statement. Raises Error::Channel if program code has closed it meanwhile.
 Channel& LiveChannel(Interpreter& in, const Request& request);
-// Before output: refuses channels that are only to be read.
+// Call this before output. Refuses channels that are read-only.
 void PrepareOutput(Channel& channel);
 
-// Opens a file that the interpreter itself reads. Error::FileType when it has no keys.
+// Opens a file that the interpreter itself reads. Raises Error::FileType if it has no keys.
 Channel& OpenKeyedFile(Interpreter& in, int number, std::string_view name, OpenMode mode);
 
-// The field list that the cursor means: behind a colon * ^ or # names one that the file offers,
-// else it is the one in use.
+// Returns the field list that the cursor means: after a colon, * ^ or # means one that the file offers, otherwise it is
+// the one in use.
 std::shared_ptr<StoredFieldList>& ListOfChannel(Interpreter& in, Cursor& c, Channel& channel);
 
-// Gives a field to a variable of either kind; the cursor stands behind the variable.
+// Assigns a field to a variable of either kind.
+// Requires: the cursor is after the variable.
 void StoreField(Interpreter& in, Cursor& c, const Place& place, const Value& field);
-// Gives the fields of a record to the variables of a list.
+// Assigns the fields of a record to the variables of a list.
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record);
 
-// Puts the fields of a list together. `wanted`: of the variables in it only these count, the fields
-// of all others stay empty.
+// Builds a record from the fields of a list. With `wanted`, only these variables are written, and the fields of all
+// others stay empty.
 void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& record,
                  const std::vector<const Variable*>* wanted = nullptr);
 
-// Lists with text to show. The item at the cursor is a mnemonic or a position and nothing else: it
-// is carried out.
+// For lists of text to show. If the item at the cursor is only a mnemonic or a position, TakeMnemonic carries it out
+// and returns true.
 bool IsWholeItem(const Cursor& c);
 bool TakeMnemonic(Interpreter& in, Cursor& c, const Request& request);
-// A number without a mask has the place of its sign in front, but not in a prompt.
+// A number without a mask begins with a place for its sign, but not in a prompt.
 enum class SignPlace { kKept, kDropped };
 void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& value,
               SignPlace place = SignPlace::kKept);
 void PrintFields(Interpreter& in, Cursor& c, Request& request);
 void InputFields(Interpreter& in, Cursor& c, bool edit, bool noLineEnds);
 
-// Looks a name up in the prefix file, which must be open.
+// Looks a name up in the prefix file.
+// Requires: the prefix file is open.
 void TranslateFileName(Interpreter& in, std::string& name, std::string& options);
 
 std::optional<std::string> LookUpText(Interpreter& in, std::string_view key);

@@ -1,13 +1,12 @@
-// Channels that take text as a printer does: files, ports and the like. The terminal has a screen
-// instead and its own rules.
+// Channels that take text as a printer does: files, ports and the like. The terminal has a screen instead, and its own
+// rules.
 //
-// A line is put together here until it ends or the statement does: until then text can go back and
-// overwrite what stands there. Text carries its mnemonics as everywhere (drawing/mnemonic_stream.h).
+// The channel collects a line until the line or the statement ends. Until then, text can go back and overwrite what
+// stands there. Text contains its mnemonics as everywhere (drawing/mnemonic_stream.h).
 //
-// What a mnemonic sends is up to the program (MNEMONIC). Two definitions are tables instead: '@@'
-// with 256 bytes translates every character, and 'GD' has the line drawing characters in the order
-// of their letters A to K, which 'GS' switches on. Between 'BM' and 'EM' mnemonics are kept in the
-// text as they are, for whoever prints it later.
+// Programs define what a mnemonic sends (MNEMONIC). Two definitions are tables instead: '@@' with 256 bytes translates
+// every character, and 'GD' has the line drawing characters in the order of their letters A to K, which 'GS' switches
+// on. Between 'BM' and 'EM', mnemonics stay in the text as they are, so that it can be printed later.
 #pragma once
 
 #include <optional>
@@ -34,24 +33,24 @@ class TextChannel : public Channel, private TextSink {
   bool TakeBackText() override;
   void Resize(int newColumns, int newLines) override;
 
-  // The page: lines break at the last column. 0: there is no edge.
+  // Page size: lines break at the last column. 0: no limit.
   int columns = 0;
   int lines = 0;
 
  protected:
-  // A line is complete, its end not included.
+  // Called with each complete line, without its end.
   virtual void EndLine(std::string_view text) = 0;
-  // A part of a line, at the end of a statement that leaves the line open.
+  // Called with a part of a line, at the end of a statement that leaves the line open.
   virtual void PutPart(std::string_view text) = 0;
 
-  // The mnemonic in hand stood in a text, which may come from anywhere.
+  // Returns true if the current mnemonic stood in a text, which may come from anywhere.
   bool IsWithinText() const { return stream_.IsWriting(); }
   std::string_view OpenLine() const { return text_; }
   bool StandsAtEnd() const { return at_ == text_.size(); }  // of the open line
   bool IsPrinting() const { return isPrinting_; }
-  // Gives the lines that the statement has ended to EndLine; part of every EndText.
+  // Passes the lines that the statement has ended to EndLine. Every EndText calls this.
   void SendLines();
-  // What is waiting: it is taken away from here.
+  // Removes the waiting text from this object, and returns it.
   std::string_view TakeText();
   void DropText();
 
@@ -64,12 +63,12 @@ class TextChannel : public Channel, private TextSink {
   bool RunSwitch(uint16_t code);
   void EndExpanded();
   void GoToEnd();                    // of the text so far
-  void Send(std::string_view text);  // without a look at the column
+  void Send(std::string_view text);  // without regard to the column
 
-  // How things stood when the running statement began to print.
+  // State when the running statement began to print
   struct Before {
-    size_t size = 0;                  // of the open line, in which the statement goes on
-    std::optional<std::string> text;  // and its text, once something in it is overwritten
+    size_t size = 0;                  // of the open line, which the statement continues
+    std::optional<std::string> text;  // and its text, once a part of it is overwritten
     size_t at = 0;
     int column = 0, line = 0;
   };

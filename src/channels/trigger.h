@@ -1,7 +1,6 @@
-// Trigger programs: a channel may name a program that has a say in everything done on it. Around
-// each operation it is run at a label, PRE_READ before a read and POST_READ after it. A PRE_ label
-// can let the operation happen (it just ends), take its place (it returns a value) or refuse it (it
-// ends with an error's number).
+// Trigger programs: a channel may name a program that controls everything done on it. The program is run at a label
+// before and after each operation, for example at PRE_READ and POST_READ. A PRE_ label can allow the operation (it
+// ends), replace it (it returns a value) or refuse it (it ends with an error's number).
 //
 // A label receives six values: how the record is named (1 KEY=, 2 IND=, 3 RNO=, 0 not at all), the
 // key, the key's or record's number, the record, which options the statement has (1 DOM=, 2 END=,
@@ -44,16 +43,17 @@ enum class Label : uint32_t {
   kPreClose = 0x10000000,
 };
 
-// Runs a label. Gives the value when the program has taken the operation's place; its text lives
-// until the end of the statement. Raises what the program refuses with.
+// Runs a label. Returns the value if the program has replaced the operation; its string lives until the end of the
+// statement. Raises the error with which the program refuses.
 std::optional<Value> RunTrigger(Interpreter& in, Channel& channel, Label label,
                                 std::string_view record = {});
 
-// One that comes before the work of the running statement, unless it has had its say before that was interrupted.
+// Runs a label before the work of the running statement, unless the label had already run when that work was
+// interrupted.
 std::optional<Value> RunLabelBefore(Interpreter& in, Channel& channel, Label label);
 
-// After an OPEN: runs the trigger program from its start, so that it can prepare itself. Raises the
-// error that it ends with; one that does not exist is dropped.
+// Call this after an OPEN: runs the trigger program from its start, so that it can prepare itself. Raises the error
+// that it ends with. A trigger program that does not exist is dropped.
 void CheckTriggerProgram(Interpreter& in, Channel& channel);
 
 }  // namespace vlt

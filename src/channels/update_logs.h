@@ -1,9 +1,8 @@
-// The lists of changed files, for whoever saves or copies them.
+// Lists of changed files, for backups and copies.
 //
-// One is a text file of all users: a line with the path of each file that a program has changed.
-// The other belongs to one user and names the files that he has open and has changed: it lies in a
-// folder as user.MMDDhhmmnn.log, is written anew with every change of the list and goes when that
-// is empty.
+// One list is a text file for all users: a line with the path of each file that a program has changed. The other
+// belongs to one user, and names the files that this user has open and has changed. It lies in a folder as
+// user.MMDDhhmmnn.log, is rewritten with every change, and is deleted when it is empty.
 #pragma once
 
 #include <string>
@@ -13,14 +12,14 @@
 
 namespace vlt {
 
-// Where changed files are listed; empty for nowhere.
+// Where changed files are listed; empty: nowhere
 struct UpdateLogs {
-  std::string list;  // of all users
+  std::string list;  // for all users
   std::string user;  // the user's own, without its date
   std::string file;  // and with it
 };
 
-// Notes that a channel's file changes.
+// Call this when a channel changes its file.
 void MarkUpdated(Interpreter& in, Channel& channel);
 void WriteUpdateLogs(Interpreter& in);
 void SetUpdateList(Interpreter& in, std::string_view name);

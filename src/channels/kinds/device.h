@@ -1,4 +1,4 @@
-// Channels to devices (device.cc): what their names are, and how a terminal can be made of one.
+// Channels to devices (device.cc): their names, and how one becomes a terminal.
 #pragma once
 
 #include <memory>
@@ -12,14 +12,15 @@ namespace vlt {
 
 class Channel;
 
-// The settings file, read once: every OPEN looks whether its name is one of those there.
+// Returns the settings file. It is read once, since every OPEN checks whether its name is in there.
 const IniFile& DeviceSettings(Interpreter& in);
 
-// COM1 and its like, and the names that the settings file has for others. A folder in front, which a
-// prefix may have put there, changes nothing.
+// Returns true for COM1 and the like, and for names that the settings file gives to other devices. A folder before the
+// name, which a prefix may have added, changes nothing unless it has a file of that name.
 bool IsDeviceName(Interpreter& in, std::string_view path);
 
-// The device behind a channel, which has no use without it. Null for other channels, links included.
+// Takes the device out of a channel, which is useless without it. Returns null for other channels, also for device
+// links.
 std::unique_ptr<Device> TakeDevice(Channel& channel);
 
 }  // namespace vlt

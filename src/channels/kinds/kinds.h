@@ -1,4 +1,4 @@
-// The kinds of channels that live in this folder.
+// The kinds of channels that this folder implements
 #pragma once
 
 #include <memory>
@@ -22,7 +22,7 @@ extern const ChannelKind kUserLibraryKind;
 
 std::string EmptyProgramHeader(Interpreter& in, const ChannelKind& kind);
 
-// A file as a stream of bytes, to take over a text file.
+// Creates a channel that treats a file as a stream of bytes, to replace that of a text file.
 std::unique_ptr<Channel> MakeByteChannel(Interpreter& in);
 
 }  // namespace vlt

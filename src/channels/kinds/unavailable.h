@@ -1,5 +1,5 @@
-// Kinds that are known by their names and can't be opened yet: Error::NotAvailable. Whoever builds
-// one takes its row along.
+// Kinds that are known by their names and can't be opened yet: Error::NotAvailable. Remove a kind here when you
+// implement it.
 #pragma once
 
 #include <span>
