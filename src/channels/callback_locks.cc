@@ -14,7 +14,8 @@ static CallbackScheduler& SchedulerOf(Interpreter& in) {
 }
 
 void OnRecordLocked(Channel& channel) {
-  // Who goes from one record to the next has held something all the time.
+  // Code that goes from one locked record to the next has had a lock all the time, so callbacks don't have to wait
+  // anew.
   if (channel.holder == Channel::kNobody) channel.keepsOthersOut = true;
   channel.holder = SchedulerOf(channel.in).current();
 }

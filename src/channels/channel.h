@@ -54,7 +54,7 @@ struct LoopPosition;
 struct Picture;
 struct Size;
 
-// What a file reports about itself, beyond ChannelData
+// Description of a file, beyond ChannelData
 struct FileFacts {
   int64_t records = 0;      // in use
   int64_t mostRecords = 0;  // 0: any number
@@ -68,7 +68,7 @@ struct FileFacts {
   std::string keyText, optionText;  // as statements write them
 };
 
-// What a screen or printer reports about itself
+// Description of a screen or printer
 struct DeviceFacts {
   struct Window {
     int number = 0;

@@ -1,4 +1,4 @@
-// SET_CHANNEL, CHANNEL_NAME and MNEMONIC: what a program changes about an open channel.
+// SET_CHANNEL, CHANNEL_NAME and MNEMONIC: attributes of an open channel that programs can change.
 #include "base/text.h"
 #include "builtins/state.h"
 #include "channels/field_list.h"

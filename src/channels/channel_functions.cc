@@ -1,4 +1,4 @@
-// What functions and system variables tell of the open channels.
+// Functions and system variables that describe the open channels.
 #include "base/bytes.h"
 #include "base/text.h"
 #include "builtins/functions.h"
@@ -20,7 +20,7 @@ Value PathFunction(Interpreter& in, Cursor& c) {
   return PathForProgram(in, number < 0 ? in.fileNames.lastPath : NeedChannel(in, number).path);
 }
 
-// By the name that it was opened with, else by the places where the name is looked for.
+// Finds a channel by the name that it was opened with, or else by the places where that name is looked for.
 Value ChannelOfFunction(Interpreter& in, Cursor& c) {
   const std::string typed(c.Text());
   const bool forObject = c.At(Token::For);

@@ -38,7 +38,7 @@ static std::string WithoutPasswords(std::string_view text, std::string_view ends
     for (size_t at = 0; at + word.size() < shown.size(); ++at) {
       if (!BeginsIgnoringCase(std::string_view(shown).substr(at), word)) continue;
       at += word.size();
-      // In braces a value may hold semicolons; a brace in it is doubled.
+      // In braces, a value may contain semicolons; a brace in it is doubled.
       size_t end = at;
       if (shown[at] == '{')
         while ((end = shown.find('}', end + 1)) < shown.size() - 1 && shown[end + 1] == '}') ++end;
@@ -54,7 +54,7 @@ std::string WithoutPasswords(std::string_view text) {
   return WithoutPasswords(text, ";}");
 }
 
-// PASSWORD (1)"...": what stands there in quotes.
+// Hides the quoted strings of PASSWORD (1)"...".
 static std::string WithoutPasswordTexts(std::string_view text) {
   constexpr std::string_view kWord = "PASSWORD";
   std::string shown;

@@ -21,7 +21,7 @@ class Channel;
 struct ChannelKind;
 struct Request;
 
-// What OPEN has found out before the kind takes over
+// Results of an OPEN before the kind takes over
 struct Opening {
   const Request& request;
   const ChannelKind* kind = nullptr;
@@ -76,7 +76,7 @@ struct ChannelKind {
   // Answers FIB( (b) and FIN( (n) with its item, if only another machine knows the answer.
   std::string (*describe)(Channel& channel, char function, std::string_view item) = nullptr;
 
-  // What the kind can do, and what it takes in a channel clause
+  // Abilities of the kind, and what it takes in a channel clause
   bool hasKeys = false;             // KNO=, the key functions, BEGIN and END of SELECT
   bool isKeyed = false;             // by the engine for keyed files, in a file or in memory
   bool isForwardOnly = false;       // nothing can be read twice, see replay_buffer.h

@@ -22,7 +22,7 @@ namespace vlt {
 namespace {
 
 constexpr int kFlushEvery = 100;  // milliseconds
-// Hundredths of a second between two looks at something busy.
+// Hundredths of a second between two attempts to get something busy
 constexpr int kLook = 2, kDistantLook = 10;
 constexpr int kMostPlainUserChannel = 63;
 constexpr int kMostExtendedUserChannel = 32767;
@@ -41,7 +41,7 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
   const Request request{.channel = &channel, .number = channel.number, .statement = Token::Read};
   std::string lines;
   for (std::string_view record; channel.Read(request, record) == Answer::kDone;) {
-    // A record of fixed length goes on with zeros behind its text.
+    // After its text, a record of fixed length is filled with zeros.
     lines += record.substr(0, record.find_last_not_of('\0') + 1);
     lines += '\n';
     CheckLongRead(in, lines.size());
@@ -49,7 +49,8 @@ std::string LinesOf(Interpreter& in, Channel& channel) {
   return lines;
 }
 
-// Whoever shows a terminal elsewhere may have to wait for that, and program code runs meanwhile: it opens and closes others.
+// Runs an action on all open channels. A terminal that is shown elsewhere may have to wait, and program code that runs
+// meanwhile opens and closes other channels.
 template <typename Action>
 void ForEachOpen(Interpreter& in, Action action, bool (*isMeant)(const Channel&) = nullptr) {
   const auto& open = StateOf(in).open;
@@ -69,7 +70,7 @@ struct Closing {
   ~Closing() { CloseChannel(in, channel); }
 };
 
-// What the core asks of the channels.
+// Functions of the channels that core/ calls
 class Port : public ChannelPort {
  public:
   explicit Port(Interpreter& in) : in_(in) {}
@@ -139,7 +140,7 @@ class Port : public ChannelPort {
     const bool hasClause = r.step == in_.step;
     const int seconds = hasClause ? r.busy.seconds : in_.parameters[param::kBusyRetries];
     Channel& channel = hasClause && r.channel ? *r.channel : *FindChannel(in_, 0);
-    // Whoever interrupts the waiting is served before the next look, and lets others pass meanwhile.
+    // A signal that interrupts the waiting is served before the next attempt, and lets others pass meanwhile.
     const bool isInterrupted = TakeSignals(in_);
     if (isInterrupted || !in_.errors.attempt.MayWait(seconds * 1000)) {
       WaitForTurn(channel, 0);
@@ -193,7 +194,7 @@ class Port : public ChannelPort {
     constexpr size_t kMostKey = 127;
     error.lastChannel = StateOf(in_).last.channel;
     error.lastOpened = StateOf(in_).last.opened;
-    // That of an earlier statement has gone. One of a program that was called is here until the next statement.
+    // The key of an earlier statement is gone. That of a program that was called is here until the next statement.
     const Request& r = StateOf(in_).request;
     const bool isThere = r.step == in_.step || in_.errors.CameUpTo(in_.step);
     const bool hasKey = isThere && error.number == static_cast<int>(Error::NoRecord);
@@ -209,7 +210,7 @@ class Port : public ChannelPort {
   std::string ShownName(const std::string& path) override {
     const ChannelKind* kind = path.starts_with('/') ? nullptr : KindOfName(in_, path);
     if (kind) return kind->Shown(path);
-    // A database's name that is written wrongly looks like that of a file.
+    // A misspelled name of a database looks like that of a file.
     return path.find('=') == path.npos ? path : WithoutPasswords(path);
   }
 
@@ -258,7 +259,7 @@ class Port : public ChannelPort {
   }
   void Flush() override { FlushChannels(in_); }
   void SaveFiles() override {
-    // Each answer at a port asks for this, and most channels of a service are connections.
+    // Each answer at a port calls this, and most channels of a service are connections.
     ForEachOpen(
         in_, [](Channel& channel) { channel.Flush(); },
         [](const Channel& channel) { return bool(channel.SystemFile()); });
@@ -283,7 +284,7 @@ class Port : public ChannelPort {
   void LinesRenumbered(const std::function<int(int)>& numberOf) override {
     RenumberDataPlace(in_, numberOf);
   }
-  // The run is over: its DATA lines are read from the first one again.
+  // At the end of a run, its DATA lines are read from the first one again.
   void CloseUserChannels() override {
     in_.level->data = {};
     vlt::CloseUserChannels(in_);
@@ -327,7 +328,7 @@ class Port : public ChannelPort {
   }
 
  private:
-  // The statement may have ended without another look at the record: others would wait for this program.
+  // The statement may have ended without another attempt to get the record: others would wait for this program.
   void LeaveQueue() {
     if (!waitsAt_.channel || waitsAt_.run != in_.nestedRuns) return;
     if (Channel* channel = FindSerial(in_, std::exchange(waitsAt_, {}).channel))
@@ -346,7 +347,7 @@ class Port : public ChannelPort {
   } waitsAt_;  // where the running statement waits for something busy
 };
 
-// Until a host brings one: it takes everything and shows nothing.
+// Used until a host sets a terminal. Accepts everything and shows nothing.
 class NoTerminal : public Channel {
  public:
   explicit NoTerminal(Interpreter& in) : Channel(in, kTerminalKind) {}
@@ -507,7 +508,7 @@ Channel& ReplaceChannel(Interpreter& in, Channel& channel, std::unique_ptr<Chann
   ChannelsState& state = StateOf(in);
   static_cast<ChannelData&>(*other) = std::move(static_cast<ChannelData&>(channel));
   channel.closed = true;
-  other->serial = ++state.lastSerial;  // ways back lead to the old one
+  other->serial = ++state.lastSerial;  // restorers lead to the old one
   other->isWaiting = false;
   channel.number = other->number;
   Channel& now = *other;

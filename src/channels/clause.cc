@@ -24,13 +24,13 @@ constexpr int kMostRecordSize = 32000;
 constexpr size_t kLongestKeptText = 65532;  // with its length in two bytes
 constexpr size_t kLongestInputOption = 40;
 
-// Statements that make a record find it by the file's first key.
+// Statements that change a record find it by the file's first key.
 bool UsesFirstKey(Token statement) {
   return statement == Token::Remove || statement == Token::Write || statement == Token::Insert ||
          statement == Token::Update;
 }
 
-// Reads the options behind the channel's number.
+// Reads the options after the channel's number.
 class OptionReader {
  public:
   OptionReader(Interpreter& in, Cursor& c, Request& r)
@@ -56,7 +56,7 @@ class OptionReader {
   }
 
  private:
-  // That of a function is found when it is needed; the statement's own is another.
+  // The ERR= of a function is found when it is needed, and is not that of the statement.
   void ReadErrClause() {
     r_.hasErr = true;
     if (in_.errors.functions.empty())
@@ -142,7 +142,7 @@ class OptionReader {
     }
   }
 
-  // Most keys are one text. Of several all stand in the list.
+  // Most keys are one string. If there are several, all are in parts_.
   void ReadKey() {
     do {
       const std::string_view part = in_.scratch.Copy(c_.Text());
@@ -196,7 +196,7 @@ class OptionReader {
       r_.channel->defaultKey = r_.keyNumber;
   }
 
-  // A line with a TABLE, or the table itself.
+  // Reads TBL=: a line with a TABLE, or the table itself.
   std::string_view ReadTable() {
     if (!c_.At(Token::LineNumber) && !c_.At(Token::Label)) return in_.scratch.Copy(c_.Text());
     const Line& line = c_.InLine().program->LineAt(c_.LineOnly().number);
@@ -215,8 +215,8 @@ class OptionReader {
   std::vector<std::string_view> parts_;  // of KEY=, where there are several
 };
 
-// The channel that a statement means by a number. An alias of the terminal stands for it, except
-// where the alias itself is to be closed.
+// Returns the channel that a statement means by a number. An alias of the terminal stands for the terminal, unless the
+// alias itself is to be closed.
 Channel* ChannelOf(Interpreter& in, Request& r) {
   Channel* channel = FindChannel(in, r.number);
   const bool opens = r.statement == Token::Open, closes = r.statement == Token::Close;
@@ -233,7 +233,7 @@ Channel* ChannelOf(Interpreter& in, Request& r) {
                        "Channel " + std::to_string(r.number) + " is open already: CLOSE it first");
   if (channel->isAlias && !closes) channel = FindChannel(in, 0);
   if (channel->owner && channel->owner != in.objects->Current()) RaiseError(in, Error::NotAllowed);
-  // An event may send away whoever is asked there, or has to answer: the statement that waits hears of it.
+  // An event may disconnect a peer from which a statement waits for an answer: that statement gets an error.
   const bool sendsAway = closes && channel->kind.isDevice;
   if (channel->isWaiting && channel->number != 0 && !sendsAway) RaiseError(in, Error::Suspended);
   return channel;
@@ -281,8 +281,9 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   return key;
 }
 
-// A service may spend its life in events, and so inside another statement: what that one works on stays, also the
-// terminal, which it need not name. Whoever holds a RequestGuard may work on more than his request names.
+// A service may run all its code in events, and so within another statement. The channels on which that statement works
+// are kept, also the terminal, which it need not name. Code that has a RequestGuard may work on more channels than its
+// request names.
 static void FreeClosed(ChannelsState& state, const Channel* inHand) {
   if (state.guards > 0) return;
   std::erase_if(state.closed, [&](const std::unique_ptr<Channel>& channel) {
@@ -296,7 +297,7 @@ void FreeClosedChannels(Interpreter& in) {
   FreeClosed(StateOf(in), StateOf(in).request.channel);
 }
 
-// To the record that the clause names. False when there is none, and the program goes elsewhere.
+// Goes to the record that the clause names. Returns false if there is none, and the program continues elsewhere.
 static bool GoToNamed(Interpreter& in, const Request& r) {
   if (!r.channel || r.statement == Token::Close || r.by == RecordBy::kOrder) return true;
   PositionsOf(in).MovesToNamed(in, *r.channel);
@@ -334,7 +335,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     r.channel = state.open.front().get();
     return true;
   }
-  // An ERR= in here is the statement's, also for an error before it is read.
+  // An ERR= in this clause belongs to the statement, also for an error before it is read.
   if (in.errors.clauses && !isFunction) in.errors.clauses = c.Code();
   if (!isFunction && SideEffectsOf(in).GoesOn(in, r)) {
     c.Move(c.InLine().Begin() + r.behind);
@@ -353,8 +354,8 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   if (r.channel) {
     r.separator = r.channel->separator;
     r.recordName = r.channel->recordName;
-    // Also one that fails before it has moved the channel: whoever deals with the error may do so. A plain READ moves
-    // it at once.
+    // Also for a statement that fails before it has moved the channel: the error handler may move it. A plain READ
+    // moves it at once.
     const bool isPlainRead = statement == Token::Read && c.At(Token::CloseParen);
     if (!isPlainRead && !isFunction && statement != Token::Close)
       PositionsOf(in).Moves(in, *r.channel);

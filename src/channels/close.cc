@@ -1,4 +1,4 @@
-// Closing, in an order that matters: whatever runs program code comes before anything is given up.
+// Closing channels, in an order that matters: everything that runs program code comes before anything is given up.
 #include "channels/close.h"
 
 #include "builtins/program/calls.h"
@@ -15,7 +15,7 @@
 namespace vlt {
 namespace {
 
-// What MNEMONIC can define for the end of a device's channel, besides a text that is sent to it.
+// Mnemonics that a program can define for the end of a channel: a program, a text that is sent, and a command
 constexpr uint16_t kClosingProgram = MnemonicCode("*X");
 constexpr uint16_t kClosingText = MnemonicCode("*C");
 constexpr uint16_t kClosingCommand = MnemonicCode("*R");
@@ -80,7 +80,8 @@ std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel) {
   return failed;
 }
 
-// Channels of other objects stay open, and so do those that are closing already. The first error is raised at the end.
+// Channels of other objects stay open, and so do those that are being closed already. The first error is raised at the
+// end.
 void CloseUserChannels(Interpreter& in) {
   RequestGuard guard(in);
   in.channels->SelectTerminal();
@@ -98,7 +99,7 @@ void CloseUserChannels(Interpreter& in) {
   FindChannel(in, 0)->Reset();
 }
 
-// The interpreter ends: nothing that goes wrong keeps a channel open.
+// Called when the interpreter ends: no error keeps a channel open.
 void CloseAllChannels(Interpreter& in) {
   StateOf(in).isEnding = true;
   auto tell = [&](std::optional<Error> failed) {
@@ -119,7 +120,7 @@ namespace {
 
 void CloseStatement(Interpreter& in, Cursor& c) {
   if (!c.At(Token::OpenParen)) {
-    // All or none: a file that may not be closed now keeps the others open too.
+    // All or none: if a file can't be closed now, the others stay open, too.
     for (const auto& channel : StateOf(in).open)
       if (channel->number > 0 && channel->number <= MostUserChannel(in)) channel->CheckClose();
     return CloseUserChannels(in);

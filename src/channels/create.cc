@@ -1,4 +1,4 @@
-// SERIAL, INDEXED, PROGRAM and DIRECTORY.
+// SERIAL, INDEXED, PROGRAM and DIRECTORY: statements that create files.
 #include "channels/create.h"
 
 #include "channels/field_format.h"
@@ -52,7 +52,7 @@ std::optional<int> ReadOptionalNumber(Cursor& c) {
 
 namespace {
 
-// What cannot be looked at may be a file.
+// A path that can't be examined may be a file.
 bool IsTaken(Interpreter& in, const std::string& path) {
   try {
     return FindFile(path).has_value();
@@ -61,8 +61,8 @@ bool IsTaken(Interpreter& in, const std::string& path) {
   }
 }
 
-// Calls `make` for one place after the other until one has a folder for the new name. A new folder
-// goes to the first place where it can be made at all.
+// Calls `make` for one place after the other, until one has a folder for the new name. A new folder goes to the first
+// place where it can be created at all.
 void MakeInPlace(Interpreter& in, std::string_view typed, const ChannelKind& kind,
                  const std::function<void(const std::string&)>& make) {
   const bool isFolder = &kind == &kDirectoryKind;
@@ -133,7 +133,7 @@ void DirectoryStatement(Interpreter& in, Cursor& c) {
 
 namespace {
 
-// The statement that makes such a file: one is made here for a moment, and asked.
+// Returns the statement that creates such a file. For that, this creates a temporary one and asks its channel.
 std::string StatementFor(Interpreter& in, const std::function<void(File&)>& fill) {
   const std::string path = EnvironmentValue("TMPDIR").value_or("/tmp") + "/vlt" +
                            std::to_string(ProcessId()) + "-" + std::to_string(Ticks());
@@ -152,7 +152,7 @@ std::string StatementFor(Interpreter& in, const std::function<void(File&)>& fill
   return text;
 }
 
-// A file of another machine. True when the name is one of those.
+// Creates the file on another machine if the name means that. Returns false if it doesn't.
 bool IsMadeThere(Interpreter& in, std::string_view name,
                  const std::function<std::string()>& statement) {
   const ChannelKind* there = KindOfName(in, name);

@@ -28,14 +28,14 @@ class DataLinesChannel : public Channel {
   DataPlace noted_;
 };
 
-// The items of a line that begins with DATA; null for any other.
+// Returns the items of a line that begins with DATA, or null for any other line.
 const uint8_t* DataItems(const Line& line) {
   const uint8_t* statement = FirstStatement(line);
   return IsAt(statement, Token::Data) ? statement + 1 : nullptr;
 }
 
-// Puts the cursor on the next item; false when there is none. Lines may have come and gone since the last one, so
-// items are counted.
+// Puts the cursor on the next item, or returns false if there is none. Items are counted, since lines may have been
+// added or removed since the last one.
 bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
   for (;; place = {place.line + 1, 0, place.restored}) {
     Line& line = in.level->program->LineAt(place.line);
@@ -43,7 +43,7 @@ bool NextItem(Interpreter& in, DataPlace& place, Cursor& item) {
     if (line.Number() != place.line) place = {line.Number(), 0, place.restored};
     const uint8_t* at = DataItems(line);
     if (!at) {
-      // Its values would be missing, and those behind it taken for them.
+      // The values of this line would be missing, and the program would take those after it for them.
       if (BeginsLike(in, line, Token::Data)) RaiseUnreadable(in, line);
       continue;
     }
@@ -65,7 +65,7 @@ std::optional<Value> TakeItem(Interpreter& in) {
   return value;
 }
 
-// READ_DATA FROM text TO list: the fields of a text.
+// READ_DATA FROM text TO list: reads the fields of a string.
 void ReadFromText(Interpreter& in, Cursor& c, Request& request) {
   std::string_view text = in.scratch.Copy(c.Text());
   if (c.Accept(Token::OptSep)) request.separator = ReadSeparator(c);
@@ -105,7 +105,7 @@ void RestoreStatement(Interpreter& in, Cursor& c) {
 Channel& DataLines(Interpreter& in) {
   std::unique_ptr<Channel>& lines = StateOf(in).dataLines;
   if (!lines) lines = std::make_unique<DataLinesChannel>(in);
-  // Each program that has been called reads its own. Other channels have small numbers.
+  // Each program that has been called reads its own DATA lines. Other channels have small serials.
   lines->serial = reinterpret_cast<uintptr_t>(in.level.get());
   return *lines;
 }

@@ -1,5 +1,6 @@
-// What people read below an error of a channel: which file it was, which key, and what was in the way. Many programs live
-// with such errors (BUSY=, ERR=), so the text is made when nobody has taken the error, and not where it arises.
+// Hints that users read below an error of a channel: which file it was, which key, and what was in the way. Many
+// programs handle such errors (BUSY=, ERR=), so the text is not made where the error arises, but only if nothing has
+// handled it.
 #include <algorithm>
 #include <utility>
 
@@ -22,7 +23,7 @@ std::string Shown(std::string_view key) {
   return QuoteBasicString(text) + (key.size() > kMost ? "..." : "");
 }
 
-// How the statement names its record; empty where that is merely the next one.
+// Returns how the statement names its record, or an empty string if that is merely the next one.
 std::string RecordOf(const Request& r) {
   if (r.by == RecordBy::kKey && !r.isBegin) return "the key " + Shown(r.key);
   if (r.by == RecordBy::kIndex) return "IND=" + std::to_string(r.index);
@@ -30,7 +31,7 @@ std::string RecordOf(const Request& r) {
   return {};
 }
 
-// The key of the one that comes next. Nobody waits for that once more.
+// Returns the key of the next record. If that is busy, this doesn't wait for it again.
 std::string NextRecord(Interpreter& in, Request& r) {
   if (!r.channel->kind.isKeyed) return {};
   std::string text;
@@ -109,7 +110,7 @@ std::string ReasonFor(Interpreter& in, Request& r, Error error) {
   }
 }
 
-// Whoever gets one of these wants to know at least the file.
+// Returns true for errors whose hint should name at least the file.
 bool IsOfFiles(Error error) {
   constexpr Error kErrors[] = {Error::Busy,        Error::Refused,    Error::FileIo,
                                Error::WriteFailed, Error::NotAllowed, Error::FileType,
@@ -118,7 +119,7 @@ bool IsOfFiles(Error error) {
          (error >= Error::Damaged && error < Error::NoLibraryEntry);
 }
 
-// A statement that names a file and no channel: OPEN, ERASE, RENAME.
+// For a statement that names a file and no channel: OPEN, ERASE, RENAME.
 std::string AdviceOnNamed(const Interpreter& in, Error error) {
   if (in.fileNames.lookedFor != in.step || !IsOfFiles(error)) return {};
   const std::string name = PathFromHere(in.fileNames.lastPath);
@@ -135,7 +136,7 @@ std::string AdviceOnChannel(Interpreter& in, Error error) {
   if (!channel || channel->closed) return AdviceOnNamed(in, error);
   if (channel->number == 0)
     return error == Error::EndOfFile ? OnEndOfTyping(r) : AdviceOnNamed(in, error);
-  // Where a program of the file has a say, that may have refused.
+  // If the file has a trigger program, that may have refused.
   const std::string reason = channel->trigger.empty() ? ReasonFor(in, r, error) : "";
   const std::string name = PathFromHere(channel->path);
   if (!reason.empty()) return name + ": " + reason;

@@ -35,8 +35,8 @@ enum class Code : uint8_t {
 struct Format {
   Code code;
   std::optional<int> length;
-  int terminator = -1;  // the character that ends the field, in place of a length
-  int places = 0;       // decimal places that have no point in the field
+  int terminator = -1;  // the character that ends the field, instead of a length
+  int places = 0;       // decimal places without a point in the field
   int separator = -1;   // SEP=: may end the field before its length
 };
 
@@ -67,8 +67,7 @@ size_t FindByte(std::string_view text, int byte) {
   return byte < 0 ? text.npos : text.find(static_cast<char>(byte));
 }
 
-// The field's first byte stands where the length says; missing bytes at the end of a short record
-// repeat the sign.
+// Reads a big-endian number of `length` bytes. If the record is too short for its last bytes, they repeat the sign.
 int64_t BinaryValue(std::string_view bytes, int length, bool isSigned) {
   const bool negative = isSigned && !bytes.empty() && static_cast<signed char>(bytes[0]) < 0;
   uint64_t value = negative ? ~uint64_t{0} : 0;
@@ -79,8 +78,8 @@ int64_t BinaryValue(std::string_view bytes, int length, bool isSigned) {
   return static_cast<int64_t>(value);
 }
 
-// "text" with each quote in it doubled, up to a quote and the terminator. The record goes on behind
-// them.
+// Takes a quoted string off the front of the record: "text" with each quote in it doubled, up to a quote and the
+// terminator. The record continues after them.
 std::string_view TakeQuoted(Interpreter& in, std::string_view& record, int terminator) {
   char* text = in.scratch.Allocate(record.size());
   char* to = text;
@@ -101,7 +100,7 @@ std::string_view TakeQuoted(Interpreter& in, std::string_view& record, int termi
   return {text, static_cast<size_t>(to - text)};
 }
 
-// Such a field has a "." in every country. Where numbers are read with another sign, it becomes that.
+// The decimal point of such a field is "." in every country. If numbers are read with another one, it is replaced.
 std::string_view WithLocalPoint(Interpreter& in, std::string_view field) {
   const Arithmetic& a = in.arithmetic;
   const size_t point = field.find('.');
@@ -209,7 +208,7 @@ std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {
     if (!FormatNumber(in.arithmetic, TextStyle(in), number, mask, text))
       RaiseMaskMismatch(in, NumberText(in, number), mask);
   } else if (!FormatNumberMask(in.arithmetic, number, mask, text)) {
-    // The item's own branch goes before what the parameters say of numbers that do not fit.
+    // The item's own branch takes precedence over what the parameters say of numbers that don't fit.
     c.ErrClause();
     RaiseMaskMismatch(in, NumberText(in, number), mask);
   }
@@ -233,7 +232,7 @@ void AppendDigits(const std::string& digits, int width, std::string& record) {
     record.append(digits, digits.size() - length);
 }
 
-// A number that loses digits would come back as another one.
+// A number that loses digits would be read as another one.
 [[noreturn]] void RaiseNoRoom(Interpreter& in, Cursor item, std::string_view number,
                               const std::string& why) {
   const bool isVariable = item.At(Token::NumberName) || item.At(Token::StringName);
@@ -246,7 +245,7 @@ void AppendDigits(const std::string& digits, int width, std::string& record) {
   RaiseNoRoom(in, item, NumberText(in, number), "it has " + std::to_string(width) + " characters");
 }
 
-// The number with its point, as wide as the field: "-###0.00".
+// Appends the number with its point, as wide as the field: "-###0.00".
 void AppendPicture(Interpreter& in, const Cursor& item, vlt::Number number, int width, int places,
                    std::string& record) {
   std::string mask = "-";
@@ -260,7 +259,7 @@ void AppendPicture(Interpreter& in, const Cursor& item, vlt::Number number, int 
                '.');
 }
 
-// With as many of its decimals as the field has room for.
+// Returns the number as a string, with as many of its decimals as fit into the field.
 std::string_view FittingText(Interpreter& in, const Cursor& item, vlt::Number number, int width) {
   std::string_view text = NumberText(in, number);
   for (int places = std::min<int>(number.scale, width); text.size() > static_cast<size_t>(width);
@@ -280,7 +279,7 @@ void AppendText(std::string_view text, std::optional<int> length, bool toTheRigh
   if (!toTheRight) record.append(width - text.size(), ' ');
 }
 
-// The last bytes of the number. One below 0 may stand in a field without a sign as well: -1 sets all bits.
+// Appends the lowest bytes of the number. A number below 0 may stand in an unsigned field, too: -1 sets all bits.
 void AppendBinary(Interpreter& in, const Cursor& item, int64_t number, int length, bool isSigned,
                   std::string& record) {
   const auto fits = [&](bool withSign) {
@@ -298,7 +297,7 @@ void AppendBinary(Interpreter& in, const Cursor& item, int64_t number, int lengt
   record.append(bytes, static_cast<size_t>(length));
 }
 
-// See Channel::BytesBehind.
+// Returns the room of a field that may contain any bytes, see Channel::BytesBehind.
 size_t RoomForBytes(Interpreter& in, const Request& request, std::string_view record,
                     std::string_view bytes) {
   const size_t room = BytesBehind(request, record);
@@ -318,7 +317,7 @@ void AppendFormatted(Interpreter& in, Cursor& c, const Cursor& item, const Reque
       RaiseError(in, Error::Length);
     return *format.length;
   };
-  auto whole = [&] {  // the value without its decimals, those that the field holds included
+  auto whole = [&] {  // the value as an integer, which includes the decimals that the field holds
     vlt::Number number = isNumber ? value.number : NumberFromField(in, value.text);
     for (int i = 0; i < format.places; ++i) number = Multiply(in.arithmetic, number, 10);
     return ToInt64(TruncateForStore(number));

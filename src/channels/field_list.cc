@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kRememberedTexts = 32;
 
-// Texts are compiled again and again at the same place: their lists are kept for a while.
+// Returns a stored list of these items. The same strings are used again and again, so their lists are kept for a while.
 std::shared_ptr<StoredFieldList> ListOf(Interpreter& in, std::string_view items) {
   auto& lists = StateOf(in).textLists;
   auto found = std::find_if(lists.begin(), lists.end(),
@@ -33,7 +33,7 @@ FoundFieldList ListInText(Interpreter& in, std::string_view text) {
   return {list->In(in), list};
 }
 
-// For a statement without items: that of its clause, or else the channel's own.
+// Returns the list for a statement without items: that of its clause, or else the channel's own.
 std::shared_ptr<StoredFieldList> ListBesideItems(Interpreter& in, const Request& request) {
   if (request.open.layout == OpenOptions::Layout::kGiven)
     return ListOf(in, request.open.layoutItems);
@@ -117,7 +117,7 @@ void FieldListWalk::Enter(Cursor list, std::shared_ptr<StoredFieldList> text) {
   c_ = list;
 }
 
-// REC=: the list with the record's name in front of its variables.
+// REC=: returns the list with the record's name before its variables.
 std::shared_ptr<StoredFieldList> FieldListWalk::Qualified(const Cursor& list) {
   std::string_view items = ItemsFrom(list);
   std::string key(request_.recordName);

@@ -1,5 +1,5 @@
-// FIB(, FID( and FIN(: open files and devices described in fields of fixed places, and item by item.
-// Numbers begin with their high byte.
+// FIB(, FID( and FIN(: describe open files and devices in fields at fixed positions, and item by item. Numbers are
+// big-endian.
 #include "channels/file_information.h"
 
 #include <algorithm>
@@ -25,7 +25,7 @@ bool IsDevice(const Channel& channel) {
   return channel.kind.isDevice || channel.deviceLink;
 }
 
-// A text of fixed length, zero where nothing was put.
+// A string of fixed length, zero where nothing was put
 class Layout {
  public:
   explicit Layout(size_t size) : bytes_(size, '\0') {}
@@ -63,7 +63,7 @@ void PutKeyTable(Layout& block, const FileFacts& facts) {
   if (facts.keyTableRoom && facts.keyTable.size() <= kTableInBlock) block.Put(kBlockSize, 1, 0xFF);
 }
 
-// The look of what is printed next: switches, colour, colour behind.
+// Puts the look of what is printed next: switches, colour, background colour.
 void PutLook(Layout& layout, size_t at, uint32_t look) {
   layout.Put(at, 1, look);
   layout.Put(at + 1, 1, look >> 8);
@@ -165,7 +165,7 @@ std::string Descriptor(Interpreter& in, Channel& channel) {
 
 // --- FIN(
 
-// Eight bytes for each segment: key, field, offset (2), length, descending, zeros.
+// Converts a key table to eight bytes for each segment: key, field, offset (2), length, descending, zeros.
 std::string WideKeyTable(std::string_view table) {
   constexpr size_t kMostEntries = 48;
   std::string wide;
@@ -266,7 +266,7 @@ struct NamedFact {
   std::string (*get)(Channel& channel);
 };
 
-// Those that every channel has.
+// Items that every channel has
 const NamedFact kNamedFacts[] = {
     {"FILENAME", [](Channel& ch) { return std::string(FileNamePart(ch.path)); }},
     {"PATHNAME", FullName},
@@ -335,7 +335,7 @@ Channel& OpenChannelArgument(Interpreter& in, Cursor& c) {
   return *channel;
 }
 
-// The trigger program may put its own answer in the place of ours.
+// The trigger program may replace this answer by its own.
 Value Answered(Interpreter& in, Channel& channel, Label label, std::string text) {
   RequestGuard guard(in);
   std::string_view answer = in.scratch.Copy(text);

@@ -1,4 +1,4 @@
-// Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which takes a record away.
+// Statements on whole files: ERASE, RENAME, REFILE, PURGE; and REMOVE, which removes a record.
 #include "base/text.h"
 #include "channels/callback_locks.h"
 #include "channels/journal.h"
@@ -20,7 +20,7 @@
 namespace vlt {
 namespace {
 
-// Empties the file of a channel, unless its trigger program sees to it.
+// Empties the file of a channel, unless its trigger program does that.
 void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
   if (RunLabelBefore(in, channel, Label::kPrePurge)) return;
   if (channel.closed) RaiseError(in, Error::Channel);
@@ -38,7 +38,7 @@ void PurgeStatement(Interpreter& in, Cursor& c) {
   const Request& request = CurrentRequest(in);
   Channel& channel = LiveChannel(in, request);
   RequireWritable(channel);
-  // A device has nobody to be kept out.
+  // On a device, there is nobody to exclude.
   const bool isDevice = !channel.file && !channel.kind.hasKeys;
   if (!channel.exclusive && !channel.kind.purgesShared && !isDevice)
     RaiseError(in, Error::MustLock);
@@ -141,7 +141,7 @@ void SavePictureStatement(Interpreter& in, Cursor& c) {
   WriteWholeFile(places.Path(), picture);
 }
 
-// The file to be renamed; empty when the kind of its name has seen to it.
+// Returns the file to be renamed, or an empty string if the kind of its name has renamed it.
 std::string FindOld(Interpreter& in, std::string_view typed, std::string_view newName) {
   for (FileName name(in, typed); name.Next();) {
     if (const ChannelKind* kind = KindOfName(in, name.Path())) {

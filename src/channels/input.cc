@@ -14,12 +14,12 @@
 namespace vlt {
 namespace {
 
-// :( ... ) behind a variable: what may be typed. Error::ValueKind for everything else.
+// :( ... ) after a variable: the values that may be typed. Raises Error::ValueKind for everything else.
 class AcceptedValues {
  public:
   AcceptedValues(Interpreter& in, Cursor& c) : in_(in), c_(c) {}
 
-  // Each text has a line, and the program goes on there.
+  // Each string has a line, where the program continues.
   void Check(std::string_view text) {
     bool found = false;
     LineReference target;
@@ -87,7 +87,7 @@ class InputWalk {
   }
 
  private:
-  // False when the program goes on elsewhere.
+  // Returns false if the program continues elsewhere.
   bool Fill(FieldListWalk& walk) {
     Place place = c_.Target();
     request_.input.mask =
@@ -105,7 +105,7 @@ class InputWalk {
     std::string_view text;
     if (!Read(text)) return false;
 
-    // A mere Enter leaves the variable as it is.
+    // If the user only presses Enter, the variable stays as it is.
     const bool stays = edit_ && request_.input.offerTaken;
     AcceptedValues accepted(in_, c_);
     if (place.IsText()) {
@@ -122,7 +122,7 @@ class InputWalk {
     const bool isNumber = stays || ReadNumber(text, number);
     const bool isAccepted = !c_.Accept(Token::ColonOpen) || accepted.Contain(number);
     if (isNumber && isAccepted && !stays) Store(in_, place, number);
-    EndLine(walk);  // also where the program asks again
+    EndLine(walk);  // also if the program asks again
     if (!isNumber) RaiseNoNumber(in_, text);
     if (!isAccepted) RaiseError(in_, Error::ValueKind);
     return true;
@@ -140,7 +140,7 @@ class InputWalk {
   bool Read(std::string_view& text) {
     Channel& channel = LiveChannel(in_, request_);
     ++channel.texts;
-    channel.EndText(request_);  // what is asked for must be seen
+    channel.EndText(request_);  // the question must be visible
     Answer answer = WaitForRecord(channel, request_, text);
     PositionsOf(in_).HasUsed(in_, channel);
     if (answer != Answer::kDone) {
@@ -157,18 +157,18 @@ class InputWalk {
     return value.IsText() ? Value(in_.scratch.Copy(value.text)) : value;
   }
 
-  // Of a text; 0 when it takes as much as somebody types.
+  // Returns the fixed length of a string, or 0 if it takes as much as somebody types.
   uint16_t FixedLength(const Place& place) {
     if (!place.IsText()) return 0;
     if (place.length >= 0) return Short(static_cast<size_t>(place.length));
     return place.variable->flags & kFixedLength ? Short(ValueAt(in_, place).text.size()) : 0;
   }
-  // Nobody types as much as would be more.
+  // Nobody types more than that.
   static uint16_t Short(size_t size) {
     return static_cast<uint16_t>(std::min<size_t>(size, UINT16_MAX));
   }
 
-  // Blanks that only fill up are not offered: nobody has typed them, and there would be no place behind them.
+  // Blanks that only fill a string up are not offered: nobody has typed them, and there would be no place after them.
   std::string_view OfferedText(std::string_view text, bool isFixed) const {
     const std::string_view typed = TrimRight(text);
     const size_t blanks = text.size() - typed.size(),
@@ -178,7 +178,7 @@ class InputWalk {
     return fillsUp ? typed : text;
   }
 
-  // As PRINT writes it without a mask.
+  // Returns the value as PRINT writes it without a mask.
   std::string_view Printed(const Value& present) {
     if (present.IsText()) return present.text;
     const std::string_view digits = NumberText(in_, present.number);

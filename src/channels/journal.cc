@@ -38,7 +38,7 @@ void OpenJournal(Interpreter& in, std::string_view typed) {
     }
   }
   journal.previous = 0;
-  // A channel that was in the last journal has to name its file in this one too.
+  // A channel that was in the last journal has to name its file in this one, too.
   for (const auto& channel : StateOf(in).open)
     if (channel->journalId > 0) channel->journalId = -1;
   AppendToJournal(in, JournalKind::kBegin,

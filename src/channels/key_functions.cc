@@ -1,5 +1,5 @@
-// The functions that ask a channel for a key, an index or a record. They leave the statement around
-// them with its own channel and options.
+// Functions that ask a channel for a key, an index or a record. The statement around them keeps its own channel and
+// options.
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "channels/trigger.h"
@@ -8,14 +8,14 @@
 namespace vlt {
 namespace {
 
-// The ERR= of these functions stands among the options, within the parentheses of the clause.
+// Reads the clause of such a function. Its ERR= stands among the options, within the parentheses.
 void ReadFunctionClause(Interpreter& in, Cursor& c) {
   if (!in.errors.functions.empty() && c.At(Token::OpenParen))
     in.errors.functions.back() = c.Code() + 1;
   ReadChannelClause(in, c, Token::Read);
 }
 
-// A trigger program may have taken the operation's place; what it gives must be of the right kind.
+// The trigger program may have replaced the operation. The value that it returns must be of the right kind.
 template <typename Ask>
 Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
   RequestGuard guard(in);
@@ -28,7 +28,7 @@ Value AskChannel(Interpreter& in, Cursor& c, Label label, Kind kind, Ask ask) {
   }
   Value value;
   Answer answer{};
-  // The function itself waits: only here it is known what RETRY= and TIM= say.
+  // The function itself waits: RETRY= and TIM= are known only here.
   RetryWhileBusy(in, [&] { answer = ask(LiveChannel(in, request), request, value); });
   if (answer != Answer::kDone) EndAt(in, answer);
   if (value.IsText()) value.text = in.scratch.Copy(value.text);

@@ -32,7 +32,7 @@ std::string NamedField(Interpreter& in, std::string_view typed, Kind& kind) {
   return std::string(typed);
 }
 
-// The field of that name; the last one of the other kind when there is none of the kind asked for.
+// Returns the field of that name. If there is none of that kind, returns the last one of the other kind.
 ListItem FindField(Interpreter& in, std::string_view items, std::string_view name, Kind kind) {
   ListItem other;
   for (ListItem& item : ItemsOf(items)) {
@@ -79,7 +79,7 @@ Value FieldListFunction(Interpreter& in, Cursor& c) {
   return in.scratch.Copy(StoredFieldList(items).Code());
 }
 
-// An element's position by the subscripts that stand in the code, or by a single number.
+// Returns an element's position, by the subscripts in the code or by a single number.
 int64_t ElementIndex(Interpreter& in, Cursor& c, const Variable& variable) {
   int64_t subscripts[3];
   int count = 0;
@@ -103,8 +103,8 @@ int64_t ElementIndex(Interpreter& in, Cursor& c, const Variable& variable) {
   return index;
 }
 
-// The variable, field or element that a name known only at run time means. The kind is the one
-// wanted; where only the other one exists, that is found.
+// Finds the variable, field or element that a name known only at run time means. If it exists only in the other kind
+// than `kind`, finds that.
 Place LocateNamed(Interpreter& in, Cursor& c, Kind kind) {
   std::string name;
   Variable* found = nullptr;
@@ -147,7 +147,7 @@ void AssignStatement(Interpreter& in, Cursor& c) {
     Value value = c.Any();
     if (value.IsText()) value.text = in.scratch.Copy(value.text);
     c.ErrClause();
-    // Only the value tells whether a name without $ means a string.
+    // Only the value shows whether a name without $ means a string.
     if (value.IsText() && !place.IsText()) place = LocateNamed(in, name, Kind::Text);
     CheckWritable(in, *place.variable);
     Store(in, place, value);
@@ -165,7 +165,7 @@ Value FieldTextFunction(Interpreter& in, Cursor& c) {
   return value.IsText() ? in.scratch.Copy(value.text) : NumberText(in, value.number);
 }
 
-// FIELD_TEXT( list [,REC=] [,SEP=] ): what the list's fields hold, as one text.
+// FIELD_TEXT( list [,REC=] [,SEP=] ): returns the contents of the list's fields as one string.
 Value ListTextFunction(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::File)) {
     const std::string& name = NeedChannel(in, c.Integer(0, kMostChannel)).recordName;

@@ -1,4 +1,4 @@
-// LOCK and UNLOCK: sole use of a whole file.
+// LOCK and UNLOCK: exclusive use of a whole file.
 #include <algorithm>
 
 #include "channels/callback_locks.h"
@@ -11,7 +11,7 @@
 namespace vlt {
 namespace {
 
-// A keyed file on another channel of this interpreter too.
+// Returns true if another channel of this interpreter has the same keyed file open.
 bool IsOpenTwice(Interpreter& in, const Channel& channel) {
   if (!channel.kind.IsKeyedFile()) return false;
   return std::ranges::count(StateOf(in).open, channel.path,
@@ -27,7 +27,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
   if (!ReadChannelClause(in, c, Token::Lock)) return;
   Channel& channel = LiveChannel(in, CurrentRequest(in));
   if (channel.exclusive) return;
-  if (channel.number == 0 || IsOpenTwice(in, channel)) RaiseBusy(in);  // it doesn't help
+  if (channel.number == 0 || IsOpenTwice(in, channel)) RaiseBusy(in);  // no use in waiting
   OnRecordUnlocked(channel);
   if (RunLabelBefore(in, channel, Label::kPreLock)) {
     channel.exclusive = true;

@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-// Other processes hold a record for some microseconds while they read or write it.
+// Other processes lock a record for some microseconds while they read or write it.
 constexpr int kPatience = 50;
 constexpr int kVerifyFailed = 25;  // the system's number that programs get to see
 

@@ -1,4 +1,4 @@
-// LOOKUP: keyed files in which MSG looks for texts.
+// LOOKUP: keyed files in which MSG looks up texts.
 #include <algorithm>
 
 #include "base/text.h"
@@ -9,7 +9,7 @@
 namespace vlt {
 namespace {
 
-// A text may name several files with the field separator between them.
+// Splits a string that may name several files, with the field separator between them.
 std::vector<std::string> NamesIn(std::string_view text, char separator) {
   std::vector<std::string> names;
   while (!text.empty()) {
@@ -20,7 +20,7 @@ std::vector<std::string> NamesIn(std::string_view text, char separator) {
   return names;
 }
 
-// The one added last is looked at first.
+// The file added last is searched first.
 void Add(Interpreter& in, const std::string& name) {
   const int number = LowestFreeNumber(in, kFirstLookupChannel);
   Channel& channel = OpenKeyedFile(in, number, name, {.readOnly = true});
@@ -69,7 +69,7 @@ std::optional<std::string> LookUpText(Interpreter& in, std::string_view key) {
     const char end = static_cast<char>(file->separator);
     const std::string_view text = TrimRight(TrimRight(*record, '\0'), end);
     const size_t separator = text.find(end);
-    // A key that is part of the record stands in front of the text.
+    // A key that is a part of the record comes before the text.
     const bool hasKey = !file->keyIsApart && separator != text.npos;
     return std::string(hasKey ? text.substr(separator + 1) : text);
   }

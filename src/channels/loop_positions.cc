@@ -20,7 +20,7 @@ bool IsOnFileOf(const LoopPosition& loop, const Channel& channel) {
          (!channel.kind.isPrivate && !loop.followsChannel && loop.path == channel.path);
 }
 
-// A READ takes the loop to another record, or to the place for one.
+// Called when a READ takes the loop to another record, or to the place where that record would be.
 void Leave(LoopPosition& loop) {
   if (loop.left.empty()) loop.left = loop.record;
   loop.record.clear();
@@ -32,7 +32,8 @@ void Change(LoopPosition& loop, const std::string& record, bool isDone, bool isI
   if (hasChanged && isInTransaction) loop.changes.push_back({record, isDone});
 }
 
-// The channel stands at the record that the loop got last. A record that was removed is still known from before.
+// Records where the loop stands. A record that was removed is still known from before.
+// Requires: the channel stands at the record that the loop got last.
 void Remember(LoopPosition& loop, Channel& channel) {
   if (!loop.hasBegun) return;
   std::string record = channel.PlaceInKey(0);
@@ -45,7 +46,8 @@ bool HasMoved(const LoopPosition& loop, Channel& channel, const std::string& rec
   return record != loop.record || (loop.key > 0 && channel.PlaceInKey(loop.key) != loop.place);
 }
 
-// The running statement may want to come back to another place, from which it has moved the channel already.
+// Marks the channel's position. If the running statement has moved the channel already, it may have to go back to
+// another position, which is secured first.
 void MarkPosition(Channel& channel) {
   SavedPositions& positions = PositionsOf(channel.in);
   positions.Secure(channel.in, false);
@@ -122,7 +124,7 @@ bool LoopPositions::StandsOther(const Channel& channel, const LoopPosition* move
   });
 }
 
-// The channel has left the place where these loops stand.
+// Called when the channel has left the place where loops stand: all of them but `mover` get a restorer for it.
 void LoopPositions::KeepPlaces(Channel& channel, const LoopPosition* mover, PositionRestorer back) {
   for (const auto& loop : open_) {
     if (loop.get() == mover || loop->back || !IsOn(*loop, channel)) continue;
@@ -142,7 +144,8 @@ void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
   LoopPosition* const loop = Find(request.loop);
   if (!loop || !loop->hasBegun || !IsOn(*loop, channel)) return;
   if (channel.HoldsRecord()) {
-    // It would be read again. That is right only for another record than the loop's own, to which the body has looked ahead.
+    // The read would return the locked record again. That is right only if it is another record than the loop's own, to
+    // which the body has looked ahead.
     const std::string held = channel.PlaceInKey(0);
     const bool isAhead = !loop->back && !loop->left.empty() && held != loop->left;
     if (!isAhead || loop->done.Contains(held)) OnRecordUnlocked(channel);
@@ -197,7 +200,7 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
       Follow(channel, *mover);
   } else if (answer == Answer::kNoRecord && request.by == RecordBy::kKey &&
              request.statement != Token::Find) {
-    // The key stands at the place for such a record now. The channel's other keys stay where they are.
+    // The READ leaves its key where such a record would be. The channel's other keys stay where they are.
     KeepPlaces(channel, mover, back);
     const int key = request.keyNumber >= 0 ? request.keyNumber : channel.defaultKey;
     if (!own && mover && mover->key == key) Leave(*mover);
@@ -205,8 +208,8 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
   return answer;
 }
 
-// Returns the way back for other loops that stand where the channel does: it is made in advance, since a READ by a key that
-// isn't there would leave none.
+// Returns a restorer for other loops that stand where the channel does. It is made in advance, since a READ by a key
+// that doesn't exist would leave none.
 PositionRestorer LoopPositions::NoteBeforeRead(Channel& channel, LoopPosition* mover) {
   if (StandsOther(channel, mover)) {
     RememberAll(channel);
@@ -224,7 +227,7 @@ void LoopPositions::NoteFetched(Channel& channel, LoopPosition& loop) {
   loop.left.clear();
 }
 
-// The body has read a record.
+// Called when the body has read a record.
 void LoopPositions::Follow(Channel& channel, LoopPosition& loop) {
   const std::string record = channel.PlaceInKey(0);
   if (record.empty() || record != loop.record)

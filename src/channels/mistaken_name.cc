@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view kSeparators = "/\\";
 
-// Wherever they stand: "*" is replaced, and blanks at the end go.
+// Characters that change a name wherever they stand: "*" is replaced, and blanks at the end are removed.
 bool HasOtherLetters(std::string_view name) {
   return name.find_first_of("\\*") != name.npos || name.ends_with(' ');
 }
@@ -25,7 +25,7 @@ bool MeansDevice(Interpreter& in, std::string_view name) {
          !FullPath(name).starts_with('/');
 }
 
-// "in/..\wages" may be a file of the folder "in": whatever stands in front of a separator may be one.
+// "in/..\wages" may be a file in the folder "in": everything before a separator may be a folder.
 bool IsMistaken(Interpreter& in, std::string_view name) {
   if (!HasOtherLetters(name))
     return MayMeanDevice(name) && IsInListOf({}, name) && MeansDevice(in, name);
@@ -41,7 +41,7 @@ bool IsMistaken(Interpreter& in, std::string_view name) {
 }  // namespace
 
 void RefuseMistakenName(Interpreter& in, std::string_view typed, LibraryNames ofLibrary) {
-  // The system itself calls programs such as "*start.up", which nobody may take away by a file so called.
+  // The system itself runs programs such as "*start.up". Nobody may prevent that by a file with this name.
   const bool isOfLibrary = typed.starts_with('*') && typed.find('\\') == typed.npos;
   if (typed.empty() || (isOfLibrary && ofLibrary == LibraryNames::kPass && !KindOfName(in, typed)))
     return;

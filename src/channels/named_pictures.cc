@@ -23,7 +23,7 @@
 
 namespace vlt {
 
-// Pictures that somebody still shows need not be made again.
+// Cache of pictures: as long as somebody still shows one, it need not be loaded again.
 struct PictureCache {
   struct Known {
     std::string version;
@@ -52,7 +52,7 @@ struct PictureCache {
     Picture shown;  // of a page
   };
 
-  // A few bytes can stand for half a gigabyte of one colour. Another machine may send them again and again.
+  // A few bytes can stand for half a gigabyte of one colour, and another machine may send them again and again.
   void CheckRoom(const Picture& another) const {
     if (!mayShow || another.IsEmpty()) return;
     size_t all = another.pixels->size();
@@ -96,7 +96,7 @@ bool HasEnding(std::string_view name) {
   return point != name.npos && (folder == name.npos || point > folder);
 }
 
-// Another file of that name may have been made in the same moment.
+// Includes the inode and the size, because another file of that name may have been created in the same moment.
 std::string FileVersion(const std::string& path) {
   const std::optional<FileInfo> file = FindFile(path);
   if (!file) return {};
@@ -117,7 +117,7 @@ bool IsBelow(const std::string& real, std::string_view folder) {
   return !above.empty() && real.starts_with(above + "/");
 }
 
-// Where a text may take pictures from. A program that was typed in has no folder but the current one.
+// Returns true if a printed text may show this file. A program that was typed in has no folder but the current one.
 bool IsAmongOwn(Interpreter& in, const std::string& real) {
   if (IsBelow(real, ShelfOf(in).folder) || IsBelow(real, in.fileNames.libraryFolder)) return true;
   bool hasFolder = false;
@@ -135,8 +135,9 @@ PictureFile LeftOut(Interpreter& in, std::string_view name) {
   return {.isLeftOut = true};
 }
 
-// Whatever is shown for a program of another machine it can also have as a file: it takes a picture of its window. Those
-// of the library everybody has. Without a path it may not have that one.
+// A program of another machine can get everything that is shown for it as a file: it takes a picture of its window.
+// Pictures of the library are available to everybody. For others, the result has no path unless the user lets the
+// program use them.
 PictureFile FileToShow(Interpreter& in, const std::string& path) {
   const MayShow& mayShow = ShelfOf(in).mayShow;
   if (!mayShow) return FileAt(path);
@@ -146,8 +147,8 @@ PictureFile FileToShow(Interpreter& in, const std::string& path) {
   return {real, FileVersion(real), nullptr, Links::kRefused};
 }
 
-// What has been printed in front of it cannot be taken back: who interrupts it makes the statement fail, and it does not
-// run again by itself.
+// Text that was printed before the picture can't be undone. So if somebody interrupts this, the statement fails,
+// and is not retried automatically.
 Picture ReadUnlessInterrupted(Interpreter& in, std::string_view bytes, const PictureRoom& room) {
   try {
     return ReadPicture(bytes, room);
@@ -220,11 +221,11 @@ static PictureFile LookFor(Interpreter& in, std::string name, bool isFromText) {
 PictureFile FindPictureFile(Interpreter& in, std::string_view name, bool isFromText) {
   PictureFile file = LookFor(in, std::string(name), isFromText);
   if (file.path.empty() && !file.isLeftOut)
-    Fail(Error::NoFile);  // who prints with 'EG' passes over it
+    Fail(Error::NoFile);  // a program that prints with 'EG' skips the picture
   return file;
 }
 
-// Whatever its format; empty when there is none.
+// Returns the path of a picture of any format in a folder, or an empty string if there is none.
 static std::string FileInFolder(const std::string& folder, const std::string& name) {
   if (folder.empty() || name.find_first_of("/\\") != name.npos) return {};
   for (const char* ending : {".png", ".bmp", ".ico", ".gif", ".jpg"}) {

@@ -1,7 +1,6 @@
 // Opening: from a name to a channel of the right kind.
 //
-// The name alone tells what is no file ("[odb]...", "*memory*", COM1). Of a file the first bytes
-// tell:
+// Names such as "[odb]...", "*memory*" and COM1 are no files. The kind of a file shows in its first bytes:
 //
 //   0-3    "[Vlt"
 //   4-7    the kind: "key]" "ky2]" "ind]" "prg]" "vdf]", or a link: "lnk]" to another file, "dev]"
@@ -9,10 +8,10 @@
 //   8-67   of a link: the name that it stands for, filled with blanks
 //   68-79  of a link: the type of the device
 //
-// A text may begin like a link, too, and strangers may have written it. So a link acts only where somebody
-// here has said so, by an x among its permissions.
+// A text file may begin like a link, too, and may come from an untrusted source. So a link acts only if somebody on
+// this machine has allowed that, by an x among its permissions.
 //
-// Key files of other systems are known by their first bytes too. Everything else is a text file.
+// Key files of other systems are also recognized by their first bytes. Everything else is a text file.
 #include <algorithm>
 
 #include "base/text.h"
@@ -45,7 +44,7 @@ constexpr int kPatience = 100;  // milliseconds
 constexpr std::string_view kFile = "FILE=";
 constexpr int kCannotRead = 9;  // the system's number for a file open only for writing
 
-// One attempt to open a name at one place.
+// An attempt to open a name at one place.
 class Opener {
  public:
   Opener(Interpreter& in, const Request& request, OpenMode mode, std::string path,
@@ -61,7 +60,7 @@ class Opener {
     opening_.links = mode.links;
   }
 
-  // Null when there is no such file.
+  // Returns null if there is no such file.
   std::unique_ptr<Channel> Open() {
     std::unique_ptr<Channel> channel;
     for (std::string tried; !channel; ++links_) {
@@ -110,7 +109,7 @@ class Opener {
         OpenTheFile();
         return true;
       }
-      // Who opens a pipe plainly reads it, until the last one who writes there has closed it.
+      // A plain OPEN of a pipe reads it, until the last process that writes there has closed it.
       if (info->kind == FileKind::kPipe) {
         SetPlainKind(kTerminalKind);
         opening_.readOnly |= !opening_.exclusive;
@@ -140,12 +139,12 @@ class Opener {
     return true;
   }
 
-  // What stands behind a device link is still reached through that.
+  // A file or device behind a device link is still used through that link.
   void SetPlainKind(const ChannelKind& kind) {
     if (opening_.kind != &kDeviceLinkKind) opening_.kind = &kind;
   }
 
-  // Who wants a file alone often only just misses it: it is worth a moment's patience before the
+  // A program that wants a file for itself often misses it by a moment. So this tries again for a moment before the
   // statement waits a whole second.
   void OpenTheFile() {
     std::optional<OsError> refusal;
@@ -193,7 +192,7 @@ class Opener {
     TracePath(in_, "System Error #" + std::to_string(number) + std::string(where), opening_.path);
   }
 
-  // Whether it is that of a link that acts; else the type is known now.
+  // Returns true if the header is that of a link that acts. Otherwise the kind is known now.
   bool ReadHeader() {
     try {
       opening_.header = opening_.file.Read(0, kHeaderSize);
@@ -218,7 +217,7 @@ class Opener {
     return false;
   }
 
-  // Key files of other systems. As text files they would take records that ruin them.
+  // Refuses key files of other systems. As text files, they would take records that ruin them.
   void RefuseForeignFile() {
     std::string_view header = opening_.header;
     constexpr size_t kVersion = 7;
@@ -228,8 +227,8 @@ class Opener {
     if (isIndex || isKeyed) RaiseError(in_, Error::NotAvailable);
   }
 
-  // False: it is a text. What neither acts nor ends as every text does may be an old link: it must not
-  // take the records that are meant for its target.
+  // Returns false if the file is a text. A file that neither acts nor ends as every text does may be an old link: it
+  // must not take the records that are meant for its target.
   bool LinkActs() {
     if (mode_.links == Links::kRefused) RaiseError(in_, Error::Access);
     const File& file = opening_.file;
@@ -271,7 +270,7 @@ class Opener {
     LimitAccess(link);
   }
 
-  // Nobody gets at a file by writing a link to it.
+  // Nobody gets access to a file by writing a link to it.
   void LimitAccess(const File& link) {
     if (KindOfName(in_, opening_.path)) {
       std::string_view rest = opening_.path;
@@ -286,7 +285,7 @@ class Opener {
     opening_.readOnly |= mayNotWrite_;
   }
 
-  // Where a device finds or makes the file that its options name.
+  // Returns where a device finds or creates the file that its options name.
   std::string PlaceOf(std::string_view name) const {
     FileName places(in_, name);
     while (places.Next())
@@ -314,15 +313,15 @@ void TakeRequest(Channel& channel, const Request& request) {
     channel.fieldList = std::make_shared<StoredFieldList>(request.open.layoutItems);
 }
 
-// IOL=* and IOL=^: one of the lists that the file itself has.
+// IOL=* and IOL=^: selects one of the lists that the file itself has.
 void ChooseOwnList(Interpreter& in, Channel& channel, OpenOptions::Layout layout) {
   if (layout != OpenOptions::Layout::kOwn && layout != OpenOptions::Layout::kOther) return;
   channel.fieldList = layout == OpenOptions::Layout::kOwn ? channel.ownList : channel.otherList;
   if (!channel.fieldList) RaiseError(in, Error::NoLayout);
 }
 
-// A device link may name a type of device: the library has a program that sets such a channel up.
-// It may have made a terminal of it, which is another object then.
+// A device link may name a type of device: the library has a program that sets such a channel up. Returns the channel,
+// which is another object if the program has made a terminal of it.
 Channel& RunDeviceProgram(Interpreter& in, Channel& channel) {
   const std::string type = channel.deviceType.substr(0, channel.deviceType.find(' '));
   if (type.empty()) return channel;
@@ -340,7 +339,8 @@ Channel& RunDeviceProgram(Interpreter& in, Channel& channel) {
   RaiseError(in, answer < 0 ? static_cast<int>(Error::Channel) : answer);
 }
 
-// While a file is being opened a program may ask for its password, and open channels of its own.
+// Reserves a channel number. While a file is being opened, a program may ask for its password, and open channels of its
+// own.
 class NumberInUse {
  public:
   NumberInUse(Interpreter& in, int number) : opening_(StateOf(in).opening) {

@@ -1,6 +1,5 @@
-// The prefix file: a keyed file in which a program's names for files lead to the names on disk. A
-// record holds the other name and, behind the field separator, what is to be added to the options
-// of OPEN.
+// The prefix file: a keyed file that translates the names that programs use for files to names on disk. A record
+// contains the other name and, after the field separator, additions to the options of OPEN.
 #include <algorithm>
 
 #include "base/text.h"

@@ -1,4 +1,4 @@
-// PRINT, and how the values of a list get onto a channel.
+// PRINT, and how the values of a list are sent to a channel.
 #include "base/text.h"
 #include "channels/field_format.h"
 #include "channels/field_list.h"
@@ -15,7 +15,7 @@ bool IsWholeItem(const Cursor& c) {
   return !(kTokenClasses[next] & kOperatorToken);
 }
 
-// 'XX' and @(column, line) move the cursor or switch something, when they stand alone.
+// 'XX' and @(column, line) move the cursor or switch something if they stand alone.
 bool TakeMnemonic(Interpreter& in, Cursor& c, const Request& request) {
   if (c.At(Token::LitMnemonic) && IsWholeItem(c)) {
     c.Take();
@@ -37,7 +37,7 @@ bool TakeMnemonic(Interpreter& in, Cursor& c, const Request& request) {
   return false;
 }
 
-// Behind a place for the sign.
+// Returns a number as a string that begins with a place for its sign.
 static std::string_view SignedText(Interpreter& in, Number x) {
   char* text = in.scratch.Allocate(1 + kMostNumberText);
   const char* end = WriteNumber(in.arithmetic, TextStyle(in), x, text + 1);
@@ -62,7 +62,7 @@ void PutValue(Interpreter& in, Cursor& c, const Request& request, const Value& v
 
 namespace {
 
-// What a statement prints, to be taken back when it fails.
+// The text that a statement prints, which is undone if the statement fails.
 class Printing {
  public:
   Printing(Interpreter& in, Channel& channel) : in_(in), step_(in.step), channel_(channel) {
@@ -90,7 +90,7 @@ class Printing {
   bool ended_ = false;
 };
 
-// Variables and texts alone: most of what programs print, and they need no walk.
+// Variables and string literals alone: most of what programs print. They need no FieldListWalk.
 bool IsPlainList(const Cursor& c) {
   const uint8_t* const end = c.InLine().End();
   for (const uint8_t* at = c.Code();; ++at) {
@@ -110,8 +110,8 @@ void EndItem(Interpreter& in, size_t increments) {
     PositionsOf(in).EndItem(in);
 }
 
-// Both say whether a line ends behind the list. What stands there already, since the statement has failed behind it, is
-// not printed again.
+// PutPlainList and PutList return true if a line ends after the list. Items that an earlier attempt of the statement
+// has printed are not printed again.
 bool PutPlainList(Interpreter& in, Cursor& c, const Request& request) {
   uint32_t& part = in.errors.attempt.at.part;
   uint32_t stands = part;
@@ -159,7 +159,7 @@ bool PutList(Interpreter& in, Cursor& c, Request& request) {
   return !walk.EndedWithComma();
 }
 
-// The statement runs again, and nothing else was printed behind what it has printed before.
+// Returns true if the statement is retried, and nothing else was printed after its earlier text.
 bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
   const SideEffectPtr before = SideEffectsOf(in).Earlier(in, SideEffect::kPrinted);
   if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)

@@ -1,4 +1,4 @@
-// READ, FIND and EXTRACT, and how a record's fields get into variables.
+// READ, FIND and EXTRACT, and how the fields of a record are assigned to variables.
 #include "base/text.h"
 #include "channels/callback_locks.h"
 #include "channels/field_format.h"
@@ -20,7 +20,7 @@ Channel& LiveChannel(Interpreter& in, const Request& request) {
 
 Answer WaitForRecord(Channel& channel, const Request& request, std::string_view& record) {
   SavedPositions& positions = PositionsOf(channel.in);
-  positions.Moves(channel.in, channel);  // also when a label has run since the statement began
+  positions.Moves(channel.in, channel);  // also if a label has run since the statement began
   Waiting waiting(channel);
   const Answer answer = channel.Read(request, record);
   positions.HasRead(channel);
@@ -54,16 +54,16 @@ Answer ReadRecord(Interpreter& in, const Request& request, std::string_view& rec
   Answer answer{};
   RunOrRetryWhileBusy(
       in, [&] { answer = LoopsOf(in).Read(LiveChannel(in, request), request, record); });
-  Channel& now = *request.channel;  // the read may have made another kind of it
+  Channel& now = *request.channel;  // the read may have replaced it by another kind
   if (answer != Answer::kDone) PositionsOf(in).HasUsed(in, now);
   if (extract && answer == Answer::kDone)
     OnRecordLocked(now);
   else
     OnRecordUnlocked(now);
-  CurrentRequest(in).isLabelOver = false;  // the next record has a say of its own
+  CurrentRequest(in).isLabelOver = false;  // the next record has its own labels
   if (answer == Answer::kDone && triggered) {
     record = in.scratch.Copy(record);
-    // The program may have another record in its place.
+    // The program may return another record in its place.
     if (auto other =
             RunTrigger(in, now, extract ? Label::kPostExtract : Label::kPostRead, record)) {
       if (!other->IsText()) RaiseError(in, Error::ValueKind);
@@ -150,7 +150,7 @@ void ReadStatement(Interpreter& in, Cursor& c, Token statement) {
   std::string_view record;
   Answer answer = ReadRecord(in, request, record);
   if (answer != Answer::kDone) return EndAt(in, answer);
-  // A function among the variables may do anything on the channel, which keeps the record.
+  // A function among the variables may do anything on the channel, which owns the record.
   record = in.scratch.Copy(request.table.empty() ? record : TranslateBytes(record, request.table));
   AssignFields(in, c, request, record);
   if (request.position != 1 && statement != Token::Extract) {

@@ -27,7 +27,7 @@ std::string IntegerCode(int value) {
   return {Byte(Token::LitInteger), static_cast<char>(value >> 8), static_cast<char>(value)};
 }
 
-// A global's mark leads the whole name.
+// The mark of a global variable begins the whole name.
 std::string FullName(std::string_view prefix, std::string_view name) {
   bool global = !name.empty() && name[0] == '%';
   if (global) name.remove_prefix(1);
@@ -43,8 +43,8 @@ Request PlainRequest(Interpreter& in) {
   return request;
 }
 
-// "NAME:C(6), PRICE:N(8), ..." as the items of a field list. The fields are made on the way: those of a
-// fixed length hold as many blanks.
+// Compiles "NAME:C(6), PRICE:N(8), ..." to the items of a field list, and creates the fields. Fields of a fixed length
+// contain as many blanks.
 class TextCompiler {
  public:
   TextCompiler(Interpreter& in, Variable& owner, std::string_view text, bool isLocal)
@@ -182,7 +182,7 @@ class TextCompiler {
   size_t at_ = 0;
 };
 
-// Behind the format, the mask, the accepted values and the ERR= that may follow an item's value.
+// Skips the format, the mask, the accepted values and the ERR= that may follow an item's value.
 const uint8_t* SkipClauses(const uint8_t* at, const uint8_t* end) {
   auto skipTo = [&](Token close) {
     while (!IsAt(at, close)) {
@@ -218,7 +218,7 @@ const uint8_t* SkipClauses(const uint8_t* at, const uint8_t* end) {
 }  // namespace
 
 std::vector<ListItem> ItemsOf(std::string_view items) {
-  // The walkers want a whole line.
+  // Functions that walk over code need a whole line.
   const std::string code = std::string(2, '\0') + std::string(items) + '\xFF';
   const uint8_t* const begin = reinterpret_cast<const uint8_t*>(code.data()) + 2;
   const uint8_t* const end = begin - 2 + code.size();
@@ -260,14 +260,14 @@ std::string QualifiedItems(std::string_view items, std::string_view prefix) {
 std::string ItemsOfRecord(const Variable& variable, std::string_view prefix) {
   return ItemsWithNames(variable.record->layout->layout->list.Items(), [&](std::string_view name) {
     if (name.starts_with('.')) return FullName(prefix, name.substr(1));
-    // A shared variable among the fields has the name of the string that had them first.
+    // The name of a shared variable among the fields begins with that of the string that had them first.
     const size_t dot = name.starts_with('%') && prefix.empty() ? name.find('.') : name.npos;
     return dot == name.npos ? std::string(name) : '%' + std::string(name.substr(dot + 1));
   });
 }
 
-// While a record's text is made or taken apart, the names in its layout mean its own fields, whatever program
-// runs and whatever else that program calls so.
+// While a record's string is joined or split, the names in its layout mean its own fields, whatever program runs and
+// whatever else has these names in that program.
 class RecordFieldScope {
  public:
   RecordFieldScope(Interpreter& in, const Variable& variable)
@@ -333,7 +333,7 @@ bool HasBounds(const Variable& field, const Array& array) {
   return field.array && field.array->sizes == array.sizes && field.array->lower == array.lower;
 }
 
-// A field has the bounds, or the length, that the other string's has.
+// Gives a field the bounds, or the length, that it has in the other string.
 void TakeShape(Interpreter& in, Variable& field, const Variable& other) {
   if (other.array && !HasBounds(field, *other.array)) MakeArray(in, field, *other.array);
   if (!(other.flags & kFixedLength)) return;
@@ -376,7 +376,7 @@ void Define(Interpreter& in, Variable& variable, const std::string& items, std::
             std::vector<StoredFieldList::Name> fields, bool isLocal) {
   const bool isNew = !text.empty();
   std::shared_ptr<RecordLayout> layout;
-  // A program gives its strings the same layouts whenever it is called.
+  // A program gives its strings the same layouts each time it is called.
   if (variable.record && variable.record->layout) layout = variable.record->layout->layout;
   if (!layout || layout->text != text || layout->list.Items() != items) {
     if (!isNew)
@@ -394,7 +394,7 @@ void Define(Interpreter& in, Variable& variable, const std::string& items, std::
     field->flags &= static_cast<uint8_t>(~kFixedLength);
 }
 
-// A shared variable in the list stays one that all programs have.
+// A shared variable in the list remains shared by all programs.
 void DefineByList(Interpreter& in, Variable& variable, std::string_view list, bool isLocal) {
   const std::string items = ItemsWithNames(list, [&](std::string_view name) {
     return name.starts_with('%') ? FullName(variable.name, name) : '.' + std::string(name);

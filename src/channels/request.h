@@ -25,7 +25,7 @@ enum class RecordBy : uint8_t {
   kNumber,  // RNO=, from 1 in the order of a key
 };
 
-// What INPUT asks of a terminal for the current variable
+// Request of INPUT to a terminal, for the current variable
 struct WantedInput {
   bool isNumber : 1 = false;
   bool isOffered : 1 = false;   // the variable's value may be edited
@@ -60,8 +60,8 @@ struct Branches {
   LineReference noKey;    // EMPTY=
 };
 
-// What the statement has evaluated before it waits for others, besides its clause. If it is interrupted while it waits,
-// it continues with these values.
+// Values that the statement has evaluated before it waits for others, besides its clause. If it is interrupted while it
+// waits, it continues with these values.
 struct WorkedOut {
   std::string_view value;   // the record, or the name of a file,
   std::string_view record;  // and the same after the label PRE_WRITE

@@ -46,7 +46,7 @@ void SavedPosition::Add(PositionRestorer way) {
 }
 
 bool SavedPositions::IsSound(Interpreter& in) const {
-  // Code that closes a channel calls Forget. Of DATA lines only those of the running program are at hand.
+  // Code that closes a channel calls Forget. Of the DATA lines, only those of the running program can be found.
   if (moved_ && number_ != kDataLines && LiveOne(in, number_, serial_) != moved_) return false;
   return std::ranges::all_of(all_, [&](const auto& position) {
     const Channel* const channel = ChannelOf(in, *position);
@@ -69,7 +69,8 @@ void SavedPositions::Note(Interpreter& in, Channel& channel) {
   number_ = channel.number;
   serial_ = channel.serial;
   hasRead_ = false;
-  // If a function of the language reads, no channel clause has ended the statement before.
+  // A channel clause ends the statement before it, except for the clause of a function. So a statement whose function
+  // reads has to end by itself.
   if (!in.errors.functions.empty()) in.RequestBrief(kPendingAgain);
 }
 
@@ -97,7 +98,7 @@ SavedPosition* SavedPositions::FindEnded(int run, uint64_t serial) const {
   return found == all_.end() ? nullptr : found->get();
 }
 
-// Returns the position to which a way back of a statement that ends is added. Null if that way isn't needed.
+// Returns the position to which a restorer of a statement that ends is added, or null if that restorer isn't needed.
 SavedPosition* SavedPositions::ToKeep(Interpreter& in, int run, const Channel& channel) {
   if (written_ >= run) return nullptr;
   if (SavedPosition* const first = FindEnded(run, channel.serial))
@@ -226,7 +227,7 @@ void SavedPositions::GoBack(Interpreter& in, const PositionList& taken) {
   assert(IsSound(in));
 }
 
-// Nothing has been read from the channel before, so it stands where the ways back of the old one lead.
+// Nothing has been read from the channel before, so it stands where the restorers of the old one lead.
 void SavedPositions::Replace(const Channel& old, Channel& now) {
   now.MarkPosition();
   if (moved_ == &old) {

@@ -1,4 +1,4 @@
-// SELECT ... NEXT RECORD: runs a part of the program once for every record of a file.
+// SELECT ... NEXT RECORD: runs a part of the program once for each record of a file.
 #include <ranges>
 
 #include "channels/field_list.h"
@@ -24,7 +24,7 @@ enum class Gives : uint8_t { kFields, kWholeRecord, kKey };
 struct Selection final : SelectionLoop {
   Selection(Interpreter& i, Line& l) : in(i), line(l) {}
   ~Selection() override { LeaveFile(); }
-  // An error keeps the loop from beginning.
+  // Called when an error keeps the loop from beginning.
   void LeaveFile() {
     if (!std::exchange(opened, false)) return;
     StateOf(in).leftOpen.push_back(number);
@@ -43,20 +43,20 @@ struct Selection final : SelectionLoop {
   std::optional<Value> wantedKey;   // KNO=,
   std::string keyName;              // and its text
   std::vector<std::string> beginParts, endParts;
-  uint32_t behind = 0;  // all that, in the line
+  uint32_t behind = 0;  // end of all that, in the line
 
-  bool isPrepared = false;  // what follows is known
+  bool isPrepared = false;  // the members below are known
   int number = 0;
   bool opened = false;  // by the loop, and closed with it
   int key = -1;
   std::optional<std::string> begin, end;
-  bool isOnItsWay = false;  // a record has been dealt with
-  bool hasBegun = false;    // SELECT is over
+  bool isOnItsWay = false;  // a record has been processed
+  bool hasBegun = false;    // the SELECT statement itself has ended
   std::string record;       // the one read last
   std::shared_ptr<LoopPosition> position;
 };
 
-// While the loop reads, evaluates its condition and assigns its fields.
+// Exists while the loop reads, evaluates its condition and assigns its fields.
 class Fetching {
  public:
   explicit Fetching(const Selection& s) : selection_(s) { Set(true, false); }
@@ -128,30 +128,30 @@ std::string KeyInHand(Interpreter& in) {
 
 namespace {
 
-// The records before are dealt with: a statement that runs again goes on behind them. But a SELECT that has named the
-// first one begins there again, and then its functions do so, too.
+// The earlier records have been processed, so a retry continues after them. But a SELECT that has named the first
+// record begins there again, and its functions then do so, too.
 void BeginRecord(const Selection& s) {
   SideEffects& sideEffects = SideEffectsOf(s.in);
   const bool goesOn = s.hasBegun || (s.isOnItsWay && !s.begin && !s.file);
   if (goesOn || sideEffects.AreMany(s.in)) sideEffects.Begin(s.in);
 }
 
-// A trigger or a function may have read other records.
+// Moves the channel back to the loop's record: a trigger or a function may have read others.
 void GoToRecord(const Selection& s) {
   if (!s.position || !s.position->back) return;
   if (Channel* const channel = FindChannel(s.in, s.number))
     LoopsOf(s.in).GoBack(*channel, *s.position);
 }
 
-// The body may have closed the channel and opened another one by its number.
+// The body may have closed the channel and opened another one with its number.
 void TakePosition(Selection& s) {
   const Channel* const channel = FindChannel(s.in, s.number);
   if (!channel || (s.position && s.position->serial == channel->serial)) return;
   s.position = LoopsOf(s.in).Begin(*channel, s.key >= 0 ? s.key : channel->defaultKey);
 }
 
-// Reads on to the next record that is wanted and gives its fields to the variables. False at the
-// end. `before`: the statement was interrupted while it waited for the record.
+// Reads up to the next record that is wanted, and assigns its fields to the variables. Returns false at the end.
+// `before`: the statement was interrupted while it waited for the record.
 bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const SideEffectPtr& before) {
   Selection& s = static_cast<Selection&>(*loop);
   Interpreter& in = s.in;
@@ -168,7 +168,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const SideEffectPtr& befo
     const Holding holding(CurrentRequest(in), {.selection = &loop});
     std::string_view record;
     if (ReadNext(s, record) != Answer::kDone) return false;
-    // What runs for its fields may do anything on the channel.
+    // Code that runs for the record's fields may do anything on the channel.
     record = s.record = record;
     GoToRecord(s);
     std::string key;
@@ -234,7 +234,7 @@ Channel& OpenSource(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop)
   return channel;
 }
 
-// The fields, up to REC= or FROM. None, or a * alone, stands for the file's own list; in a list it passes over a field.
+// Reads the fields, up to REC= or FROM. None, or a * alone, means the file's own list; in a list, a * skips a field.
 std::shared_ptr<StoredFieldList> ReadSelectedItems(Interpreter& in, Cursor& c) {
   const uint8_t* items = c.Code();
   if (c.Accept(Token::Star) && (c.At(Token::OptRec) || c.At(Token::WordFrom))) items = c.Code();
@@ -266,7 +266,7 @@ void CloseLeftOpen(Interpreter& in) {
 
 namespace {
 
-// Works out its values. Null: the program goes elsewhere.
+// Evaluates the values of the statement. Returns null if the program continues elsewhere.
 std::shared_ptr<Selection> ReadSelection(Interpreter& in, Cursor& c) {
   auto selection = std::make_shared<Selection>(in, c.InLine());
   Selection& s = *selection;
@@ -287,7 +287,7 @@ std::shared_ptr<Selection> ReadSelection(Interpreter& in, Cursor& c) {
   } else {
     s.number = ToInt32(source.number) & 0xFFFF;
     if (Channel* channel = FindChannel(in, s.number))
-      PositionsOf(in).Moves(in, *channel);  // whoever deals with an error in the keys may do so
+      PositionsOf(in).Moves(in, *channel);  // the handler of an error in the keys may move it
   }
   c.ErrClause();
   if (c.Accept(Token::OptKno)) {
@@ -307,7 +307,7 @@ std::shared_ptr<Selection> ReadSelection(Interpreter& in, Cursor& c) {
   return selection;
 }
 
-// The channel is there, and tells what the keys are.
+// Evaluates the keys, which requires the open channel.
 void Prepare(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
   Selection& s = static_cast<Selection&>(*loop);
   Channel& channel = s.file ? OpenSource(in, loop) : UseChannel(in, s);
@@ -325,8 +325,9 @@ void Prepare(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
   s.isPrepared = true;
 }
 
-// GOTO leaves a loop open. When the same SELECT begins again in this subroutine, nothing returns to the loop that it left,
-// so that one and those inside it give up their positions. Otherwise each record would take longer with each such loop.
+// GOTO leaves a loop open. If the same SELECT begins again in this subroutine, nothing returns to the loop that was
+// left, so that loop and those inside it give up their positions. Otherwise each record would take longer with each
+// such loop.
 void ForgetLeftLoops(const Selection& s) {
   const Level& level = *s.in.level;
   auto loop = level.selections.rbegin();
@@ -350,7 +351,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   if (!loop) return;
   Selection& s = static_cast<Selection&>(*loop);
   c.Move(c.InLine().Begin() + s.behind);
-  // Whoever is interrupted may not come back.
+  // An interrupted statement may never be retried.
   struct Beginning {
     Selection& s;
     bool isOver = false;

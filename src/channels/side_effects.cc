@@ -99,7 +99,7 @@ SideEffectList SideEffects::Take(Interpreter& in) {
 void SideEffects::TakeUp(Interpreter& in, const SideEffectList& before, const Step* was,
                          const Step* now) {
   for (const SideEffectPtr& sideEffect : before) {
-    // Another line that has come in its place begins anew.
+    // If another line has taken the statement's place, that line begins from the start.
     const bool isOfStatement = sideEffect->kind == SideEffect::kDone ||
                                sideEffect->kind == SideEffect::kWorkedOut ||
                                sideEffect->kind == SideEffect::kSent;
@@ -129,13 +129,14 @@ SideEffect& SideEffects::AddFor(Interpreter& in, SideEffect::Kind kind, const Re
   return *all_.emplace_back(std::move(sideEffect));
 }
 
-// The program may print something else there before the statement goes on.
+// The program may print something else there before the statement is retried, so this records how many texts the
+// channel has had.
 void SideEffects::NotePrinted(Interpreter& in) {
   const Progress& at = in.errors.attempt.at;
   if (!at.HasBegun() || !at.channel) return;
   Channel* const channel = FindSerial(in, at.channel);
   if (!channel) return;
-  std::erase_if(all_, [&](const SideEffectPtr& sideEffect) {  // of the time before
+  std::erase_if(all_, [&](const SideEffectPtr& sideEffect) {  // from an earlier attempt
     return sideEffect->kind == SideEffect::kPrinted && sideEffect->step == in.step;
   });
   SideEffect& sideEffect =
@@ -162,7 +163,8 @@ void SideEffects::KeepValues(Interpreter& in) {
   if (request.step != in.step || !in.errors.functions.empty() || !request.behind) return;
   if (!isOpen && (!request.channel || request.channel->number == 0)) return;
   KeepIncrements(in);
-  // What they were worked out from is dealt with. That of printed items is noted with them.
+  // The reads that gave these values are done: a retry finds the channels where they are now. For printed items,
+  // NotePrinted records that.
   const bool prints = in.errors.attempt.at.channel != 0;
   if (!prints) PositionsOf(in).EndItem(in);
   SideEffect& sideEffect = AddFor(in, SideEffect::kWorkedOut, request);
@@ -188,7 +190,7 @@ SideEffectPtr SideEffects::FindInterrupted(Interpreter& in) {
 bool SideEffects::GoesOn(Interpreter& in, Request& request) {
   const SideEffectPtr before = Interrupted(in);
   if (!before) return false;
-  request = before->request;  // whose texts live as long as the statement
+  request = before->request;  // its strings live as long as the statement
   request.step = in.step;
   if (request.channel && !(request.channel = ChannelOf(in, *before)))
     RaiseError(in, Error::Channel);
@@ -217,7 +219,7 @@ void RunLabelBehind(Interpreter& in, Channel& channel, Label label) {
 bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Label label) {
   const SideEffectPtr sideEffect = SideEffectsOf(in).Earlier(in, SideEffect::kDone);
   if (!sideEffect) return false;
-  // The program may have put back what is to go.
+  // The program may have written again what is to be removed.
   const FileChanges now = ChangesOf(in, sideEffect->path);
   const bool isNamed = sideEffect->request.by != RecordBy::kOrder;
   if (now.rollBacks != sideEffect->changes.rollBacks ||

@@ -17,8 +17,8 @@ ChannelsState::ChannelsState()
       transactions(std::make_unique<Transactions>()),
       updateLogs(std::make_unique<UpdateLogs>()) {}
 
-// Closes the channels one after the other, while everything else still exists: a keyed file that has to wait for its last
-// save looks after the others meanwhile.
+// Closes the channels one after the other, while everything else still exists: a keyed file that waits for its last
+// save serves the others meanwhile.
 ChannelsState::~ChannelsState() {
   while (!open.empty()) {
     const std::unique_ptr<Channel> last = std::move(open.back());

@@ -1,4 +1,4 @@
-// TEMPLATE: what the text of a record template says of its items.
+// TEMPLATE: describes the items of a record template.
 #include "base/bytes.h"
 #include "base/characters.h"
 #include "base/text.h"
@@ -9,23 +9,23 @@ namespace vlt {
 namespace {
 
 struct Item {
-  std::string_view label;       // the name with blanks in front and [n] behind
-  std::string_view name;        // alone
-  std::string_view attributes;  // behind the format, between colons
+  std::string_view label;       // the name, with blanks before it and [n] after it
+  std::string_view name;        // without these
+  std::string_view attributes;  // after the format, between colons
   char type = 0;
   bool isVariable = false;   // its length is *
   bool isExplicit = false;   // the byte that ends it is given
-  bool isTerminated = true;  // of a variable one: some byte ends it
+  bool isTerminated = true;  // if isVariable: some byte ends it
   int letters = 0;           // 1 L, 2 W, 4 B
   int endByte = 0;
   int count = 1;
   int length = 0;
-  // Where it stands: each item of variable length begins a new segment, and so does the one behind.
+  // Position: an item of variable length begins a new segment, and so does the item after it.
   int segment = 0;
   int offset = 0;
 };
 
-// Goes through NAME:C(20),AMT[12]:N(10):UNIT=EUR:,*:C(*=10)
+// Reads the items of NAME:C(20),AMT[12]:N(10):UNIT=EUR:,*:C(*=10)
 class TemplateReader {
  public:
   explicit TemplateReader(std::string_view text) : rest_(text) {}
@@ -65,14 +65,14 @@ class TemplateReader {
     return number;
   }
 
-  // C(20), C(*), C(*=10): the letter, and what its parentheses hold.
+  // C(20), C(*), C(*=10): reads the letter and the contents of the parentheses.
   static void ReadFormat(Item& item, std::string_view format) {
     format = TrimLeft(format);
     if (format.empty()) return;
     item.type = MapByte(format[0], kUpperCase);
     if (format.ends_with('=')) item.isTerminated = false;
     int number = 0;
-    char before = 0;  // the sign in front of the number
+    char before = 0;  // the character before the number
     for (char c : std::string(format.substr(1)) + ')') {
       if (IsDigit(c)) {
         number = (number * 10 + c - '0') & 0xFFFFFF;
@@ -100,8 +100,8 @@ class TemplateReader {
   int offset_ = 0;
 };
 
-// Type (1), flags (1), the byte that ends it (1), count (2), segment (2, its top bit set for an end
-// that is given), offset (2), length (2), attributes.
+// Returns the type (1), flags (1), the byte that ends the item (1), count (2), segment (2, the top bit set if that byte
+// is given), offset (2), length (2) and attributes.
 std::string Describe(const Item& item) {
   size_t type = std::string_view("CNIUFDBXY").find(item.type);
   int flags = item.letters | (item.isVariable ? 0x80 : 0) |
@@ -117,7 +117,7 @@ std::string Describe(const Item& item) {
   return text.append(item.attributes);
 }
 
-// The words of the attributes are NAME or NAME=value.
+// Each word of the attributes is NAME or NAME=value.
 std::string_view FindAttribute(Interpreter& in, std::string_view attributes,
                                std::string_view name) {
   while (std::optional<std::string_view> word = NextDelimitedToken(attributes, ' '))
@@ -128,7 +128,7 @@ std::string_view FindAttribute(Interpreter& in, std::string_view attributes,
 
 Value TemplateFunction(Interpreter& in, Cursor& c) {
   const Variable& variable = c.Name();
-  // A branch may stand here as well as behind everything.
+  // An ERR= may stand here as well as after everything else.
   if (c.Accept(Token::OptErr)) c.Reference();
   if (!(variable.flags & kTemplated)) RaiseError(in, Error::Name);
   const std::string& text = variable.record->layout->layout->text;

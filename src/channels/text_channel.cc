@@ -14,15 +14,15 @@ constexpr int kMostLine = 32000;
 constexpr uint16_t kTranslation = MnemonicCode("@@");
 constexpr uint16_t kGlyphs = MnemonicCode("GD");
 
-// What switches a terminal alone is passed over, as the mnemonics of printers are.
+// Mnemonics that only switch something on a terminal are skipped, as those of printers are.
 constexpr uint16_t kPassedOver[] = {MnemonicCode("BG"), MnemonicCode("EG"), MnemonicCode("BI"),
                                     MnemonicCode("EI"), MnemonicCode("BO"), MnemonicCode("EO"),
                                     MnemonicCode("EL")};
 
-// The page of 'BM'.
+// Page size of 'BM'
 constexpr int kRecordedColumns = 85, kRecordedLines = 66;
 
-// JC, JD, JL, JN, JR and JS leave the place in the line alone.
+// JC, JD, JL, JN, JR and JS leave the position in the line unchanged.
 bool KeepsPlace(uint16_t code) {
   return code >> 8 == 'J' && IsPrinterMnemonic(code);
 }
@@ -70,9 +70,9 @@ void TextChannel::Resize(int newColumns, int newLines) {
   if (newLines) lines = newLines;
 }
 
-// Between BM and EM: true when the mnemonic is part of the text now.
+// Between BM and EM: returns true if the mnemonic is a part of the text now.
 bool TextChannel::RecordMnemonic(uint16_t code) {
-  if (code == MnemonicCode("BM") && IsWithinText()) return true;  // a name changes no other lines
+  if (code == MnemonicCode("BM") && IsWithinText()) return true;  // printed data can't begin this
   if (code == MnemonicCode("BM")) {
     records_ = true;
     columns = kRecordedColumns;
@@ -156,7 +156,7 @@ void TextChannel::Mnemonic(uint16_t code) {
   }
 }
 
-// Only what is kept for later has a use for drawings. What a program has defined for their letters is sent.
+// Only recorded text has a use for drawings. Otherwise, the program's definition of 'mn' is sent.
 void TextChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (!records_) return Mnemonic(MnemonicCode("mn"));
   GoToEnd();
@@ -166,7 +166,7 @@ void TextChannel::WindowMnemonic(uint8_t kind, std::string_view data) {
 void TextChannel::MoveTo(int column, int line) {
   stream_.Reset();
   if (column == column_ && line == line_) return;
-  // Lines are counted up to kMostLine: no number of line ends leads to one behind it.
+  // Lines are counted up to kMostLine: no number of line ends leads to a line after that.
   if (column < 0 || line < 0 || (lines == 0 && line > kMostLine)) {
     if (in.parameters[param::kIgnoreMnemonicErrors]) return;
     Refuse(Error::Position);
@@ -221,8 +221,8 @@ bool TextChannel::TakeBackText() {
   return true;
 }
 
-// They come before the line that is open now. When the first can't be written, the statement can
-// still be taken back.
+// Sends the complete lines, which come before the line that is open now. If the first one can't be written, the text of
+// the statement can still be undone.
 void TextChannel::SendLines() {
   isPrinting_ = false;
   if (ended_.empty()) return;
@@ -247,7 +247,8 @@ void TextChannel::SendLines() {
   at_ = at;
 }
 
-// Nobody can go back in what has gone out: whoever stood inside it comes there from the line's start.
+// Text that has been sent can't be overwritten. If the position was inside it, the channel moves there from the start
+// of the line.
 void TextChannel::EndText(const Request&) {
   SendLines();
   if (text_.empty()) return;

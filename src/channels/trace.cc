@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kLongestLine = 500;
 constexpr size_t kLongestKey = 40;
-// How a key is shown, in Windows-1252: a bullet, an unused place and an ellipsis.
+// Characters for the separator, for bytes that can't be shown and for the rest of a long key, in Windows-1252
 constexpr char kSeparatorShown = '\x95';
 constexpr char kByteShown = '\x81';
 constexpr char kMoreShown = '\x85';
@@ -52,7 +52,7 @@ std::string ShownKey(std::string_view key, int separator) {
   return '"' + shown + '"';
 }
 
-// The one that is given, here or by an earlier statement; -1: neither.
+// Returns the key number that this or an earlier statement has given, or -1.
 int KeyInForce(const Request& request) {
   if (request.keyNumber >= 0 || !request.channel || request.channel->defaultKey == 0)
     return request.keyNumber;

@@ -13,7 +13,7 @@
 namespace vlt {
 namespace {
 
-// Does something with every part, also behind one that fails. Gives the first error.
+// Runs `work` on every part, also after one that fails. Returns the first error.
 template <typename Work>
 std::optional<Error> WithAllParts(Interpreter& in, Work work) {
   std::optional<Error> first;
@@ -24,7 +24,7 @@ std::optional<Error> WithAllParts(Interpreter& in, Work work) {
   return first;
 }
 
-// All or none: when one fails, whatever waits in the others is taken back.
+// Runs `work` on all parts or none: if one fails, what is pending in the others is rolled back.
 template <typename Work>
 void SwitchAllParts(Interpreter& in, Work work) {
   std::optional<Error> failed = WithAllParts(in, work);
@@ -41,14 +41,14 @@ void Begin(Interpreter& in) {
   if (t.open && t.owner != callbackScheduler.current() && callbackScheduler.IsInside(t.owner))
     t.partners.push_back(callbackScheduler.current());
   else
-    t.owner = callbackScheduler.current();  // perhaps of one that a visitor has left open
+    t.owner = callbackScheduler.current();  // perhaps of one that a callback has left open
   if (t.open) return;
   SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
   t.open.emplace();
   t.keepsOthersOut = true;
 }
 
-// The parts from this one on. isLost: changes that failed are gone, as those of a database are.
+// Commits the parts from `first` on. Sets isLost if changes that failed are gone, as those of a database are.
 void CommitFrom(Interpreter& in, size_t first, bool& isLost) {
   const auto& parts = StateOf(in).transactions->parts;
   if (first == parts.size()) return;
@@ -77,7 +77,7 @@ void End(Interpreter& in, bool isValid) {
     auto other = WithAllParts(in, [](TransactionPart& part) { part.RollBack(); });
     if (!failed) failed = other;
   }
-  // What could not be saved still waits: for another try, or to be taken back.
+  // Changes that could not be saved stay pending: the program can try again, or roll them back.
   for (const auto& part : t.parts)
     if (failed && part->HasChanges()) RaiseError(in, *failed);
   t.open.reset();
@@ -90,7 +90,8 @@ void End(Interpreter& in, bool isValid) {
   if (failed) RaiseError(in, *failed);
 }
 
-// SAVE or RESTORE of a visitor who has said BEGIN in the midst of a program's transaction: its end is the program's.
+// Returns true if a callback ends a transaction that it has begun within one of interrupted code, which alone can end
+// it. SAVE does nothing more then, and RESTORE raises an error.
 bool EndsPartOnly(Interpreter& in, bool isValid) {
   std::vector<int>& partners = StateOf(in).transactions->partners;
   const int current = in.host->waitPoint().callbackScheduler().current();
@@ -111,7 +112,7 @@ void SetAutoCommit(Interpreter& in, bool on) {
 
 namespace {
 
-// ENABLE and DISABLE: all files take part in the journal, or the one named does.
+// ENABLE and DISABLE: for all files that take part in the journal, or for the one named.
 void SetJournaled(Interpreter& in, Cursor& c, bool on) {
   if (c.Accept(Token::Star)) {
     if (on && !IsJournalOpen(in)) RaiseError(in, Error::NoJournal);

@@ -87,14 +87,14 @@ Arguments ArgumentsFor(const Request& r, std::string_view record) {
   return arguments;
 }
 
-// A program that asks for the password when the file has no trigger program for that.
+// Returns the program that asks for the password if the file has no trigger program for that, or an empty string.
 std::string PasswordProgram(Interpreter& in) {
   if (in.fileNames.libraryFolder.empty()) return {};
   std::string path = in.fileNames.libraryFolder + "/_cmd/get_pswd";
   return FindFile(path) ? path : std::string();
 }
 
-// Marks the channel while its trigger runs: what that does on the channel triggers nothing.
+// Marks the channel while its trigger program runs: what that does on the channel triggers nothing.
 class Running {
  public:
   Running(Interpreter& in, Channel& channel) : channel_(channel) {
@@ -107,8 +107,8 @@ class Running {
   Channel& channel_;
 };
 
-// A program that was there and is gone is being renewed. Nothing may change without it meanwhile, also where it
-// has its say only afterwards.
+// A trigger program that existed and is gone is being replaced. Nothing may change without it meanwhile, even if it has
+// a label only for the time after the operation.
 void InsistOnProgram(Interpreter& in, Channel& channel) {
   if (auto failed = CatchError(in, [&] { ProgramsOf(in).cache.FindEntry(in, channel.trigger); }))
     RaiseError(in, *failed);
@@ -136,7 +136,7 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
     if (isGone && label == Label::kPreClose) return std::nullopt;
     if (isGone || (*failed != Error::NoFile && *failed != Error::NoLine)) RaiseError(in, *failed);
     channel.missingLabels |= bit;
-    last.PutBack();  // nobody misses the label
+    last.PutBack();  // a missing label is no error
     return std::nullopt;
   }
   Arguments arguments;
@@ -152,7 +152,7 @@ std::optional<Value> RunLabel(Interpreter& in, Channel& channel, Label label,
     if (StateOf(in).request.statement != Token::Close) return std::nullopt;
     channel.closeTriggered = false;
   }
-  // A label that runs before its operation says by EXIT 0 that it wants to be asked again.
+  // By EXIT 0, a label that runs before its operation asks to be retried.
   if (outcome.isExit && NameOf(label).starts_with("PRE_")) in.errors.attempt.gaveUp = false;
   RaiseError(in, outcome.code);
 }

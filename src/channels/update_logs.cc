@@ -27,7 +27,7 @@ std::string SafeName(std::string name) {
   return name;
 }
 
-// The first name that is free in this minute; empty when there is none.
+// Returns the first name that is free in this minute, or an empty string.
 std::string FreeLogName(const std::string& user) {
   const LocalTime now = ToLocalTime(Clock().Seconds());
   for (int count = 0; count < kMostLogsAMinute; ++count) {
@@ -93,7 +93,7 @@ void SetUpdateList(Interpreter& in, std::string_view name) {
     RaiseError(in, Error::NotAllowed);
 }
 
-// Who works from another machine has a log by its name.
+// A user of another machine has a log with the name of that machine.
 static std::string UserPart(Interpreter& in) {
   const std::string address = FileFact(in, *FindChannel(in, 0), "IPADDR");
   if (address.empty()) return LoginName();

@@ -1,4 +1,4 @@
-// WRITE: makes a record of the list's values and hands it to the channel in one piece.
+// WRITE: builds a record from the values of the list, and passes it to the channel in one piece.
 #include <algorithm>
 #include <utility>
 
@@ -49,7 +49,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
   return answer;
 }
 
-// The trigger program has its say before and behind it.
+// Writes a record, with the trigger labels before and after that.
 Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
                        std::string_view record) {
   SideEffects& sideEffects = SideEffectsOf(in);
@@ -61,7 +61,7 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
       RunLabelBehind(in, channel, before, Label::kPostWrite);
       return Answer::kDone;
     }
-    // The program has changed the record. INSERT and DOM= would refuse it as one that is there.
+    // The program has changed the record. INSERT and DOM= would refuse it, since it exists already.
     if (request.by == RecordBy::kKey) {
       request.statement = Token::Write;
       request.branch.missing = {};
@@ -71,7 +71,7 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
   if (current.isLabelOver) {
     record = current.workedOut->record;
   } else if (auto answer = RunTrigger(in, channel, Label::kPreWrite, record)) {
-    if (!answer->IsText()) return Answer::kDone;  // the program has seen to it
+    if (!answer->IsText()) return Answer::kDone;  // the program has done the work
     record = answer->text;
     if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
       RaiseError(in, Error::Refused);
@@ -97,7 +97,7 @@ Answer WriteRecord(Interpreter& in, const Request& request, Channel& channel,
 
 namespace {
 
-// A value whose decimals go beyond the precision is cut to it first, when "RS" is on.
+// If "RS" is on, a value with more decimals than the precision is rounded to that first.
 void AddValue(Interpreter& in, Cursor& c, const Request& request, std::string& record) {
   const uint8_t* const item = c.Code();
   Value value = c.Any();
@@ -137,7 +137,7 @@ void BuildRecord(Interpreter& in, Cursor& c, Request& request, std::string& reco
 
 namespace {
 
-// A text that is worked on while statements inside statements may want it too.
+// Borrows the buffer of a string, which statements within statements may want, too.
 class BorrowedText {
  public:
   explicit BorrowedText(std::string& home) : text(std::move(home)), home_(home) { text.clear(); }
@@ -164,7 +164,7 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
     c.Move(SkipStatement(c.Code(), c.InLine().End()));
     return WriteRecord(in, request, LiveChannel(in, request), record.text);
   }
-  // DOM= is for the file's answer. A value may have an error of this number, too, such as a list without a choice.
+  // DOM= is for the file's answer. Evaluating a value may raise the same error, for example a list without a choice.
   const LineReference missing = std::exchange(request.branch.missing, {});
   BuildRecord(in, c, request, record.text, wanted);
   request.branch.missing = missing;
@@ -173,7 +173,7 @@ Answer WriteList(Interpreter& in, Cursor& c, Request& request,
   return WriteRecord(in, request, LiveChannel(in, request), record.text);
 }
 
-// WRITE DATA, INSERT and UPDATE write by the file's own list.
+// WRITE DATA, INSERT and UPDATE write by the file's own field list.
 void WriteByLayout(Interpreter& in, Request& request,
                    const std::vector<const Variable*>& variables) {
   Channel& channel = LiveChannel(in, request);
@@ -185,7 +185,7 @@ void WriteByLayout(Interpreter& in, Request& request,
   if (answer != Answer::kDone) EndAt(in, answer);
 }
 
-// The file is open for this one record.
+// Opens the file for this one record.
 void WriteToFile(Interpreter& in, Cursor& c, Token statement,
                  const std::vector<const Variable*>& variables) {
   std::string name(c.Text());

@@ -1,6 +1,6 @@
-// Devices: serial ports (COM1), printers (LPT1), whatever stands under a name in /dev, and links to them.
+// Devices: serial ports (COM1), printers (LPT1), anything with a name in /dev, and links to them.
 //
-// The settings file says which device a port is, and how a serial one is set where OPEN has no OPT=:
+// The settings file says which device a port is, and how a serial one is set if OPEN has no OPT=:
 //
 //   [ports]
 //   COM1=/dev/ttyUSB0
@@ -8,8 +8,8 @@
 //   LPT1=/dev/usb/lp0
 //   SCALES=/dev/ttyS2
 //
-// What is printed goes out when its statement ends. A read takes a line, which ends with CR, LF or both; SIZ=
-// takes so many bytes at most, a negative one exactly so many, line ends included.
+// Text is sent when its statement ends. A read takes a line, which ends with CR, LF or both. SIZ= takes at most that
+// many bytes; if it is negative, exactly that many, line ends included.
 #include "platform/device.h"
 
 #include <algorithm>
@@ -33,7 +33,7 @@ namespace vlt {
 namespace {
 
 constexpr int kDefaultBuffer = 512;
-constexpr size_t kLookEvery = 4096;  // bytes of a line that has no end
+constexpr size_t kLookEvery = 4096;  // bytes of a line without an end, between two checks
 constexpr int kDefaultLinkBuffer = 256;
 constexpr int kPrinterPatience = 3000;  // hundredths of a second, as all times here
 constexpr int kRetryDelay = 1000;
@@ -58,7 +58,7 @@ std::string PortName(std::string_view path) {
   return MapBytes(TrimRight(FileNamePart(path), ':'), kUpperCase);
 }
 
-// Waiting for a device, which ends when the time is over or somebody interrupts.
+// A wait for a device. It ends on a timeout, or if somebody interrupts it.
 class DeviceWait {
  public:
   DeviceWait(Interpreter& in, int hundredths) : in_(in) { Restart(hundredths); }
@@ -66,13 +66,14 @@ class DeviceWait {
   void Restart(int hundredths) { end_ = hundredths < 0 ? INT64_MAX : Now() + hundredths * 10; }
   bool IsOver() const { return Now() >= end_; }
 
-  // The statement begins again when the interrupt has been served.
+  // The statement is retried when the interrupt has been served.
   void ForInput(const Device& device) const {
     const int64_t left = end_ == INT64_MAX ? kNoLimit : std::max<int64_t>(end_ - Now() + 9, 0) / 10;
     WaitForDescriptor(in_, {device.Descriptor(), true}, static_cast<int>(left));
     if (TakeSignals(in_)) RaiseError(in_, Error::Interrupted);
   }
-  // A moment's rest. What has been sent in part cannot be sent again: the program hears of it.
+  // Rests for a moment. Text that has been sent in part can't be sent again, so the program gets an error if it is
+  // interrupted.
   void Rest() const {
     in_.host->Wait(1);
     if (!SignalWaits()) return;
@@ -88,7 +89,7 @@ class DeviceWait {
   int64_t end_ = 0;
 };
 
-// So much of a text has been sent already: all of that, or the lines that are still the same.
+// Returns how much of a text has been sent already: all of `sent`, or the lines that are still the same.
 size_t SameStart(std::string_view sent, std::string_view text) {
   if (text.starts_with(sent)) return sent.size();
   const auto [end, other] = std::ranges::mismatch(sent, text);
@@ -112,7 +113,7 @@ class DeviceChannel : public TextChannel {
                                                                    : kTextLimit);
     const bool plainBytes = request.size < 0;
     line_.erase(0, std::exchange(taken_, 0));
-    // What has come before the time is up or an error stays for the next read.
+    // Bytes that have come before a timeout or an error stay for the next read.
     while (line_.size() < limit) {
       if (!device_) Refuse(Error::Channel);  // program code has closed it while this waited
       const int byte = device_->ReadByte();
@@ -178,7 +179,7 @@ class DeviceChannel : public TextChannel {
  protected:
   void EndLine(std::string_view text) override { PutPart(std::string(text) + "\r\n"); }
 
-  // A link to a device behind a terminal: two mnemonics of its own switch that device on and off.
+  // A link to a device that is connected to a terminal: two mnemonics of its own switch that device on and off.
   void PutPart(std::string_view text) override {
     if (!Is(kDeviceLinkKind)) return void(printed_ += text);
     auto definition = [this](uint16_t code) {
@@ -190,10 +191,10 @@ class DeviceChannel : public TextChannel {
   }
 
  private:
-  // A statement that fails here may run again, and then sends the rest alone, unless something else has gone out since.
-  // Who goes on elsewhere begins anew.
+  // If a statement fails here and is retried, it sends only the rest, unless something else has been sent since. If the
+  // program continues elsewhere, the next text is sent from its start.
   //
-  // With IND= a port gets a break as long as TIM= says instead of the text.
+  // With IND=, a port gets a break instead of the text, as long as TIM= says.
   void Send(std::string_view text) {
     const Request& request = CurrentRequest(in);
     const bool isOurs = request.channel == this;
@@ -217,7 +218,7 @@ class DeviceChannel : public TextChannel {
       try {
         sent = device_->Write(text);
         const std::string_view part = text.substr(0, *sent);
-        // Each line has the whole time, and a printer as long as it takes something.
+        // The time limit is for each line. On a printer it begins again whenever the printer takes something.
         if (part.find('\n') != part.npos || (isPrinter_ && !part.empty())) wait.Restart(limit);
         sent_ += part;
         text.remove_prefix(*sent);
@@ -263,13 +264,13 @@ class DeviceChannel : public TextChannel {
   const bool isPrinter_;
   std::string line_;
   size_t taken_ = 0;          // of the line, by the last read
-  bool afterReturn_ = false;  // a line feed may follow that belongs to it
+  bool afterReturn_ = false;  // a line feed that belongs to it may follow
   std::string printed_;       // by the running statement
   std::string sent_;          // of the last text,
-  SideEffectPtr unfinished_;  // whose statement has not come to its end here
+  SideEffectPtr unfinished_;  // whose statement has not ended here
 };
 
-// The device file behind a port's name.
+// Opens the device file of a port.
 File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
   std::string usual;
   if (IsPortName(name))
@@ -329,8 +330,8 @@ std::unique_ptr<Channel> Open(Interpreter& in, Opening& opening) {
 
 }  // namespace
 
-// Behind a folder a file is what it is, whatever whoever has sent it calls it. But no file in the current one takes the
-// place of a port that the settings name.
+// With a folder before its name, a file is a file, whatever its sender calls it. But no file in the current folder
+// replaces a port that the settings name.
 bool IsDeviceName(Interpreter& in, std::string_view path) {
   const std::string_view name = FileNamePart(path);
   const bool isPort =

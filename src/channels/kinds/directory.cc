@@ -1,4 +1,4 @@
-// Folders: each read gives the next name.
+// Folders: each read returns the next name.
 #include "builtins/functions.h"
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
@@ -18,7 +18,7 @@ class DirectoryChannel : public Channel {
     recordSize = bufferSize = kEntrySize;
   }
 
-  // What was in the folder at the first read.
+  // Returns the names that were in the folder at the first read.
   Answer Read(const Request&, std::string_view& record) override {
     if (!listed_)
       entries_ = ListFolder(links_ == Links::kRefused ? FolderHandle(path).PathOf("") : path);
@@ -45,7 +45,7 @@ class DirectoryChannel : public Channel {
   void MoveToColumn(int) override {}
 
  private:
-  // In its place OPEN would take a connection, a library, a port, a printer or the terminal.
+  // Returns true if OPEN would take this name for a connection, a library, a port, a printer or the terminal.
   bool MeansOther(std::string_view name) const {
     return KindOfName(in, name) || MeansTerminal(in, name) || !FullPath(name).starts_with('/');
   }

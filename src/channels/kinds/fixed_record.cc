@@ -1,5 +1,5 @@
-// Any file taken as records of one length, as RECORD_SIZE= says. With a length of 1 it is a stream of
-// bytes, and text can be printed to it.
+// Treats any file as records of one length, as RECORD_SIZE= says. With a length of 1, the file is a stream of bytes,
+// and text can be printed to it.
 #include <algorithm>
 
 #include "channels/channels.h"
@@ -20,7 +20,7 @@ class FixedRecordChannel : public TextChannel {
     bufferSize = size > 1 ? size : buffer > 0 ? buffer : kByteBuffer;
   }
 
-  // SIZ= asks for so many bytes; at the end of the file there may be fewer.
+  // SIZ= asks for that many bytes; at the end of the file there may be fewer.
   Answer Read(const Request& request, std::string_view& record) override {
     const size_t size =
         static_cast<size_t>(request.size ? std::abs(int64_t{request.size}) : recordSize);

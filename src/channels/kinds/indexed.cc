@@ -75,7 +75,7 @@ class IndexedChannel : public Channel {
     return Answer::kDone;
   }
 
-  // The body of a SELECT loop replaces the record that the loop got, without IND=.
+  // In the body of a SELECT loop, WRITE without IND= replaces the record that the loop got.
   Answer Write(const Request& request, std::string_view record) override {
     if (!isOfLoop_) return WriteNext(request, record);
     const ScopedValue atRecord(index_, last_);
@@ -129,7 +129,7 @@ class IndexedChannel : public Channel {
     return Answer::kDone;
   }
 
-  // A file without a limit is cut, one with a limit keeps its room.
+  // A file without a limit is truncated; one with a limit keeps its size.
   void Purge(const Request&) override {
     header_ = IndexedHeader::Unpack(file.Read(0, IndexedHeader::kUsed));
     header_.inUse = 0;
@@ -175,8 +175,8 @@ class IndexedChannel : public Channel {
     return header_.capacity && index >= header_.capacity;
   }
 
-  // Several may add records at once: the count in the file is the one that counts. What lies between
-  // reads as zeros by itself.
+  // Several programs may add records at once, so the count in the file is the one that counts. Records in between read
+  // as zeros by themselves.
   void CountRecord() {
     ChangeHeader([&] {
       if (index_ < header_.inUse) return false;
@@ -186,7 +186,7 @@ class IndexedChannel : public Channel {
     seen_ = std::max<int64_t>(seen_, header_.inUse);
   }
 
-  // `change` works on what is in the file now; false when there is nothing to write back.
+  // `change` works on the header that is in the file now. It returns false if there is nothing to write back.
   template <typename Change>
   void ChangeHeader(Change change) {
     if (!LockRegion(in, file, kHeaderLock, kPatience)) Refuse(Error::Busy);

@@ -1,5 +1,5 @@
-// "*memory*": a list of records that lives as long as its channel. Records with a key stand in the
-// order of their keys; those without stand where they were written.
+// "*memory*": a list of records that lives as long as its channel. Records with a key are in the order of their keys;
+// records without one are where they were written.
 #include <algorithm>
 #include <list>
 #include <map>
@@ -38,7 +38,7 @@ class MemoryChannel : public TextChannel {
     } else if (request.by == RecordBy::kKey) {
       found = WithKey(request.key);
       if (found == records_.end()) {
-        // A plain read goes on behind the place where the key would stand.
+        // A plain read continues after the place where the key would be.
         if (request.statement != Token::Find) {
           current_ = Before(FirstFrom(request.key));
           missed_ = true;
@@ -116,7 +116,7 @@ class MemoryChannel : public TextChannel {
 
   void MarkPosition() override { noted_ = {current_, extracted_, missed_}; }
   PositionRestorer SavePosition(bool anyway) override {
-    // Programs look for what may not be there in loops.
+    // Programs look for missing keys in loops, so another miss at the same place needs no restorer.
     if (!anyway && missed_ && noted_.missed && current_ == noted_.current) return {};
     std::erase_if(kept_, [](const auto& stand) { return stand.expired(); });
     auto stand = std::make_shared<Stand>(noted_);
@@ -128,7 +128,7 @@ class MemoryChannel : public TextChannel {
     };
   }
 
-  // Records stay where they are, and not all have a key.
+  // Records keep their addresses, and not all have a key.
   std::string PlaceInKey(int) override {
     if (missed_ || current_ == records_.end()) return {};
     return std::to_string(reinterpret_cast<uintptr_t>(&*current_));
@@ -161,8 +161,7 @@ class MemoryChannel : public TextChannel {
       case KeyOf::kPrevious:
         place = Named(request);
         if (place == records_.end()) return Answer::kNoRecord;
-        // Behind the place where a missing key would stand, or an extracted record, comes the current
-        // one itself.
+        // After a miss, or if the current record is extracted, the record before is the current one itself.
         if (named || !(extracted_ || missed_)) place = Before(place);
         break;
       case KeyOf::kStep:
@@ -187,7 +186,7 @@ class MemoryChannel : public TextChannel {
     extracted_ = missed_ = false;
   }
 
-  // What a statement prints becomes one record.
+  // Everything that a statement prints becomes one record.
   void EndText(const Request& request) override {
     SendLines();
     std::string text = std::exchange(printed_, {}).append(TakeText());
@@ -209,7 +208,7 @@ class MemoryChannel : public TextChannel {
     bool extracted = false, missed = false;
   };
 
-  // The end stands for none in all of these.
+  // In all of these functions, end() means that there is no such record.
   Place At(int64_t index) {
     const int64_t count = static_cast<int64_t>(records_.size());
     if (index < 0 || index >= count) return records_.end();
@@ -232,7 +231,7 @@ class MemoryChannel : public TextChannel {
     }
     return countedIndex_;
   }
-  // The first record whose key isn't lower.
+  // Returns the first record whose key isn't lower.
   Place FirstFrom(std::string_view key) {
     auto found = keys_.lower_bound(key);
     return found == keys_.end() ? records_.end() : found->second;
@@ -250,7 +249,7 @@ class MemoryChannel : public TextChannel {
            : request.by == RecordBy::kKey ? WithKey(request.key)
                                           : current_;
   }
-  // The record goes: whoever was to come back to it comes to the one before.
+  // Called when a record is removed: positions at that record are moved to the one before.
   void Leave(Place place) {
     auto leave = [&](Stand& stand) {
       if (stand.current == place) stand = {Before(place)};
@@ -286,9 +285,9 @@ class MemoryChannel : public TextChannel {
   Place counted_;                   // a record whose index is known
   int64_t countedIndex_ = -1;
   bool extracted_ = false;
-  bool missed_ = false;  // a READ has looked for a key behind it in vain
+  bool missed_ = false;  // a READ has looked in vain for a key after it
   Stand noted_{records_.end()};
-  std::vector<std::weak_ptr<Stand>> kept_;  // to which ways back lead
+  std::vector<std::weak_ptr<Stand>> kept_;  // positions to which restorers lead
   std::string printed_;
 };
 

@@ -1,5 +1,5 @@
-// Program files ("prg]") and saved variables ("vdf]"): a stream of bytes behind a header of 256 bytes,
-// which holds "[Vlt", the kind and zeros where nobody else has filled it in.
+// Program files ("prg]") and saved variables ("vdf]"): a stream of bytes after a header of 256 bytes, which contains
+// "[Vlt", the kind and zeros, unless somebody else has filled it in.
 #include "channels/channels.h"
 #include "channels/kinds/kinds.h"
 #include "channels/text_channel.h"
@@ -17,7 +17,7 @@ class ProgramFileChannel : public TextChannel {
     recordSize = bufferSize = kReadAtOnce;
   }
 
-  // All bytes that were asked for, or none.
+  // Returns all bytes that were asked for, or none.
   Answer Read(const Request& request, std::string_view& record) override {
     const size_t wanted = static_cast<size_t>(request.size > 0 ? request.size : kReadAtOnce);
     buffer_ = file.Read(position_, wanted);

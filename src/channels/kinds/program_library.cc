@@ -1,5 +1,5 @@
-// Programs in a library, "[lib:FILE]NAME": they are made, erased and renamed like files, but no
-// channel reads them yet.
+// Programs in a library, "[lib:FILE]NAME": they can be created, erased and renamed like files, but no channel reads
+// them yet.
 #include "builtins/program/program_library.h"
 
 #include "channels/kinds/kinds.h"

@@ -1,9 +1,9 @@
-// Text files: lines that end with a line feed, a carriage return in front of it included. A byte 26
-// at the very end of the file is no data.
+// Text files: lines that end with a line feed, with or without a carriage return before it. A byte 26 at the very end
+// of the file is not a part of the data.
 //
-// A channel reads from the start of the file. Its first output goes to the end of the file, and from
-// then on it only writes, until IND= goes back or PURGE empties the file. Whoever writes has the
-// file alone, unless a parameter lets several write: then every line is added on its own.
+// A channel reads from the start of the file. Its first output goes to the end of the file, and from then on the
+// channel only writes, until IND= goes back or PURGE empties the file. A program that writes has the file alone, unless
+// a parameter lets several programs write: then each line is appended separately.
 #include <cstring>
 
 #include "base/bytes.h"
@@ -31,7 +31,7 @@ class SerialChannel : public TextChannel {
     bufferSize = recordSize + kSpareBuffer;
   }
 
-  // Whatever ends the interpreter, what was written is written.
+  // Data that was written must be in the file, whatever ends the interpreter.
   ~SerialChannel() override {
     try {
       FlushAll();
@@ -58,7 +58,7 @@ class SerialChannel : public TextChannel {
     return Answer::kDone;
   }
 
-  // Lines are skipped; to go back, from the start of the file.
+  // Skips lines. To go back, this begins again at the start of the file.
   Answer MoveToIndex(const Request& request) override {
     if (MayBecomeBytes()) return BecomeBytes().MoveToIndex(request);
     if (request.index < index_) {
@@ -78,7 +78,7 @@ class SerialChannel : public TextChannel {
     return Answer::kDone;
   }
 
-  // What was written stays at the end of the file.
+  // After output there is no way back: what was written stays at the end of the file.
   void MarkPosition() override { noted_ = {start_ + next_, index_}; }
   PositionRestorer SavePosition(bool) override {
     if (output_) return {};
@@ -89,7 +89,7 @@ class SerialChannel : public TextChannel {
     };
   }
 
-  // Keys are places in the file.
+  // Keys are positions in the file.
   Answer MoveToKey(const Request& request) override {
     if (output_) Refuse();
     if (request.key.size() < kKeySize)
@@ -138,8 +138,8 @@ class SerialChannel : public TextChannel {
     index_ = 0;
   }
 
-  // Lines that don't fit on the disk any more stay for the next try; no line is written in part. A
-  // program may take a disk that fills up for the end of the file: END= is for both.
+  // Lines that no longer fit on the disk stay in the buffer for the next attempt; no line is written in part. A program
+  // may take a full disk for the end of the file: END= is for both.
   void Flush() override {
     if (exclusive && !IsPrinting() && StandsAtEnd()) pending_ += TakeText();
     if (pending_.empty()) return;
@@ -160,7 +160,7 @@ class SerialChannel : public TextChannel {
     pending_.clear();
   }
 
-  // A line that is left open stays here, since a later statement may go back in it.
+  // A line that is left open stays in the buffer, since a later statement may go back in it.
   void EndText(const Request&) override {
     SendLines();
     if (OpenLine().size() >= kWriteAtOnce) PutPart(TakeText());
@@ -189,7 +189,7 @@ class SerialChannel : public TextChannel {
     Flush();
   }
 
-  // The next line, without its end. False when there is none.
+  // Reads the next line, without its end. Returns false if there is none.
   bool ReadLine(std::string_view& line) {
     size_t looked = next_;
     for (;;) {
@@ -220,7 +220,7 @@ class SerialChannel : public TextChannel {
     }
   }
 
-  // What isn't used yet moves to the front. False at the end of the file.
+  // Moves the unused data to the front of the buffer and reads more. Returns false at the end of the file.
   bool ReadMore() {
     const size_t rest = held_ - next_;
     CheckLongRead(in, rest);
@@ -244,7 +244,7 @@ class SerialChannel : public TextChannel {
     output_ = moved_ = false;
   }
 
-  // After a write that failed on its way.
+  // Called after a write that failed halfway. Keeps the lines that are in the file completely.
   void KeepWholeLines() {
     const uint64_t size = file.Size();
     if (size <= end_) return;
@@ -255,7 +255,7 @@ class SerialChannel : public TextChannel {
     pending_.erase(0, whole);
   }
 
-  // On a failure the text added last is not part of the file, the program hears of it.
+  // If that fails, the text added last is removed again, and the program gets the error.
   void FlushWhenFull(size_t before) {
     if (exclusive && pending_.size() < kWriteAtOnce) return;
     const size_t added = pending_.size() - before;
@@ -290,7 +290,7 @@ class SerialChannel : public TextChannel {
     int64_t index;
   } noted_ = {};
   bool output_ = false;
-  bool moved_ = false;   // the end of the file has to be looked for again
+  bool moved_ = false;   // the end of the file must be found again
   bool isText_ = false;  // no longer to become a byte stream
   char key_[kKeySize] = {};
 };

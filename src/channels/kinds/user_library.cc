@@ -1,5 +1,5 @@
-// Channels that a library of the user serves: "[dll:library;entry]options". Every operation is one
-// call of the entry function with the address of a block:
+// Channels served by a library of the user: "[dll:library;entry]options". Each operation is one call of the entry
+// function with the address of a block:
 //
 //   0    channel: what the library has answered here to OPEN
 //   4    operation, see Operation
@@ -68,8 +68,8 @@ struct Block {
 };
 static_assert(sizeof(Block) == 48 && offsetof(Block, data) == 32 && offsetof(Block, number) == 40);
 
-// The name of a received file may lead to a library that came with it. Whoever may write the folder of the running
-// program decides anyway what is run.
+// The name of a received file may lead to a library that came with it. Users who may write to the folder of the running
+// program decide anyway what is run.
 bool IsTrusted(const Interpreter& in, const std::string& path) {
   const std::string& program = in.level->program->path;
   const bool isBesideProgram =
@@ -79,7 +79,7 @@ bool IsTrusted(const Interpreter& in, const std::string& path) {
 
 }  // namespace
 
-// Loaded for all channels that name the same library and entry.
+// A loaded library, shared by all channels that name the same library and entry
 class UserLibrary {
  public:
   UserLibrary(Interpreter& in, std::string library, std::string entry)
@@ -184,7 +184,7 @@ class UserLibraryChannel : public Channel {
       given_.NewCame();
       last_ = record;
     } else {
-      given_.Forget([](const std::string&) { return true; });  // the next one comes behind this one
+      given_.Forget([](const std::string&) { return true; });  // the next one comes after this one
     }
     return answer;
   }
@@ -208,7 +208,7 @@ class UserLibraryChannel : public Channel {
     return Call(block);
   }
 
-  // The position travels with the next operation.
+  // The position is sent with the next operation.
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer MoveToIndex(const Request&) override { return Answer::kDone; }
 
@@ -286,7 +286,7 @@ class UserLibraryChannel : public Channel {
     return answer;
   }
 
-  // What has no branch for an answer raises it.
+  // Raises the answers for which an operation has no branch.
   void Do(const Request& request, Operation operation) {
     Block block = Prepare(request, operation);
     const Answer answer = Call(block);
@@ -294,7 +294,7 @@ class UserLibraryChannel : public Channel {
     if (answer == Answer::kNoRecord) Refuse(Error::NoRecord);
   }
 
-  // A length that a library answers is believed only where it can be true.
+  // Checks a length that the library has returned. Raises Error::Length if it can't be true.
   std::string_view Checked(const char* data, int32_t length, size_t room) {
     if (length < 0 || static_cast<size_t>(length) > room || (!data && length))
       Refuse(Error::Length);
