@@ -10,7 +10,7 @@ namespace vlt {
 // Call this when EXTRACT or WRITE LOCK has locked a record. The lock belongs to the running callback, or to the program
 // itself.
 void OnRecordLocked(Channel& channel);
-// Unlocks the channel's record. Callbacks that were held back for it can run then.
+// Unlocks the channel's record, if it has one. Callbacks that were held back for that can run then.
 void OnRecordUnlocked(Channel& channel);
 // Returns true if the channel's record is locked by code that the running callback has interrupted, on this machine or
 // on that of the caller. EXTRACT doesn't give the record to the callback, and waiting would not help.

@@ -98,7 +98,7 @@ class SavedPositions {
   // The statement is retried.
   void GoBack(Interpreter& in, const PositionList& taken);
 
-  // Returns true if there is a position to which a retry of a statement goes back that hasn't ended.
+  // Returns true if a statement that hasn't ended has a position to which a retry goes back.
   bool HasAny() const { return !std::ranges::all_of(all_, &SavedPosition::hasEnded); }
   size_t Size() const { return all_.size(); }
   void Replace(const Channel& old, Channel& now);  // during a read

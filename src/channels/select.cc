@@ -41,7 +41,7 @@ struct Selection final : SelectionLoop {
   std::vector<std::string> texts;   // of these
   std::optional<std::string> file;  // FROM, where that is no channel
   std::optional<Value> wantedKey;   // KNO=,
-  std::string keyName;              // and its text
+  std::string keyName;              // and its string
   std::vector<std::string> beginParts, endParts;
   uint32_t behind = 0;  // end of all that, in the line
 

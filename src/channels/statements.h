@@ -73,7 +73,7 @@ void RunOrRetryWhileBusy(Interpreter& in, Work work) {
   RetryWhileBusy(in, work);
 }
 
-// Offers the statement's values to an interruption as long as the statement works with them.
+// Keeps the statement's values at hand while it works with them, in case it is interrupted (SideEffects::KeepValues).
 class Holding {
  public:
   Holding(Request& request, const WorkedOut& workedOut) : request_(request), workedOut_(workedOut) {

@@ -112,7 +112,7 @@ void SetAutoCommit(Interpreter& in, bool on) {
 
 namespace {
 
-// ENABLE and DISABLE: for all files that take part in the journal, or for the one named.
+// ENABLE and DISABLE: sets whether all files (*) take part in the journal, or whether the one named does.
 void SetJournaled(Interpreter& in, Cursor& c, bool on) {
   if (c.Accept(Token::Star)) {
     if (on && !IsJournalOpen(in)) RaiseError(in, Error::NoJournal);

@@ -1,4 +1,5 @@
-// Transactions over all files and databases that support them. Each engine registers a TransactionPart at start-up.
+// Transactions, with commit and rollback, over all files and databases that support them. Each engine registers a
+// TransactionPart at start-up.
 #pragma once
 
 #include <functional>
