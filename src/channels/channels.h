@@ -48,7 +48,7 @@ struct OpenMode {
   bool exclusive = false;
   bool purge = false;
   bool anyJournal = false;         // also a file that needs a journal while none is open
-  Links links = Links::kFollowed;  // also of links that are files; kRefused: Error::Access
+  Links links = Links::kFollowed;  // symbolic ones and link files; kRefused: Error::Access
 };
 // Looks for the file and opens it. Raises Error::NoFile if no place has it.
 Channel& OpenFile(Interpreter& in, int number, std::string_view name, OpenMode mode = {});
@@ -78,7 +78,7 @@ bool LockRegion(Interpreter& in, File& file, const Region& region, int milliseco
 // Calls the handler with the name of each system parameter that is set.
 void OnParameter(Interpreter& in, std::function<void(std::string_view name)> handler);
 
-// Logs what is done on files. trace.h has the options.
+// Sets what the log tells about the use of files. trace.h has the options.
 void SetTraceOptions(Interpreter& in, int options);
 
 // Saves the options of the running statement while something else works on a channel.
@@ -94,7 +94,7 @@ class RequestGuard {
 
 // Call this before a function moves a channel. Statements do so by themselves.
 void BeforeMove(Interpreter& in, Channel& channel);
-// Call this if the channel stays at its new position, too. SELECT loops keep theirs.
+// Call this as well if the channel stays at its new position: SELECT loops keep theirs.
 void KeepLoopPositions(Interpreter& in, Channel& channel);
 
 // Reads a channel clause: (number, options). Without one, it selects the terminal. Then the channel is open, and stands

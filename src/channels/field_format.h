@@ -1,5 +1,5 @@
-// Format of a field in a record, for reading and writing. It is given after the item. Without one, the field extends up
-// to a separator, or carries its own length.
+// Format of a field in a record, for reading and writing. It is given after the item. Without a format, the field
+// extends up to the separator. Without a separator, it carries its own length.
 #pragma once
 
 #include <string>
