@@ -1,4 +1,5 @@
-// What the statements that show, search and change a program's text do with one listed line.
+// Searching, editing and layout of a listed program line, for the statements that show, search and
+// change program text.
 #pragma once
 
 #include <string>
@@ -7,9 +8,10 @@
 
 namespace vlt {
 
-// The place of a text in a line, npos when it is not there.
+// Returns the position of a string in a line, or npos.
 size_t FindInLine(std::string_view line, std::string_view wanted, size_t from, bool ignoreCase);
-// Replaces a text wherever it stands behind the line's number. Without a change the line is as it was.
+// Replaces all occurrences of a string after the line number. Returns the line unchanged if there
+// are none.
 std::string ReplaceInLine(std::string_view line, std::string_view wanted,
                           std::string_view replacement, bool ignoreCase);
 
@@ -17,12 +19,13 @@ struct EditClause {
   enum Action { kCopy, kDrop, kOverwrite, kInsert } action;
   std::string_view text;
 };
-// Goes through a line from its first character on: copies or drops all up to and with a text, writes
-// over as many characters as a text has, or inserts one. Error::TextNotFound, Error::TextTooShort.
+// Edits a line from its first character on: copies or drops everything up to and including a
+// string, overwrites as many characters as a string has, or inserts one. Raises Error::TextNotFound
+// or Error::TextTooShort.
 std::string EditLine(std::string_view line, const std::vector<EditClause>& clauses);
 
-// A listed line as it is shown: in lines of at most `width` columns, the further ones behind a colon
-// where the number stands, tabs as blanks. Escapes (ESC and two bytes) take no column.
+// Splits a listed line into rows of at most `width` columns and expands tabs. Further rows have a
+// colon in the place of the line number. Escape sequences (ESC and two bytes) take no column.
 std::vector<std::string> LayOutLine(std::string_view line, int number, int width);
 
 }  // namespace vlt

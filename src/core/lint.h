@@ -1,4 +1,4 @@
-// Statements that run without an error and do what nobody has meant.
+// Linter: finds statements that run without an error but can't be meant as written.
 #pragma once
 
 #include <string>
@@ -7,11 +7,12 @@
 
 namespace vlt {
 
-// The first one in a program's text, with its line and what to write instead. Empty where there is none.
+// Returns a warning about the first such statement in a program: its line, and what to write
+// instead. Empty if there is none.
 std::string LintProgram(Interpreter& in, const Program& program);
-// The same of the program that has just run, whose values may show more.
+// The same for the program that has just run. The values of its variables can reveal more mistakes.
 std::string LintLastRun(Interpreter& in);
-// The same of a line that was typed at the prompt and has run.
+// The same for a line that was typed at the prompt and has run.
 std::string LintLastRun(Interpreter& in, const Line& typed);
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// Turns token code back into source text.
+// Converts token code back to source text.
 #pragma once
 
 #include <cstddef>
@@ -9,24 +9,24 @@ namespace vlt {
 
 class Lexicon;
 
-// What a piece of a listed line is, for those who colour it.
+// Kind of a piece of a listed line, for syntax colours.
 enum class TextKind { None, Name, Literal, Remark, BadLine, Mnemonic, Line, Sign };
 
 struct ListSettings {
-  bool indent = false;      // each statement on a line of its own, blocks set in with tabs
+  bool indent = false;      // each statement on a line of its own, blocks indented with tabs
   bool hideLet = false;     // NL
   bool smallWords = false;  // LD
   bool smallNames = false;  // LC
-  int width = 0;            // BL: long statements go on in a new line behind a sign; 0: never
-  // The colour letter of each TextKind; a blank leaves it without. ESC F and the letter begin a
-  // colour, ESC R M ends it. Empty: no escapes at all.
+  int width = 0;            // BL: breaks longer statements after an operator or comma; 0: never
+  // The colour letter of each TextKind, or a blank for no colour. ESC F and the letter begin a
+  // colour, ESC R M ends it. If the string is empty, there are no colours.
   std::string_view colours;
-  // The place in the code of the running statement, which ESC B R marks.
+  // Offset of the running statement in the code, which is marked with ESC B R.
   size_t running = std::string_view::npos;
 };
 
-// The line's number in four digits or five, a blank, and its text; a line at the prompt has no
-// number. Raises Error::Code for code that has no form.
+// Returns the line number with at least four digits, a blank and the text. A line typed at the
+// prompt has no number. Raises Error::Code for code that doesn't follow the grammar.
 std::string ListLine(const Lexicon& lexicon, const ListSettings& settings, std::string_view code);
 
 }  // namespace vlt

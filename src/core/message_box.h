@@ -1,4 +1,5 @@
-// Notices and questions of the interpreter itself, collected line by line and shown at once.
+// Messages and questions of the interpreter itself. The text is collected line by line and shown at
+// once.
 #pragma once
 
 #include <string>
@@ -10,16 +11,16 @@ namespace vlt {
 
 class MessageBox {
  public:
-  // The title stands behind the product's name; 22 characters of it count.
+  // The title appears after the product's name. Only its first 22 characters are used.
   explicit MessageBox(std::string_view title = {});
 
   void Add(std::string_view text);
   void AddLine(std::string_view text);  // with CR LF
   bool IsEmpty() const { return text_.empty(); }
 
-  void Show(Interpreter& in);     // and empties it
-  void Confirm(Interpreter& in);  // Error::Cancelled when the user doesn't want it
-  bool Ask(Interpreter& in);      // yes or no; no when nobody is there to answer
+  void Show(Interpreter& in);     // and clears the text; does nothing without one
+  void Confirm(Interpreter& in);  // raises Error::Cancelled if the user chooses Cancel
+  bool Ask(Interpreter& in);      // returns true for Yes; false if nobody can answer
 
  private:
   static constexpr size_t kMostText = 1023;

@@ -1,8 +1,8 @@
-// For the build that looks for wrong accesses to memory (./test sanitize).
+// Finds stale pointers to values in the sanitizer build (./test sanitize).
 //
-// While program code runs inside a statement, it may change whatever that statement points into. Few tests
-// do so in the very place. So there every such run ends with all texts, arrays and layouts in new memory:
-// whoever has kept an address is found by any test that runs him.
+// If program code runs within a statement, it can change any value that the statement points to.
+// Few tests do that at exactly the right moment. So in this build, every such run ends by moving
+// all strings, arrays and layouts to new memory. Any test that uses a stale pointer then fails.
 #pragma once
 
 namespace vlt {

@@ -1,4 +1,4 @@
-// Where loops and blocks begin and end, for those who look at them from outside.
+// Looks up the beginnings and ends of loops and blocks.
 #pragma once
 
 #include <string>
@@ -7,15 +7,16 @@
 
 namespace vlt {
 
-// "FOR in line 10 has no NEXT", for the running program, which is about to end: it runs that once and says nothing. Empty
-// where the program has any such end: a loop may be left by GOTO.
+// Returns a warning such as "FOR in line 10 has no NEXT" for the running program, which is about to
+// end: it has run such a loop or block only once, without an error. Returns an empty string if the
+// program contains any matching end, because a loop may be left by GOTO.
 std::string UnclosedBlock(const Interpreter& in);
 
-// *PROCEED: the way on behind a statement that has failed. The block or loop that it opens belongs to it, and is passed
-// over; behind the end of a loop the program has left that.
+// For *PROCEED: returns the step after a statement that has failed. If the statement opens a block
+// or loop, that is skipped too. If it closes a loop, the loop is left.
 const Step* GoBehind(Interpreter& in, const Step& step);
 
-// The line of the statement that has opened it; 0 for one that was typed.
+// Returns the line of the statement that has opened the frame, or 0 if it was typed at the prompt.
 int LineOf(Interpreter& in, const ControlFrame& frame);
 
 }  // namespace vlt

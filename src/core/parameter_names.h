@@ -1,8 +1,9 @@
-// The system parameters by what they mean, for whoever reads them:
+// Descriptive names for the system parameters:
 //
 //   in.parameters[param::kFieldSeparator]
 //
-// The tables of the language's reference explain them. One that means two things has two names.
+// The reference describes them (library/grammar.md, "System parameters"). A parameter with two
+// meanings has two names.
 #pragma once
 
 #include "core/parameters.h"
@@ -11,10 +12,10 @@ namespace vlt::param {
 
 // Numbers
 inline constexpr ParameterName kPrecision{"PD"};
-inline constexpr ParameterName kRounding{"RN"};  // what is rounded, as a sum
+inline constexpr ParameterName kRounding{"RN"};  // sum of the kinds of values that are rounded
 inline constexpr ParameterName kNoRounding{"NR"};
 inline constexpr ParameterName kRoundWhatLeaves{
-    "RS"};  // numbers that are written or go to a function
+    "RS"};  // rounds numbers before they are written or passed to a function
 inline constexpr ParameterName kZeroDivisorGivesZero{"D0"};
 inline constexpr ParameterName kDivideInDoubles{"FP"};
 inline constexpr ParameterName kRemainderTakesDivisorSign{"MP"};
@@ -24,15 +25,16 @@ inline constexpr ParameterName kCurrency{"CU"};
 inline constexpr ParameterName kLocalNumberText{"!D"};
 inline constexpr ParameterName kBlanksInNumbers{"NI"};
 inline constexpr ParameterName kDropLeadingZero{"LZ"};
-inline constexpr ParameterName kCommasAsPlaces{"F,"};  // where a number is too long for its mask
+inline constexpr ParameterName kCommasAsPlaces{"F,"};  // if a number is too long for its mask
 inline constexpr ParameterName kPlainWhereMaskOverflows{"FI"};
 inline constexpr ParameterName kMaskOverflowFill{"FO"};
 inline constexpr ParameterName kBaseYear{"BY"};
 
-// Texts, arrays, programs
-inline constexpr ParameterName kPatternOfElements{"OM"};  // "|" parts elements, not alternatives
+// Strings, arrays, programs
+// "|" separates single elements, not alternatives.
+inline constexpr ParameterName kPatternOfElements{"OM"};
 inline constexpr ParameterName kWildcardPatterns{"TL"};
-inline constexpr ParameterName kEmptyPartAtZero{"I0"};  // A$(0,0) is no error
+inline constexpr ParameterName kEmptyPartAtZero{"I0"};  // A$(0,0) returns an empty string
 inline constexpr ParameterName kArraysTakeOverBounds{"AD"};
 inline constexpr ParameterName kNoMemoryLimit{"IZ"};
 inline constexpr ParameterName kKeepNameCase{"MC"};
@@ -46,16 +48,17 @@ inline constexpr ParameterName kErrorsStayInCall{"NE"};
 inline constexpr ParameterName kShowSystemErrors{"ES"};
 inline constexpr ParameterName kEndsInsteadOfPrompt{"XT"};
 inline constexpr ParameterName kBindArgumentsOneByOne{"!F"};
-inline constexpr ParameterName kForeignPrograms{"BX"};  // sets a group for those from elsewhere
+// Switches on a group, for programs written for another system.
+inline constexpr ParameterName kForeignPrograms{"BX"};
 inline constexpr ParameterName kNegativeHandles{"!R"};
 
-inline constexpr ParameterName kBoxesByProgram{"MX"};  // of the library, "*ext/msgbox.gui"
-inline constexpr ParameterName kBoxesAsInText{"!I"};   // by "*text/msgbox", also in a window
+inline constexpr ParameterName kBoxesByProgram{"MX"};  // by "*ext/msgbox.gui" of the library
+inline constexpr ParameterName kBoxesAsInText{"!I"};   // by "*text/msgbox", even in a window
 
 // The prompt and listings
 inline constexpr ParameterName kNoPrompt{"QT"};
 inline constexpr ParameterName kCommandsRemembered{"SL"};
-inline constexpr ParameterName kTypedLinesToMain{"EX"};  // while a called program stands still
+inline constexpr ParameterName kTypedLinesToMain{"EX"};  // while a called program is stopped
 inline constexpr ParameterName kLineStep{"AI"};
 inline constexpr ParameterName kIndentedList{"LE"};
 inline constexpr ParameterName kListWidth{"BL"};
@@ -71,62 +74,79 @@ inline constexpr ParameterName kTraceDetails{"TT"};
 // The terminal
 inline constexpr ParameterName kCountFromZero{"B0"};  // windows and call levels
 inline constexpr ParameterName kIgnoreMnemonicErrors{"EG"};
-inline constexpr ParameterName kTerminalReadsFields{"!X"};  // READ from it works as INPUT
-inline constexpr ParameterName kPadAcceptedInput{"IM"};     // with blanks, before it is compared
+// READ from the terminal works as INPUT does.
+inline constexpr ParameterName kTerminalReadsFields{"!X"};
+// Pads input with blanks before it is compared with the accepted answers.
+inline constexpr ParameterName kPadAcceptedInput{"IM"};
 inline constexpr ParameterName kInputMode{"XI"};
 inline constexpr ParameterName kPdfEnabled{"AP"};
-inline constexpr ParameterName kNoRemoteWaits{"TU"};  // a remote client confirms no single change
-inline constexpr ParameterName kUnansweredKilobytes{"TA"};  // ... but once in so many; 0: never
-inline constexpr ParameterName kPackedFrom{"WZ"};  // requests above that many bytes; 0: none
+// A program doesn't wait until its remote terminal confirms each change.
+inline constexpr ParameterName kNoRemoteWaits{"TU"};
+// With kNoRemoteWaits, the program still waits once in so many kilobytes. 0: never.
+inline constexpr ParameterName kUnansweredKilobytes{"TA"};
+// Compresses requests to a remote terminal from this size in bytes; 0: none.
+inline constexpr ParameterName kPackedFrom{"WZ"};
 inline constexpr ParameterName kOutlivesTerminal{"XC"};
-inline constexpr ParameterName kClosingIsKey4{"F4"};  // for the program whose window is closed
+inline constexpr ParameterName kClosingIsKey4{"F4"};  // closing its window sets CTL to 4
 inline constexpr ParameterName kMenuKey{"FT"};        // F10 opens the menu bar
-inline constexpr ParameterName kWheel{"SW"};           // in new controls; 0: it does nothing there
-inline constexpr ParameterName kClicksLeaveCommandsAlone{"IW"};  // else one ends the wait for it
+// The mouse wheel scrolls controls that are created from now on. 0: it doesn't.
+inline constexpr ParameterName kWheel{"SW"};
+// Otherwise a click ends the wait for a shell command.
+inline constexpr ParameterName kClicksLeaveCommandsAlone{"IW"};
 
 // Names of files
-inline constexpr ParameterName kSlashInPaths{"DD"};  // else "\", in paths that programs get
+inline constexpr ParameterName kSlashInPaths{"DD"};  // in paths that programs get; otherwise "\"
 inline constexpr ParameterName kUpperCaseNames{"FU"};
 inline constexpr ParameterName kLowerCaseNames{"FL"};
-inline constexpr ParameterName kTypedNameFirst{"FT"};  // before the prefixes
-inline constexpr ParameterName kCapitalLookups{"CL"};  // of names in the prefix file
-inline constexpr ParameterName kStrictCreate{"SC"};    // what can't be looked at counts as a file
-inline constexpr ParameterName kRenameInPlace{"RI"};   // the new name is taken as typed
-inline constexpr ParameterName kMarkFolders{"FX"};     // listed with a path mark behind
+inline constexpr ParameterName kTypedNameFirst{"FT"};  // tried before the prefixes
+inline constexpr ParameterName kCapitalLookups{"CL"};  // in the prefix file
+// Creating a file fails if it can't be determined whether it exists.
+inline constexpr ParameterName kStrictCreate{"SC"};
+// Takes the new name as typed, without prefixes.
+inline constexpr ParameterName kRenameInPlace{"RI"};
+inline constexpr ParameterName kMarkFolders{"FX"};  // ends their names in lists with a path mark
 
 // Channels and records
 inline constexpr ParameterName kManyChannels{"XF"};
 inline constexpr ParameterName kBusyRetries{"WT"};
 inline constexpr ParameterName kFieldSeparator{"FS"};
 inline constexpr ParameterName kDeviceTimeLimit{"DT"};  // seconds
-// Milliseconds more for each character, on a printer.
+// Additional milliseconds for each character, on a printer.
 inline constexpr ParameterName kCharacterTimeLimit{"CT"};
 inline constexpr ParameterName kReadChecks{"VR"};
 inline constexpr ParameterName kWriteChecks{"VW"};
-inline constexpr ParameterName kSharedSerialOutput{"SS"};  // several may write to one text file
-inline constexpr ParameterName kSerialAsBytes{"TB"};       // once SIZ= reads a text file
-inline constexpr ParameterName kFilesGrow{"EX"};           // beyond the records they were made for
-inline constexpr ParameterName kJournalAll{"!T"};          // not only the files marked for it
-inline constexpr ParameterName kKeepDefaultKey{"NK"};      // KNO= counts for its statement only
-inline constexpr ParameterName kRelaxedLimits{"TX"};  // RETRY=, SIZ= and TIM= below their least
+// Several programs can write to one text file.
+inline constexpr ParameterName kSharedSerialOutput{"SS"};
+inline constexpr ParameterName kSerialAsBytes{"TB"};  // from the first SIZ= that reads a text file
+// Files grow beyond the number of records that they were created for.
+inline constexpr ParameterName kFilesGrow{"EX"};
+inline constexpr ParameterName kJournalAll{"!T"};      // otherwise only the files marked for it
+inline constexpr ParameterName kKeepDefaultKey{"NK"};  // KNO= applies only to its own statement
+// Allows RETRY=, SIZ= and TIM= below their minimum.
+inline constexpr ParameterName kRelaxedLimits{"TX"};
 inline constexpr ParameterName kFileInfoLayout{"FF"};
-inline constexpr ParameterName kFileInfoAsTyped{"PO"};  // its name
-inline constexpr ParameterName kKeyedAsIndexed{"!9"};   // in that information
+inline constexpr ParameterName kFileInfoAsTyped{"PO"};  // FID( contains the name as typed
+inline constexpr ParameterName kKeyedAsIndexed{"!9"};   // in FID(
 inline constexpr ParameterName kHostNameAsUser{"!9"};
 
 // Keyed files
 inline constexpr ParameterName kSharedBuffers{"BF"};
-inline constexpr ParameterName kBuffersForEach{"FB"};  // where none are shared
-inline constexpr ParameterName kSegmentSize{"MB"};     // megabytes of each part of a new file
+inline constexpr ParameterName kBuffersForEach{"FB"};  // if none are shared
+inline constexpr ParameterName kSegmentSize{"MB"};     // in megabytes, for each part of a new file
 inline constexpr ParameterName kRememberedPasswords{"PQ"};
-inline constexpr ParameterName kKeyedFormat{"KF"};    // of new files
-inline constexpr ParameterName kPadKeys{"PZ"};        // new files fill their keys with zeros
-inline constexpr ParameterName kShortFirstKey{"SK"};  // KEY= may give the beginning of key 0
-inline constexpr ParameterName kLockToReplace{"LU"};  // a record must be held by who overwrites it
-inline constexpr ParameterName kShortRecords{"SR"};   // slots give records without their fill
-inline constexpr ParameterName kUnwrittenChanges{"WD"};  // of a locked file, at most
-inline constexpr ParameterName kMoreWaiting{"WH"};       // between two tries, in seconds
-// KEY(,KNO= is that of the record which comes next in the channel's order; KEP( that of the last one.
+inline constexpr ParameterName kKeyedFormat{"KF"};  // of new files
+inline constexpr ParameterName kPadKeys{"PZ"};      // new files pad their keys with zeros
+// KEY= can contain only the beginning of key 0.
+inline constexpr ParameterName kShortFirstKey{"SK"};
+// WRITE only replaces a record that its channel has locked.
+inline constexpr ParameterName kLockToReplace{"LU"};
+// Returns records of fixed length without their padding.
+inline constexpr ParameterName kShortRecords{"SR"};
+// Writes a locked file to disk after at most this many changes.
+inline constexpr ParameterName kUnwrittenChanges{"WD"};
+inline constexpr ParameterName kMoreWaiting{"WH"};  // additional seconds between two tries
+// KEY( with KNO= returns the key of the next record in the channel's order, and KEP( that of the
+// last one.
 inline constexpr ParameterName kKeysFollowOrder{"KR"};
 
 }  // namespace vlt::param

@@ -1,7 +1,7 @@
-// The system parameters: switches and small settings, each named by two characters.
+// The system parameters: switches and small settings. Each has a name of two characters.
 //
-// Code reads them by names that tell what they mean (parameter_names.h). The row of a name is looked up
-// when the code is compiled, so that reading one costs a load.
+// The code uses the descriptive names in parameter_names.h. They are resolved to a row of the table
+// at compile time, so that reading a parameter costs a single load.
 #pragma once
 
 #include <array>
@@ -15,7 +15,7 @@ namespace vlt {
 
 struct ParameterRow {
   char code[3];
-  char offCode[3];       // names the same switch the other way round; blanks for none
+  char offCode[3];       // name of the inverted switch; blanks if there is none
   int minimum, maximum;  // both 0 for a switch
   int initial;
   constexpr bool IsSwitch() const { return minimum == 0 && maximum == 0; }
@@ -79,7 +79,7 @@ inline constexpr ParameterRow kParameterTable[] = {
 };
 inline constexpr int kParameterCount = sizeof kParameterTable / sizeof kParameterTable[0];
 
-// An index into the table, made from the two characters at compile time.
+// Index of a parameter in the table, computed from its two characters at compile time.
 struct ParameterName {
   int index;
   consteval ParameterName(const char (&code)[3]) : index(-1) {
@@ -105,8 +105,9 @@ class Parameters {
 
 class Interpreter;
 
-// By a name known only at run time. Get gives -1 for an unknown code; Set gives false for a value
-// outside the range, and applies what follows from the new value (precision, memory limit, ...).
+// Access by a name that is only known at run time. GetParameter returns -1 for an unknown name.
+// SetParameter returns false for a value outside the range. It also updates everything that depends
+// on the value (precision, memory limit, ...).
 int GetParameter(const Interpreter& in, char first, char second);
 bool SetParameter(Interpreter& in, char first, char second, int value);
 inline bool SetParameter(Interpreter& in, ParameterName name, int value) {
@@ -114,9 +115,9 @@ inline bool SetParameter(Interpreter& in, ParameterName name, int value) {
   return SetParameter(in, code[0], code[1], value);
 }
 std::string ListParameters(const Interpreter& in);
-// A program has its own settings for numbers back, with the parameters that belong to them.
+// Restores a program's own settings for numbers, and the parameters that mirror them.
 void TakeArithmetic(Interpreter& in, const ProgramArithmetic& own);
-// All at once, as another interpreter had them.
+// Replaces all parameters by those of another interpreter.
 void TakeParameters(Interpreter& in, const Parameters& parameters);
 
 }  // namespace vlt

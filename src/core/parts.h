@@ -1,4 +1,5 @@
-// Statements that do the same with several things, such as OPEN with its files.
+// Loop over the parts of a statement that does the same with several things, such as OPEN with its
+// files.
 #pragma once
 
 #include "core/interpreter.h"
@@ -6,8 +7,9 @@
 
 namespace vlt {
 
-// Behind each part or element of a statement that begins at the next one when that fails: where it has led channels is
-// where the next one finds them. `increments`: so many stood in front of the first one.
+// Call this after each part or element of a statement. If the next one fails, the retry begins with
+// that one, and finds the channels where this one has left them. `increments`: number of pending ++
+// and -- from before the first part.
 inline void EndPart(Interpreter& in, size_t increments = 0) {
   if (in.pending & kPendingIncrements) [[unlikely]]
     KeepIncrements(in, increments);
@@ -15,8 +17,8 @@ inline void EndPart(Interpreter& in, size_t increments = 0) {
     in.channels->EndStatement();
 }
 
-// Runs `part` with the cursor on each of them. They are parted by commas. When the statement runs again, it begins with
-// the one that failed.
+// Runs `part` with the cursor on each of the parts, which are separated by commas. If the statement
+// is retried, it begins with the part that has failed.
 template <typename Part>
 void ForEachPart(Interpreter& in, Cursor& c, Part part) {
   const uint8_t* const line = c.InLine().Begin();

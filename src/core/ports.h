@@ -1,5 +1,6 @@
-// What the language needs of the rooms below it. They implement these at start-up; the versions
-// here answer for a room that isn't there.
+// Interfaces through which the core calls other modules: channels, objects and programs (builtins),
+// and the host. These modules install their implementations at start-up. The default
+// implementations here apply if a module isn't there.
 #pragma once
 
 #include <functional>
@@ -27,103 +28,121 @@ class ChannelPort {
  public:
   virtual ~ChannelPort() = default;
 
-  // The channel that the running statement works on, with its options, is a value. A nested run
-  // pushes a fresh one and pops it afterwards.
+  // Called before and after a nested run. The running statement's channel and its options are saved
+  // and restored, and the nested run begins with the terminal.
   virtual void PushContext() {}
   virtual void PopContext() {}
   virtual void SelectTerminal() {}
-  // The channels named and opened last, and the places of READ_DATA, are noted for what runs in between. The
-  // newest note goes, also when they are not put back.
+  // Save, restore and drop what system variables such as LFO report about the last channels, when
+  // other code runs within a statement. Each NoteLast() needs a ForgetLast(), even after
+  // PutBackLast().
   virtual void NoteLast() {}
   virtual void PutBackLast() {}
   virtual void ForgetLast() {}
 
-  // Where a failed channel operation goes (DOM=, END=) before anything else looks for a branch.
+  // Returns the branch that the running statement's channel clause has for this error, such as DOM=
+  // or END=. It precedes all other error handling.
   virtual LineReference BranchFor(Error) { return {}; }
-  // True when a busy record or file is to be looked at again: it has then waited for a moment.
+  // Called when a record or file is busy. Returns true if the statement should try again: after a
+  // short pause, or at once if an interruption must be served. Returns false if the time for
+  // retries is over.
   virtual bool RetryBusy() { return false; }
-  virtual void Describe(ErrorInfo&) {}  // adds what the channels know of the error in it
-  // What people should know of an error that nothing in the program has taken; empty: nothing.
+  virtual void Describe(ErrorInfo&) {}  // adds what the channels know about the error
+  // Returns a hint for users about an error that the program hasn't handled, or an empty string.
   virtual std::string AdviceOn(Error) { return {}; }
 
-  // What the running statement has done to its channels, now that it fails (see RetryState).
+  // Removes and returns what the running statement has done to its channels. Call it when the
+  // statement fails or is interrupted (see RetryState).
   virtual ChannelWork TakeSideEffects() { return {}; }
-  virtual void PutBack(const ChannelWork&) {}  // the same error is raised once more
-  // The error goes on in the statement around this one, and so does what was half done.
+  virtual void PutBack(const ChannelWork&) {}  // the statement raises the same error again
+  // Call this before an error is passed to the surrounding statement. That one takes over the side
+  // effects for its own retry.
   virtual void PassOnRetryState() {}
-  // The statement runs again, at another step when its line is another one now.
+  // The statement is retried. Its step is now another one if its line has been replaced.
   virtual void TakeUp(const ChannelWork&, const Step* /*was*/, const Step* /*now*/) {}
   virtual void AssignSideEffects(const Step* /*was*/, const Step* /*now*/) {}
-  // It is interrupted while it waits for others, and goes on with the values that it has worked out.
+  // The statement is interrupted while it waits for others. It will continue with the values that
+  // it has evaluated.
   virtual void KeepValues() {}
-  // It is over, or a part of it is, and does not run again: what was kept for that goes.
+  // The statement, or a part of it, has ended and won't be retried. Drops what was kept for a
+  // retry.
   virtual void EndStatement() {}
-  // What has run inside the statement has given it a value, and is a part of it.
+  // Code within the statement has returned a value to it, so its reads belong to the statement.
   virtual void TakeOverReads() {}
-  // The innermost run that has written something, of those that give the statement a value. Gives the one before.
+  // Sets the innermost run that has written something, of those that return a value to the
+  // statement. Returns the previous one.
   virtual int SetWritten(int /*run*/) { return 0; }
 
-  // Gives a file its other name, when an open prefix file holds one, and what is to be added to its
+  // If the file opened by PREFIX FILE has an entry for the name, replaces the name and adds to its
   // options.
   virtual void TranslateFileName(std::string& /*name*/, std::string& /*options*/) {}
-  // What may be kept and shown of a path: names of databases can hold a password.
+  // Returns a path for logs and messages. Names of databases can contain a password, which is left
+  // out.
   virtual std::string ShownName(const std::string& path) { return path; }
 
-  // A string with a record template has no text of its own: its fields make it, and take it apart.
+  // The value of a string with a record template is stored in its fields. JoinRecord builds the
+  // string from them, SplitRecord distributes a string to them.
   virtual std::string JoinRecord(Variable&) { Fail(Error::NotAvailable); }
   virtual void SplitRecord(Variable&, std::string_view /*record*/) { Fail(Error::NotAvailable); }
-  virtual void MoveLayout(Record&) {}  // makes it anew elsewhere in memory
-  virtual std::string RecordList(const Variable&) { return {}; }  // its fields, as a compiled line
+  virtual void MoveLayout(Record&) {}  // recreates it at another address (see moved_values.h)
+  // Returns its fields as a compiled line.
+  virtual std::string RecordList(const Variable&) { return {}; }
   // DIM A$:..., LOCAL DIM A$:...
   virtual void DefineTemplate(Cursor&, Variable&, bool /*isLocal*/) { Fail(Error::NotAvailable); }
-  // Gives a string the layout of another one, with fields of its own.
+  // Gives a string the layout of another one, with its own fields.
   virtual void TakeLayout(Variable&, const std::shared_ptr<RecordTemplate>&) {}
-  // In a layout the names of its fields begin with a point: that of the record in hand.
+  // Within a layout, names that begin with a point mean fields of the current record. Returns that
+  // field, or null.
   virtual Variable* FieldInHand(Kind, std::string_view /*name*/) { return nullptr; }
 
-  // A loop has been left: the file that it opened is closed, and the file's program may have a say in that.
+  // A SELECT loop has been left. Closes the file if the loop has opened it, which can run program
+  // code of the file.
   virtual void EndSelection(SelectionLoop&) {}
-  // Reads a channel clause; the number of the channel, which is open and takes text.
+  // Reads a channel clause. Returns the number of the channel, which is open and accepts text.
   virtual int OutputChannel(Cursor&) { Fail(Error::NotAvailable); }
-  // False when the channel is no longer open.
+  // Returns false if the channel is no longer open.
   virtual bool WriteLine(int /*channel*/, std::string_view /*text*/, bool /*withEnd*/ = true) {
     return false;
   }
-  // The files that LOOKUP has opened: the text that one of them holds under a key, and their paths.
+  // LookUpText returns the text that one of the files opened by LOOKUP has under a key. LookupFiles
+  // returns their paths.
   virtual std::optional<std::string> LookUpText(std::string_view /*key*/) { return std::nullopt; }
   virtual std::string LookupFiles() { return {}; }
   virtual std::string PrefixFile() { return {}; }  // the path of the file that PREFIX FILE opened
 
-  virtual std::string ListingColours() { return {}; }  // see ListSettings; those of the terminal
+  virtual std::string ListingColours() { return {}; }  // those of the terminal, see ListSettings
   virtual void Flush() {}
-  virtual void SaveFiles() {}  // the same for files alone: nobody is told anything
-  // For the statement loop: the same when that was not done for a tenth of a second.
+  virtual void SaveFiles() {}  // flushes only files, and sends nothing to users or peers
+  // The same for the statement loop, but only if the last time was at least a tenth of a second
+  // ago.
   virtual void FlushNowAndThen() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
   virtual bool IsInTransaction() { return false; }
-  // What the program, or a visitor in it, is in the midst of (platform/callback_scheduler.h): he has a record from EXTRACT, or has
-  // begun the transaction.
+  // Return true if a callback, or the program itself (0), has locked a record by EXTRACT or begun
+  // the transaction, and therefore holds back other callbacks (platform/callback_scheduler.h).
   virtual bool HoldsRecord(int /*who*/) { return false; }
   virtual bool HasTransaction(int /*who*/) { return false; }
-  // Somebody has waited too long for that. It is as it was, but the next ones need not wait.
+  // A callback has been held back for too long. The current locks and the transaction remain, but
+  // no longer hold back callbacks.
   virtual void KeepNobodyOut() {}
-  // The running program's lines have other numbers now.
+  // The lines of the running program were renumbered.
   virtual void LinesRenumbered(const std::function<int(int)>& /*numberOf*/) {}
   virtual void CloseUserChannels() {}
   virtual void CloseAll() {}
 
-  // The lines from where a channel stands to its end: of one that a clause names, or of a file that
-  // is no plain text. Error::FileType for a kind that has none.
+  // Return the lines from the current position to the end of the channel that a clause names, or all
+  // lines of a file that isn't plain text. Raise Error::FileType if this kind of file has no lines.
   virtual std::string ReadLines(Cursor&) { Fail(Error::NotAvailable); }
   virtual std::string ReadLines(std::string_view /*file*/) { Fail(Error::FileType); }
-  // Makes lines the only records of a file that has such.
+  // Makes these lines the only records of a file that consists of records.
   virtual void WriteLines(std::string_view /*file*/, std::string_view /*lines*/) {
     Fail(Error::FileType);
   }
-  virtual void CloseOwned(int32_t /*object*/) {}  // the channels that an object has opened
+  virtual void CloseOwned(int32_t /*object*/) {}  // closes the channels that an object has opened
   virtual bool IsOpen(int /*number*/) { return false; }
-  // Whether input on a channel is to be told (ObjectPort::InputArrived). False: it tells of none.
+  // Sets whether input on a channel is reported (ObjectPort::InputArrived). Returns false if the
+  // channel can't report it.
   virtual bool AttendInput(int /*number*/, bool /*on*/) { return false; }
 };
 
@@ -131,54 +150,62 @@ class ObjectPort {
  public:
   virtual ~ObjectPort() = default;
 
-  // Ahead of the ordinary variables: loaded sets, and the properties of the object whose method
-  // runs. The index is the name's in the running program, or kNoName.
+  // Finds a variable that takes precedence over the ordinary ones: in a loaded set, or a property
+  // of the object whose method runs. `index`: that of the name in the running program, or kNoName.
   virtual Variable* FindVariable(Kind, std::string_view /*name*/, uint32_t /*index*/) {
     return nullptr;
   }
-  // A string has got a layout: names with a point may mean something else now.
+  // A string has got a layout, so names with a point may mean something else now.
   virtual void NamesChanged(const Variable& /*owner*/, bool /*hasNewFields*/) {}
-  // A variable's value has gone to another one: what it is an argument for goes on there.
+  // The value of a variable has moved to another one. If the first one is an argument of a call,
+  // the second one replaces it.
   virtual void ValueMoved(const Variable& /*from*/, Variable& /*to*/) {}
-  // handle'member as a statement, the cursor behind the 250.
+  // handle'member as a statement. The cursor is after the byte 250.
   virtual void MemberStatement(Cursor&) { Fail(Error::NotAvailable); }
-  // A return or the end of a program at which a called program or method is left. False: there is
-  // none.
+  // Leaves a called program or method, at a return or the end of the program. Returns false if
+  // there is none.
   virtual bool LeaveProgram(const Value* /*result*/) { return false; }
   virtual void LeaveAllPrograms() {}
-  virtual void DestroyWaiting() {}  // objects that nobody has any more (kPendingObjects)
-  virtual void End() {}  // of the interpreter: objects get to run what they do at their end
-  // The running program's text is about to change: whoever else holds it keeps the old one.
+  virtual void DestroyWaiting() {}  // destroys objects without references (kPendingObjects)
+  virtual void End() {}  // the interpreter ends: destroys all objects, which can run program code
+  // The running program's text is about to change. Others that share the program keep the old text.
   virtual void OwnProgram() {}
-  virtual void ClearProgram() {}  // an empty one without a name runs from now on
-  // A command whose first word is unknown may name a program of the library. False: there is none.
+  virtual void ClearProgram() {}  // replaces the running program by an empty one without a name
+  // A command whose first word is unknown may name a program of the library. Returns false if it
+  // doesn't.
   virtual bool RunUtility(const std::string& /*line*/) { return false; }
-  virtual void ClearingVariables() {}  // of the running program
-  // Every variable that is not a program's or %global: of objects, loaded sets and suspended levels.
+  virtual void ClearingVariables() {}  // those of the running program
+  // Visits all variables except those of programs and %globals: variables of objects, loaded sets
+  // and suspended levels.
   virtual void ForEachVariable(const std::function<void(Variable&)>&) {}
-  virtual int32_t Current() const { return 0; }  // the handle of the object whose method runs
-  // A channel was opened, or is about to close; owner: the object that it belongs to, or 0.
+  virtual int32_t Current() const { return 0; }  // handle of the object whose method runs
+  // A channel was opened, or is about to close. `owner`: handle of the object that it belongs to,
+  // or 0.
   virtual void ChannelOpened(int /*number*/, int32_t /*owner*/) {}
   virtual void ChannelClosing(int /*number*/, int32_t /*owner*/) {}
-  // Input has come on a channel that tells of it, and a line of it has been read.
+  // Input has arrived on a channel that reports it; a line of this input has been read.
   virtual void InputArrived(int /*number*/) {}
   virtual void InputRead(int /*number*/) {}
-  virtual void ClearProperties() {}  // of the object whose method runs
-  virtual void SetPrecision(int /*places*/) { Fail(Error::Object); }  // likewise
-  // Statements whose core part ends in the builtins; the cursor stands behind the words named.
+  virtual void ClearProperties() {}  // those of the object whose method runs
+  virtual void SetPrecision(int /*places*/) { Fail(Error::Object); }  // the same object's
+  // Statements that the builtins module completes. The cursor is after the words named here.
   virtual void LoadForRun(Cursor&) { Fail(Error::NotAvailable); }  // RUN, before the name
   // EXECUTE text ON, PERFORM program ON
   virtual void MapEntry(Cursor&, std::string_view, bool /*isProgram*/) {
     Fail(Error::NotAvailable);
   }
-  // Calls a program between two statements; `next` runs when it comes back. Gives its first step.
+  // Calls a program between two statements. `next` runs when it returns. Returns the program's
+  // first step.
   virtual const Step* CallProgram(const std::string& /*name*/, const Step* next) { return next; }
-  // An error that the running program does not take: the error program may (true: in.jump says
-  // where to go on; when it can't be called, that is the error, and ends the run), or the caller
-  // gets it (the called program has then been left, and the error is raised there).
+  // An error that the running program doesn't handle goes to the error program or to the caller.
+  // CallErrorProgram returns true if it has called the error program: in.jump is then the next
+  // step. If there is one that can't be called, it returns false, and `error` is the reason, which
+  // ends the run.
+  // LeaveWithError returns true if it has left the called program. The error is then raised in the
+  // caller.
   virtual bool CallErrorProgram(Error&) { return false; }
   virtual bool LeaveWithError(Error) { return false; }
-  virtual void Describe(ErrorInfo&) {}  // adds the object and method in which it arose
+  virtual void Describe(ErrorInfo&) {}  // adds the object and method in which the error arose
 };
 
 enum class BoxButtons { kOk, kOkCancel, kYesNo, kRetryCancel };
@@ -186,15 +213,16 @@ enum class BoxButtons { kOk, kOkCancel, kYesNo, kRetryCancel };
 struct BoxContents {
   std::string caption, text;
   BoxButtons buttons = BoxButtons::kOk;
-  int timeLimit = -1;  // hundredths of a second, after which it counts as agreed to; -1: none
+  int timeLimit = -1;  // hundredths of a second until the box counts as confirmed; -1: no limit
 };
 
-// What people choose before something is printed.
+// Dialog that is shown before something is printed.
 struct PrintQuestion {
-  // To choose from. None: only a file is asked for, whose name are the settings then.
+  // Printers to choose from. If there are none, the user only chooses a file, and `settings`
+  // becomes its name.
   std::vector<std::string> printers;
-  // PRINTER=Office;COPIES=2;DUPLEX=2, in the words of PRINTER WRITE PROPERTIES: first as things stand, then
-  // as they were chosen.
+  // Such as PRINTER=Office;COPIES=2;DUPLEX=2, in the words of PRINTER WRITE PROPERTIES. Passes in
+  // the current settings and returns the chosen ones.
   std::string settings;
 };
 
@@ -202,53 +230,59 @@ class HostPort {
  public:
   virtual ~HostPort() = default;
 
-  // True for OK, Yes and Retry. Where nobody can answer, it is OK, No and Retry.
+  // Returns true for OK, Yes and Retry. If nobody can answer, the answer is OK, No or Retry.
   virtual bool ShowBox(const BoxContents& box) { return box.buttons != BoxButtons::kYesNo; }
 
-  // False when printing was called off. Where nobody can be asked, all stays as it stands.
+  // Returns false if the user cancels printing. If nobody can be asked, the settings stay as they
+  // are.
   virtual bool AskPrinter(PrintQuestion&) { return true; }
 
-  // Keeps the screen current and serves timers and events between statements.
+  // Called between statements: keeps the screen up to date and serves timers and events.
   virtual void BetweenStatements() {}
-  // A record that was held is free, or a transaction over: who stands outside for that comes in now.
+  // A record was unlocked or a transaction has ended. Callbacks that were held back for it can run
+  // now.
   virtual void DoorsOpen() {}
-  // Where everybody waits. Whoever has a descriptor or a timer to be served meanwhile names it there.
+  // The place where the interpreter always waits. Code with a descriptor or a timer that must be
+  // served meanwhile registers it there.
   virtual WaitPoint& waitPoint();
-  // Shows what was printed, then serves until done() or the time is over (negative: without end), or
-  // until a signal waits to be served. The last answer of done().
+  // Shows pending output, then serves events until done() returns true, the time is over (negative:
+  // no limit) or a signal is pending. Returns the last result of done().
   virtual bool WaitFor(const std::function<bool()>& done, int hundredths,
                        Awaited what = Awaited::kAnything);
   void Wait(int hundredths, Awaited what = Awaited::kAnything) {
     WaitFor([] { return false; }, hundredths, what);
   }
-  virtual void PreInput(int /*code*/) {}          // a control code for the next input
-  virtual void Log(std::string_view /*text*/) {}  // to the file that the settings name
+  virtual void PreInput(int /*code*/) {}          // puts a control code before the next input
+  virtual void Log(std::string_view /*text*/) {}  // writes to the log file that the settings name
   virtual std::string LogFile() { return {}; }
-  // A line for whoever looks for a fault: what a program does with files, errors, TRACE PRINT.
+  // Writes a line for debugging: what a program does with files, errors, TRACE PRINT.
   virtual void Trace(std::string_view /*text*/) {}
-  // Where a person reads it, and no program's output is disturbed.
+  // Shows a message to the user without disturbing the output of a program.
   virtual void Warn(std::string_view /*text*/) {}
-  // Calls back again and again while the program runs or waits. Gives a number to stop it by.
+  // Calls the handler at this interval while the program runs or waits. Returns a number for
+  // StopTimer().
   virtual int StartTimer(int /*milliseconds*/, std::function<void()>) { return 0; }
-  // The same for program code, which comes in by that door.
+  // The same for a handler that runs program code, as a callback of this source.
   virtual int StartTimer(int /*milliseconds*/, CallbackSource, std::function<void()>) { return 0; }
   virtual void StopTimer(int /*number*/) {}
-  // Whether somebody wants to hear of typed input also while the program runs.
+  // Sets whether typed input is also reported while the program runs (ObjectPort::InputArrived).
   virtual void AttendInput(bool) {}
-  // The prompt's answer to an error that nobody took.
+  // Reports an error that nothing has handled, and which ends the run.
   virtual void ReportError(int /*error*/) {}
-  // An error has ended a program that another machine has called. The caller gets its number only.
+  // Reports an error that has ended a program called from another machine. The caller only gets the
+  // error's number.
   virtual void ReportFailedCall(int /*error*/) {}
-  virtual void ReportFault(std::string_view /*text*/) {}  // and to a line that cannot run at all
-  // Lines on the terminal, page by page until somebody has seen enough.
+  virtual void ReportFault(std::string_view /*text*/) {}  // reports a line that can't run at all
+  // Shows lines on the terminal page by page, until the user has seen enough.
   virtual void ShowPages(std::string_view /*lines*/) {}
-  // [text], 100,200[text], ...: finds or replaces a text in the program. The cursor stands on the
+  // [text], 100,200[text], ...: finds or replaces a string in the program. The cursor is on the
   // first token.
   virtual void SearchProgram(Cursor&) { Fail(Error::NotAvailable); }
-  // On a line of its own on the terminal.
+  // Shows a text on a line of its own on the terminal.
   virtual void ShowLine(std::string_view /*text*/, bool /*inErrorColour*/ = false) {}
-  // Ctrl-C, a stop line or ESCAPE: the program stands still, and the running line is shown. In a nested run the
-  // prompt comes at once. True: the program goes on; false: the run ends.
+  // The program was stopped by Ctrl+C, a breakpoint or ESCAPE: shows the running line. In a nested
+  // run, the prompt appears at once. Returns true if the program continues, or false if the run
+  // ends.
   virtual bool Stopped(bool /*byInterrupt*/) { return false; }
 
   struct Command {
@@ -257,22 +291,22 @@ class HostPort {
     bool hidden = false;
     bool asAdministrator = false;
   };
-  virtual int RunCommand(const Command&) { return 0; }  // the system's error number, or 0
-  // For the client that shows the terminal of programs on another machine. "[rmt]..." is run there; false where
-  // it is no such statement.
+  virtual int RunCommand(const Command&) { return 0; }  // returns the system's error number, or 0
+  // For programs whose terminal is shown by a client on another machine: RunThere runs the
+  // statement "[rmt]..." on the client. Returns false if it is no such statement.
   virtual bool RunThere(std::string_view /*statement*/) { return false; }
   virtual void TraceThere(std::string_view /*text*/) {}
-  virtual bool HasKey() { return false; }  // somebody has typed, and nobody has read it yet
+  virtual bool HasKey() { return false; }  // returns true if typed input hasn't been read yet
 
   struct Restart {
-    bool whole = false;  // the interpreter, not only its program
+    bool whole = false;  // restarts the interpreter, not only its program
     int kilobytes = 0;   // of memory; 0: as before
     std::string program;
   };
   virtual void Start(const Restart&) {}
 
  private:
-  std::shared_ptr<WaitPoint> ownWaitPoint_;  // without a host that has one
+  std::shared_ptr<WaitPoint> ownWaitPoint_;  // used if the host has none
 };
 
 }  // namespace vlt

@@ -1,5 +1,5 @@
-// Paths on their way to a program. Inside the system "/" stands between the parts of a path; programs
-// take it apart at PATH_MARK, which is "\" unless the parameter "DD" is on.
+// Converts paths for programs. Internally, the separator is always "/". Programs get PATH_MARK,
+// which is "\" unless the parameter "DD" is on.
 #pragma once
 
 #include <string_view>
@@ -9,7 +9,8 @@ namespace vlt {
 class Interpreter;
 
 char PathMark(const Interpreter& in);
-// Lives until the end of the statement. What is no full path (a device, "*memory*") stays as it is.
+// Returns a string that is valid until the end of the statement. Names that aren't full paths (a
+// device, "*memory*") stay unchanged.
 std::string_view PathForProgram(Interpreter& in, std::string_view path);
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// Gives program lines new numbers and mends what refers to them.
+// Renumbers program lines and updates all references to them.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@
 
 namespace vlt {
 
-// Each number by which a compiled line names a line becomes what `change` gives for it.
+// Replaces each line number that a compiled line refers to by the result of `change`.
 template <class Change>
 void ChangeReferences(std::string& line, Change change) {
   const uint8_t* const begin = reinterpret_cast<const uint8_t*>(line.data());
@@ -25,17 +25,16 @@ void ChangeReferences(std::string& line, Change change) {
 struct Renumbering {
   int start = 10;
   int step = 10;
-  int first = 1, last = kLastLine;  // the lines to change
+  int first = 1, last = kLastLine;  // the lines to renumber
 };
 
 struct RenumberedProgram {
   std::vector<std::string> lines;
-  // Lines whose remark asked for a number that they could not get, by their new numbers.
+  // New numbers of lines whose remark asked for a number that they could not get.
   std::vector<int> refused;
-  // A line for which there is no number left, or only one that another line has: its old number.
-  // Nothing is renumbered then.
+  // Old number of a line for which there is no free number. Nothing is renumbered then. 0: none.
   int stuck = 0;
-  std::vector<std::pair<int, int>> numbers;  // old and new, of the lines that were changed
+  std::vector<std::pair<int, int>> numbers;  // old and new numbers of the lines that were changed
 
   int NumberOf(int old) const {
     for (auto& [before, now] : numbers)
@@ -44,15 +43,15 @@ struct RenumberedProgram {
   }
 };
 
-// The lines are compiled ones in the order of their numbers, without the end line. A line that begins
+// `lines`: compiled lines in the order of their numbers, without the end line. A line that begins
 // with a remark can ask for its number by the digits there:
 //
 //   REM 1000      this number
 //   REM ^100      the next multiple of 100
-//   REM 1000,5    this number, and then steps of 5
-//   REM 0         this line and those behind it keep their numbers
+//   REM 1000,5    this number, then steps of 5
+//   REM 0         this line and those after it keep their numbers
 //
-// A step of 0 is Error::Range.
+// Raises Error::Range if the step is 0.
 RenumberedProgram Renumber(std::vector<std::string> lines, const Renumbering& how);
 
 }  // namespace vlt

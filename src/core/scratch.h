@@ -1,7 +1,7 @@
-// Memory for the texts that an expression makes: taken in a row, given back all at once.
+// Stack memory for the strings of an expression: allocated in sequence and freed all at once.
 //
-// The statement loop takes a mark when it begins and goes back to it before every statement, so a
-// result lives until the end of its statement, also while nested runs come and go.
+// The statement loop saves a mark when it begins and returns to it before every statement. So a
+// result is valid until the end of its statement, even if nested runs begin and end meanwhile.
 #pragma once
 
 #include <cassert>
@@ -19,8 +19,8 @@
 
 namespace vlt {
 
-// Whoever keeps a text beyond its statement reads what others have put there since. Where wrong accesses are looked
-// for, memory is closed from the moment at which it is given back.
+// A string that is used after its statement has been overwritten by others. In the sanitizer build,
+// freed memory is poisoned, so that such an access is reported.
 inline void Close([[maybe_unused]] char* from, [[maybe_unused]] char* to) {
 #ifdef VLT_SANITIZE
   __asan_poison_memory_region(from, static_cast<size_t>(to - from));
@@ -70,7 +70,7 @@ class Scratch {
  private:
   static constexpr size_t kFirst = 1 << 20;
 
-  // What does not fit the row gets a block of its own, freed with the mark below it.
+  // Data that doesn't fit gets a block of its own, which is freed with the mark below it.
   char* AllocateBlock(size_t size) {
     char* block = new (std::nothrow) char[size];
     if (!block) Fail(Error::Memory);

@@ -1,9 +1,9 @@
-// Names of variables that a site keeps for all its programs, each with who may touch the variable.
+// Names of variables that a site defines for all its programs, each with an access mask.
 //
-// The file, all numbers high byte first: the count of tables (2 bytes); for each table the count of its
-// entries (2), the entries (place of the name in the table's names or 65535, access mask, attribute: 2 each),
-// the length of the names (2) and the names, each behind its length; then the count of the index (2) and its
-// entries in the order of their names (table 1, entry from 1 on 3).
+// Format of the file, all numbers big-endian: the number of tables (2 bytes); for each table the
+// number of its entries (2), the entries (offset of the name in the table's names or 65535, access
+// mask, attribute: 2 each), the length of the names (2) and the names, each after its length; then
+// the number of index entries (2) and the entries, sorted by name (table 1, entry from 1 on 3).
 #pragma once
 
 #include <cstdint>
@@ -23,11 +23,12 @@ class SharedNames {
   };
 
   SharedNames() = default;
-  explicit SharedNames(std::string_view file);  // Error::NotAllowed for one that ends early
+  explicit SharedNames(std::string_view file);  // raises Error::NotAllowed if it is truncated
 
   bool IsEmpty() const { return entries_.empty(); }
   const Entry* Find(std::string_view name) const;
-  // What a program file means by a table and its entry. Without such a table it is a name of its own.
+  // Returns the name for a table and entry in a program file. If there is no such table or entry,
+  // the name is made from their numbers.
   std::string Name(uint8_t table, uint32_t entry) const;
 
  private:

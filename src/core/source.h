@@ -1,4 +1,4 @@
-// Source text and token code, turned into each other as the program's settings say.
+// Compiles source text and lists token code, with the settings of the interpreter.
 #pragma once
 
 #include <string>
@@ -13,23 +13,24 @@ class Interpreter;
 class Program;
 struct Line;
 
-// A line for the running program, or for another one that is being read.
+// Compiles a line for the running program, or for another one that is being loaded.
 CompileResult CompileSource(Interpreter& in, std::string_view source);
 CompileResult CompileSource(Interpreter& in, std::string_view source, const Program& program);
-// Error::Code for what is no compiled line.
+// Raises Error::Code if `code` isn't a compiled line.
 std::string ListText(Interpreter& in, std::string_view code, bool indent = false);
-// What is wrong with a source line, from the place on where the compiler gave up.
+// Returns the error message for a source line, with the text where the compiler stopped.
 std::string CompileErrorText(Interpreter& in, std::string_view source,
                              const CompileResult& compiled);
-// The same for a line of a program; empty when nothing is. Behind it stands what people are told below it.
+// The same for a line of a program, with a hint for the user. Both are empty if the line has
+// compiled, or if the program is protected.
 struct CompileFault {
   std::string text, advice;
 };
 CompileFault FaultOf(Interpreter& in, const Line& line);
-// What may help with the mistake, or nothing.
+// Returns a hint on how to correct a syntax error, or an empty string.
 std::string CompileAdvice(Interpreter& in, std::string_view source, const CompileResult& compiled);
 ListSettings ListingSettings(const Interpreter& in);
-// A line as errors and traces show it: nothing of a protected program.
+// Returns a line as errors and traces show it, or an empty string if the program is protected.
 std::string ShownLine(Interpreter& in, const Line& line);
 
 }  // namespace vlt

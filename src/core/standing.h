@@ -1,7 +1,8 @@
-// Where a program stands still: the statement with which RUN and single steps go on.
+// Position at which a program has stopped: RUN and single steps continue there.
 //
-// Lines come and go while it stands. So the place holds as long as its line is part of the program; after that it
-// is the beginning of whatever stands at the line's number by then.
+// The program can be edited while it is stopped. The position remains valid as long as its line is
+// part of the program. After that, it is the beginning of the line that now has this number, or of
+// the next one.
 #pragma once
 
 #include <memory>
@@ -17,28 +18,28 @@ struct Step;
 
 class Standing {
  public:
-  // The program stops here. What it knows of its last error is its own: commands may fail meanwhile.
-  // `retryState`: the statement there has failed, and runs again.
+  // The program stops here. Saves its last error, because commands can fail meanwhile.
+  // `retryState`: the statement here has failed and will be retried.
   void Stop(const Interpreter& in, const Step* place,
             std::shared_ptr<RetryState> retryState = nullptr);
-  // Somebody wants it to go on there.
+  // Sets another position, for example by GOTO at the prompt.
   void MoveTo(const Step* place);
-  void Renumber(const Step* place);  // which is where it stands
+  void Renumber(const Step* place);  // the same position after the lines have new numbers
   void Forget() {
     if (program_ || error_) *this = {};
   }
   void ForgetError() { error_ = nullptr; }
 
-  // Null where it does not stand: RUN begins then. The place may be the end of a line, behind ESCAPE; the next
-  // statement is then the first one of whatever line follows by now.
+  // Null if the program isn't stopped: RUN then starts it from the beginning. Place() can be the
+  // end of a line, after ESCAPE; Next() is then the first statement of the following line.
   const Step* Place(Interpreter& in) const;
   const Step* Next(Interpreter& in) const;
-  // The same, and the program has its last error again: it goes on now.
+  // Returns Next() and restores the program's last error: the program continues now.
   const Step* GoOn(Interpreter& in);
   const Line* InLine() const;
 
  private:
-  const Step* place_ = nullptr;  // as long as there is its line
+  const Step* place_ = nullptr;  // valid as long as line_ is
   std::weak_ptr<Line> line_;
   Program* program_ = nullptr;
   int number_ = 0;  // of that line

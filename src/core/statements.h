@@ -1,4 +1,4 @@
-// The handlers of the core's statements; their forms stand in the grammar.
+// Handlers of the core's statements. Their forms are in library/grammar.md.
 #pragma once
 
 #include "core/interpreter.h"
@@ -14,22 +14,23 @@ void CaseStatement(Interpreter& in, Cursor& c);
 
 void ErrorProgramStatement(Interpreter& in, Cursor& c);
 
-// RESET: open loops, calls and error lines are forgotten; variables stay.
+// RESET: drops open loops, calls and error handlers, but keeps the variables.
 void ResetProgram(Interpreter& in);
-// For what ends the interpreter: a command of another program may not (Error::OnlyInProgram).
+// Raises Error::OnlyInProgram in a command of another program, which must not end the interpreter.
 void RefuseCommand(Interpreter& in);
-// A function that is being worked out cannot be left (Error::InFunction).
+// Raises Error::InFunction while a function is evaluated, because it can't be left.
 void RequireNoFunction(Interpreter& in);
-// Behind the running statement, also those in which it runs: the methods of events.
+// Ends all runs after the running statement, including outer ones if this is the method of an
+// event.
 void EndAllRuns(Interpreter& in);
-// END at the top level: ends the run with all that belongs to it.
+// END at the top level: ends the run and releases everything that belongs to it.
 void EndProgram(Interpreter& in);
 void SetPrecision(Interpreter& in, int places);  // -1: FLOATING
 void StopTracing(Interpreter& in);
-// To the trace channel; when that is closed tracing ends.
+// Writes to the trace channel. If that has been closed, tracing ends.
 void WriteTrace(Interpreter& in, std::string_view text, bool withEnd = true);
 
-// A drive or a numbered thing: "A" and 0 are the first; -1 for an empty text.
+// Reads a drive letter or number: "A" and 0 are the first one. Returns -1 for an empty string.
 int DriveIndex(Cursor& c);
 
 void RegisterFlowStatements(Interpreter& in);

@@ -1,20 +1,21 @@
-// Lines before which a program may stand still: the prompt's stop lines (">100") and the debugger's
-// breakpoints. Each begins with a step of its own that asks whether it does. So all other lines run as fast
-// as without any.
+// Lines before which a program can stop: the prompt's stop lines (">100") and the debugger's
+// breakpoints. Each of these lines begins with an additional step that checks whether to stop. So
+// all other lines run at full speed.
 #pragma once
 
 #include "core/interpreter.h"
 
 namespace vlt {
 
-// At those lines of a program that is about to run.
+// Inserts these steps into a program that is about to run.
 void PutStops(Interpreter& in, Program& program);
-// The same in all that run, after somebody has named another line.
+// The same for all running programs, after a breakpoint was added.
 void PutStops(Interpreter& in);
 
-// The program stands still before this statement. Gives the step where it goes on; null ends the run.
+// Stops the program before this statement. Returns the step with which it continues, or null to end
+// the run.
 const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt = false);
-// The same where another statement, the running one, is shown to whoever looks.
+// The same, but the running statement is shown as the current one.
 const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt = false);
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// What people read below "Syntax error": which mistake it probably is, and what to write instead.
+// Hints below the message "Syntax error": the likely mistake, and what to write instead.
 #pragma once
 
 #include <functional>
@@ -11,13 +11,14 @@ namespace vlt {
 
 inline constexpr std::string_view kUnequalAdvice = "\"Not equal\" is <>; ! begins a remark";
 
-// Empty where nothing better is known than the place. `compiles` tells whether a source text would do: what is proposed
-// has been tried.
+// Returns an empty string if there is no better hint than the position. `compiles` returns whether
+// a source text compiles: each proposal is tested with it.
 std::string SyntaxAdvice(std::string_view source, const CompileResult& compiled,
                          const Lexicon& lexicon,
                          const std::function<bool(std::string_view source)>& compiles);
 
-// Whether a name may be a slip in typing a word of the language, both in capitals.
+// Returns true if a name may be a typing error for a word of the language. Both must be in upper
+// case.
 bool MayBeTypedFor(std::string_view name, std::string_view word);
 
 }  // namespace vlt

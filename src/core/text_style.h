@@ -1,4 +1,4 @@
-// How numbers are written, by the parameters of the process.
+// Number format that the process parameters define.
 #pragma once
 
 #include "core/interpreter.h"
@@ -6,7 +6,7 @@
 
 namespace vlt {
 
-// Every printed number asks for it.
+// Called for every printed number, so it must be fast.
 inline NumberTextStyle TextStyle(const Interpreter& in) {
   return {.dropLeadingZero = in.parameters[param::kDropLeadingZero] != 0,
           .commasAsPlaces = in.parameters[param::kCommasAsPlaces] != 0,

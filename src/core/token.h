@@ -1,13 +1,12 @@
-// The tokens of the language: the bytes that stand for each word in compiled lines.
-//
-// A token has one byte, or two when the first is a prefix.
+// The tokens of the language: the bytes that represent each word in compiled lines. A token has one
+// byte, or two if the first one is a prefix.
 #pragma once
 
 #include <cstdint>
 
 namespace vlt {
 
-// The first byte of those with two.
+// First bytes of two-byte tokens.
 enum TokenPrefix : uint8_t {
   kVariablePrefix = 12,
   kOperatorPrefix = 35,
@@ -25,7 +24,7 @@ constexpr uint16_t Two(int prefix, int code) {
 enum class Token : uint16_t {
   None = 0,
 
-  // What is no word.
+  // Literals, names and structure.
   NumberName = 1,
   StringName = 2,
   LitScaled = 3,
@@ -34,11 +33,11 @@ enum class Token : uint16_t {
   Label = 10,
   LitInteger = 11,
   Handle = 250,
-  StoredLine = 252,   // by its index in a stored program
-  StoredLabel = 253,  // of that line
+  StoredLine = 252,   // index of a line in a stored program
+  StoredLabel = 253,  // label of that line
   EndOfLine = 255,
 
-// The words, which the build takes from library/keywords.tsv.
+// The words. The build generates them from library/keywords.tsv.
 #include "words.inc"
 };
 

@@ -1,7 +1,8 @@
-// Lines that did not compile, for whoever passes them on the way to another one.
+// Lines that did not compile.
 //
-// Such a line raises its error when the program gets there. Who looks for the end of a block or for a CASE is looking
-// for that very line: passed over in silence it would let another branch run.
+// Such a line raises its error when the program reaches it. A search for the end of a block or for
+// a CASE must not skip it silently: it may be exactly the line that is searched for, and another
+// branch would run.
 #pragma once
 
 #include "core/interpreter.h"
@@ -12,15 +13,16 @@ inline bool IsUnreadable(const Line& line) {
   return IsAt(line.FirstToken(), Token::None);
 }
 
-// In the statement that has come upon the line, which stands below the message with what is wrong there.
+// Raises the line's error in the running statement. The line and what is wrong with it are shown
+// below the message.
 [[noreturn]] void RaiseUnreadable(Interpreter& in, const Line& line);
 
-// Whether the line, or what stands behind its label, begins with the word of that statement, also with a slip in it:
-// WENDD, CASES.
+// Returns true if the line, or the text after its label, begins with the word of this statement,
+// even if the word is misspelled: WENDD, CASES.
 bool BeginsLike(const Interpreter& in, const Line& line, Token statement);
 
-// For who looks for the end of a block, `depth` blocks of the same kind within it. Gives the depth behind the line, and
-// raises its error where the block ends in it.
+// Called by a search for the end of a block that has entered `depth` inner blocks of the same kind.
+// Returns the depth after the line. Raises the line's error if the block ends in it.
 int PassUnreadable(Interpreter& in, const Line& line, Token close, Token open, int depth);
 
 }  // namespace vlt

@@ -1,4 +1,4 @@
-// The value of an expression: a number or a text.
+// The value of an expression: a number or a string.
 #pragma once
 
 #include <string_view>
@@ -11,11 +11,11 @@ namespace vlt {
 enum class Kind : uint8_t {
   Number = 1,
   Text = 2,
-  Either = 3,  // of a function whose kind depends on its arguments
+  Either = 3,  // for a function whose result depends on its arguments
 };
 
-// A text is a view: it lives until the end of the statement that made it (see Scratch), or until
-// the variable that it shows changes. Copy it before you store, call or run anything.
+// A string is only a view. It is valid until the end of the statement that made it (see Scratch),
+// or until its variable changes. Copy it before you store, call or run anything.
 struct Value {
   vlt::Number number;
   std::string_view text;
@@ -26,8 +26,8 @@ struct Value {
   Value(int64_t n) : number(n) {}
   Value(int n) : number(n) {}
   Value(std::string_view t) : text(t), kind(Kind::Text) {}
-  // Most are copied as soon as they are made. Word by word: a wider copy would make the processor wait for what
-  // has just been written.
+  // Most values are copied as soon as they are made. Copying in words is faster: a wider load would
+  // have to wait for the preceding stores.
   Value(const Value& other)
       : number(other.number.mantissa, other.number.scale),
         text(other.text.data(), other.text.size()),

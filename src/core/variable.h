@@ -1,4 +1,4 @@
-// Variables, their arrays, and the tables that hold them by name.
+// Variables, their arrays, and the tables in which they are found by name.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@
 
 namespace vlt {
 
-// The element storage of a variable. Up to three dimensions; those not declared have one element.
+// The elements of a variable. There are up to three dimensions; undeclared ones have one element.
 struct Array {
   std::array<int32_t, 3> sizes{1, 1, 1};
   std::array<int32_t, 3> lower{0, 0, 0};
@@ -24,23 +24,25 @@ struct Array {
   int64_t Count() const { return int64_t{sizes[0]} * sizes[1] * sizes[2]; }
 };
 
-struct RecordTemplate;  // a layout: splits a string into fields; belongs to the templates
+struct RecordTemplate;  // a layout that splits a string into fields; defined in the channels module
 struct Record;
 
 enum VariableFlag : uint8_t {
-  kIntegerVariable = 1,  // the name ends with "%": stores drop the decimals
-  kTemplated = 2,        // the value is built from the fields of a template
+  kIntegerVariable = 1,  // the name ends with "%": assignments drop the decimals
+  kTemplated = 2,        // the value is built from fields of a record template
   kAssigned = 4,
   kReadOnly = 8,
-  kHeld = 0x10,         // a running statement works with the string: see held_text.h
-  kProperty = 0x40,     // of an object: others see it while a program has it as an argument
-  kFixedLength = 0x80,  // stores pad with blanks or cut
-  // Any of these, or an access mask, takes the loads and stores off their fast path.
+  kHeld = 0x10,  // a running statement uses the string: see held_text.h
+  // Property of an object: others can see it while it is an argument of a program.
+  kProperty = 0x40,
+  kFixedLength = 0x80,  // assignments pad with blanks or truncate
+  // Flags that need the slow path for loads and stores. An access mask does too.
   kSlowLoad = kTemplated,
   kSlowStore = kIntegerVariable | kTemplated | kReadOnly | kHeld | kFixedLength,
 };
 
-// For whoever comes back to a value much later. It ends with the value: when the variable goes, or is cleared.
+// Lifetime token of a variable's value. A weak_ptr to it expires when the variable is cleared or
+// destroyed.
 struct LifetimeToken {
   uint32_t arraysGone = 0;
 };
@@ -51,21 +53,22 @@ struct Variable {
   std::unique_ptr<Array> array;
   uint8_t flags = 0;
   Kind kind;
-  uint16_t accessMask = 0;  // who may touch it; 0 for everybody
+  uint16_t accessMask = 0;  // who may access it; 0: everyone
   uint16_t attribute = 0;
   bool isUsed = false;                       // see VariableTables
-  bool hasPoint;                             // in its name, which may mean a field
-  std::shared_ptr<Record> record;            // once it has had a layout
-  std::string name;                          // as first written, without the $ of a string
-  std::shared_ptr<LifetimeToken> existence;  // once somebody has asked for it
+  bool hasPoint;                             // its name contains a point, so it may mean a field
+  std::shared_ptr<Record> record;            // null until it gets a layout
+  std::string name;                          // as first written, without the $ of a string variable
+  std::shared_ptr<LifetimeToken> existence;  // null until it is needed
 
   Variable(Kind k, std::string_view n) : kind(k), hasPoint(n.find('.') != n.npos), name(n) {
     if (!n.empty() && n.back() == '%') flags = kIntegerVariable;
   }
-  bool HasValue() const;  // itself, or a field of it
+  bool HasValue() const;  // true if it or one of its fields has a value
 };
 
-// The variables of one kind, in the order of their names. Each stays where it is as long as the table.
+// The variables of one kind, sorted by name. References to them are valid as long as the table
+// exists.
 class VariableTable {
  public:
   explicit VariableTable(Kind kind) : kind_(kind) {}
@@ -85,15 +88,16 @@ struct VariableTables {
   VariableTable numbers{Kind::Number};
   VariableTable texts{Kind::Text};
   VariableTable& Of(Kind kind) { return kind == Kind::Text ? texts : numbers; }
-  // Also a field of a record: R.NO. Null when there is none.
+  // Finds a variable or a field of a record, such as R.NO. Returns null if there is none.
   Variable* Find(Kind kind, std::string_view name);
-  // All of them in the order of their names, with the fields of records.
+  // Returns all variables sorted by name, including the fields of records.
   std::vector<Variable*> All(Kind kind);
 
-  // Those that the program has used. When it is called again, its variables are made and empty, but none of them is
-  // there for names that may mean something else, too, until it is used or, as a field, has its layout again.
+  // Variables that the program has used in its current call. When it is called again, its variables
+  // still exist and are empty. But a name that can mean something else too doesn't find one of them
+  // until it is used again or, for a field, until it has its layout again.
   std::vector<Variable*> used;
-  // Names with a point were looked up, and belonged to no record of the program.
+  // Names with a point were looked up that didn't belong to a record of the program.
   bool hasPlainNames = false;
   Variable& Use(Variable& variable) {
     if (!variable.isUsed) used.push_back(&variable);
@@ -102,16 +106,17 @@ struct VariableTables {
   }
 };
 
-// The fields of a string with a layout. They belong to that string, wherever it is, and stay where they are
-// as long as it: another layout has its fields here too.
+// The fields of a string with a layout. They belong to the string, wherever it is, and references
+// to them are valid as long as it exists: the fields of another layout are added to them.
 struct Record {
-  std::shared_ptr<RecordTemplate> layout;  // the last one; it counts while the string is kTemplated
-  VariableTables fields;                   // by the names that they have in the layout
+  // The last one; it applies while the string is kTemplated.
+  std::shared_ptr<RecordTemplate> layout;
+  VariableTables fields;  // by their names in the layout
   Variable* Find(Kind kind, std::string_view name) {
     Variable* field = fields.Find(kind, name);
     return field && field->isUsed ? field : nullptr;
   }
-  bool hasNewNames = false;  // fields were made since names were last looked up anew
+  bool hasNewNames = false;  // fields were created since names were last resolved
 };
 
 }  // namespace vlt

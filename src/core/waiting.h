@@ -1,9 +1,10 @@
-// How a statement waits for something outside the program, and what ends that.
+// How a statement waits for something outside the program, and what ends the wait.
 //
-// It waits by HostPort::WaitFor or WaitForDescriptor and so at the wait point (platform/wait.h), where timers,
-// windows and sockets live on. What somebody else uses is looked at again and again, some 50 times a second, for as
-// long as RETRY=, TIM= or the parameter WT says: Attempt::MayWait is asked before each look. For that the statement
-// begins anew, or waits where it is (RetryWhileBusy).
+// It waits by HostPort::WaitFor or WaitForDescriptor, and therefore at the wait point
+// (platform/wait.h), where timers, windows and sockets are served. Something that others have
+// locked is retried about 50 times a second, until the timeout of RETRY=, TIM= or the parameter WT
+// ends: Attempt::MayWait decides before each retry. For a retry, the statement begins again, or it
+// waits where it is (RetryWhileBusy).
 #pragma once
 
 #include "core/interpreter.h"
@@ -11,38 +12,44 @@
 
 namespace vlt {
 
-// The one place where Ctrl-C and the wish that the process may end reach the interpreter: the
-// statement loop serves them next. False when there was neither.
+// The only place where Ctrl+C and requests to end the process reach the interpreter. The statement
+// loop serves them next. Returns false if there were none.
 bool TakeSignals(Interpreter& in);
-// Once, with the line where the program is.
+// Logs the request to end the process, with the program's current line. Only the first call does
+// so.
 void LogRequestToEnd(Interpreter& in);
-// Parameter 'XT' behind QUIT: a window waits for no reader then.
+// Value of the parameter 'XT' after QUIT: a window then doesn't wait until the user has read it.
 inline constexpr int kEndsAtOnce = 2;
-void EndInterpreter(Interpreter& in);  // after the running statement
-// An event's method has ended the whole program, while a statement of that may wait for somebody.
+void EndInterpreter(Interpreter& in);  // ends it after the running statement
+// The method of an event has ended the whole program, while a statement of the program may be
+// waiting. Interrupts that wait.
 void EndWaitingRun(Interpreter& in);
 
-// Something waits to be served that may end the program.
+// Returns true if something is pending that may end the program.
 bool IsInterrupted(const Interpreter& in);
 
-// Error::Busy for good: the waiting is over.
+// Raises Error::Busy without another retry, whatever time is left.
 [[noreturn]] void RaiseBusy(Interpreter& in);
 
-// The end of what people type. Nobody will answer any more: the statement does not ask again, whatever its ERR= says.
+// Raises the error for the end of input. There will be no further answer, so the statement doesn't
+// ask again, whatever its ERR= says.
 [[noreturn]] void RaiseEndOfInput(Interpreter& in);
 
-// An error has come up to the running statement out of a program or function that it called.
+// An error has reached the running statement from a program or function that it called.
 void ReachStatement(Interpreter& in, Error error);
-// Such a statement is not tried again: what the program has done would be done twice.
+// Prevents a retry of this statement because of Error::Busy: the program that it called would do
+// its work twice.
 void ForbidRetry(Interpreter& in, Error error);
 
-// Work that is done again by itself while something is busy, where the statement waits in its midst. An interruption
-// is served before that: the statement takes up what it has half done, or ends where that cannot be.
+// Repeats `work` while something is busy, for a statement that must wait where it is. An
+// interruption is served first. After it, the statement continues with its retry state, or gives up
+// with Error::Busy where that isn't possible.
 enum class WhenInterrupted { kBeginAgain, kGiveUp };
 void RetryWhileBusy(Interpreter& in, Callable work,
                     WhenInterrupted then = WhenInterrupted::kBeginAgain);
 
-// Until it can be read, or written; false when the time is over or a signal waits to be served.
+// Waits until the descriptor can be read or written. Returns false on a timeout, or if a signal is
+// pending.
 bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths);
 
 }  // namespace vlt
