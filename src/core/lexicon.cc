@@ -17,7 +17,7 @@ int Short(std::string_view bytes, size_t at) {
   return ReadBig<uint16_t>(bytes.data() + at);
 }
 
-// Takes a block behind its length off the front of the file.
+// Removes a block with its length from the front of the file, and returns the block.
 std::string_view TakeBlock(std::string_view& file) {
   if (file.size() < 2 || file.size() - 2 < static_cast<size_t>(Short(file, 0)))
     Fail(Error::NotAllowed);
@@ -26,8 +26,8 @@ std::string_view TakeBlock(std::string_view& file) {
   return block;
 }
 
-// Below 0 when the source sorts before the word, 0 when the word stands there (`end` is then behind
-// it), else above 0.
+// Returns a value below 0 if the source sorts before the word, 0 if the word is here (`end` is then
+// the position after it), and otherwise above 0.
 int Compare(const Lexicon::Word& word, const char* at, const char* sourceEnd, bool shortNames,
             const char*& end) {
   bool onlyNameCharacters = true;
@@ -44,7 +44,7 @@ int Compare(const Lexicon::Word& word, const char* at, const char* sourceEnd, bo
     onlyNameCharacters = onlyNameCharacters && IsNameCharacter(c);
   }
   if (word.flags & kOnlyListed) return 1;
-  // FN stands in front of any name.
+  // FN can be followed directly by any name.
   bool mustEnd = onlyNameCharacters && !shortNames && word.slot != SlotOf(Token::FnFn);
   if (mustEnd && at < sourceEnd && (IsNameCharacter(*at) || *at == '$' || *at == '%')) return 1;
   end = at;
@@ -126,7 +126,7 @@ Lexicon::Found Lexicon::Find(const char* at, const char* end, bool shortNames) c
 
 void Lexicon::AddAlias(std::string_view alias, std::string_view existing) {
   if (alias.empty()) Fail(Error::Length);
-  // Blanks in the table are those of a listing: "MAX (" is what people write as MAX(.
+  // Blanks in the table are for listings: users write MAX( for "MAX (".
   auto isNamed = [&](const Word& word) {
     auto withoutBlanks = [](std::string_view text) {
       std::string plain;

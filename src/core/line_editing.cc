@@ -9,10 +9,10 @@ namespace vlt {
 namespace {
 
 constexpr int kTabColumns = 6;
-constexpr int kLastTab = 41;  // a tab behind this column is one blank
+constexpr int kLastTab = 41;  // a tab after this column is one blank
 
 int NumberColumns(int number) {
-  return number < 10000 ? 5 : 6;  // with the blank behind it
+  return number < 10000 ? 5 : 6;  // including the blank after it
 }
 
 }  // namespace

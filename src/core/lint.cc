@@ -20,7 +20,7 @@ bool IsInput(Token token) {
   return token == Token::Input || token == Token::Obtain;
 }
 
-// INPUT A$,END=DONE compares two variables and shows the result. Only ERR= stands behind the list.
+// INPUT A$,END=DONE compares two variables and shows the result. Only ERR= can follow the list.
 std::string MisplacedBranch(const uint8_t* statement, const uint8_t* end) {
   Token before = Token::None;
   for (const uint8_t* at = statement; !EndsStatement(*at); at = SkipToken(at, end)) {
@@ -43,7 +43,8 @@ const uint8_t* SkipOperandOrToken(const uint8_t* at, const uint8_t* end) {
   return isOperand ? SkipOperand(at, end) : SkipToken(at, end);
 }
 
-// READ (1,ENDE=DONE) compares two variables, too, and takes the result for a number without a name: a size or a record.
+// READ (1,ENDE=DONE) also compares two variables. The result is a number without an option's name,
+// and is taken for a size or a record.
 std::string MisplacedOption(const uint8_t* statement, const uint8_t* end) {
   const uint8_t* at = SkipToken(statement, end);
   if (!IsAt(at, Token::OpenParen)) return {};
@@ -58,7 +59,7 @@ std::string MisplacedOption(const uint8_t* statement, const uint8_t* end) {
   return {};
 }
 
-// A number that is missing means the next line. Behind the last one the program ends.
+// GOSUB to a missing line goes to the next one. After the last line, the program ends.
 std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   const uint8_t* const target = SkipToken(gosub, line.End());
   if (!IsAt(target, Token::LineNumber)) return {};
@@ -67,7 +68,7 @@ std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   return "GOSUB " + std::to_string(number) + " ends the program: there is no such line";
 }
 
-// A definition goes on in the next line, wherever it stands.
+// After DEF, the program continues in the next line, even if more statements follow.
 std::string LostBehindDefinition(const uint8_t* def, const uint8_t* end) {
   const uint8_t* const name = SkipToken(def, end);
   if (!IsAt(name, Token::NumberName) && !IsAt(name, Token::StringName)) return {};
@@ -76,7 +77,7 @@ std::string LostBehindDefinition(const uint8_t* def, const uint8_t* end) {
   return isLost ? "what stands behind DEF in its line never runs" : "";
 }
 
-// Other languages want an argument there.
+// Other languages require an argument for RND.
 std::string ConstantChance(const uint8_t* rnd, const uint8_t* end) {
   const uint8_t* const argument = SkipToken(rnd, end);
   const bool isOne = IsAt(argument, Token::LitInteger) && ShortAt(argument + 1) == 1 &&
@@ -84,7 +85,8 @@ std::string ConstantChance(const uint8_t* rnd, const uint8_t* end) {
   return isOne ? "RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5" : "";
 }
 
-// strftime's letters mean something else: DTE(0:"%Y-%m-%d") has the minute in the middle.
+// The letters of strftime mean something else here: in DTE(0:"%Y-%m-%d"), the minute is in the
+// middle.
 std::string ForeignDateFormat(const uint8_t* dte, const uint8_t* end) {
   const uint8_t* const behind = SkipOperand(dte, end);
   for (const uint8_t* at = SkipToken(dte, end); at < behind; at = SkipToken(at, end)) {
@@ -99,7 +101,7 @@ std::string ForeignDateFormat(const uint8_t* dte, const uint8_t* end) {
   return {};
 }
 
-// PRINT D$:"00/00/0000" shows D$ as it is: only numbers have masks there.
+// PRINT D$:"00/00/0000" prints D$ without the mask: in PRINT, only numbers have masks.
 std::string MaskedString(const uint8_t* print, const uint8_t* end) {
   for (const uint8_t* at = SkipToken(print, end); !EndsStatement(*at);) {
     const uint8_t* const behind = SkipOperandOrToken(at, end);
@@ -112,17 +114,18 @@ std::string MaskedString(const uint8_t* print, const uint8_t* end) {
   return {};
 }
 
-// IF X != 0 THEN ... tests X alone and does nothing.
+// IF X != 0 THEN ... only tests X and does nothing, because ! begins a remark.
 std::string RemarkInCondition(const uint8_t* statement, const uint8_t* end) {
   const uint8_t* const behind = SkipExpression(SkipToken(statement, end), end);
   if (!IsAt(behind, Token::Remark)) return {};
-  const bool isComparison = behind[1] == '=' && behind[2] != '=';  // a heading may be !====
+  // A remark may be a heading such as !====.
+  const bool isComparison = behind[1] == '=' && behind[2] != '=';
   return isComparison ? std::string(kUnequalAdvice) : "";
 }
 
 std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
-  const bool isTyped = line.Number() == 0;  // where GOSUB and DEF are errors
+  const bool isTyped = line.Number() == 0;  // GOSUB and DEF are errors there
   if (IsAt(FirstStatement(line), Token::Else))
     return "ELSE stands in the line of its IF, or behind its }";
   for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
@@ -142,12 +145,12 @@ std::string SlipIn(const Line& line) {
   return {};
 }
 
-// What a line alone does not show: whether its label and its braces are what they seem.
+// Finds mistakes that a single line doesn't show, such as labels and braces that don't match.
 class Surroundings {
  public:
   Surroundings(Interpreter& in, const Program& program) : in_(in), program_(program) {}
 
-  // Of each line in its turn.
+  // Returns the warning for a line. Requires: a call for each line, in order.
   std::string Slip(const Line& line) {
     std::string slip = OfBraces(line);
     if (slip.empty()) slip = OfLabel(line);
@@ -158,7 +161,7 @@ class Surroundings {
   }
 
  private:
-  // One that cannot be read may have the other brace.
+  // A line that didn't compile may contain the matching brace.
   std::string OfBraces(const Line& line) {
     isUnclear_ |= UnreadableText(line).find_first_of("{}") != std::string_view::npos;
     if (isUnclear_) return {};
@@ -172,7 +175,7 @@ class Surroundings {
     return {};
   }
 
-  // The first statement of a line.
+  // `first`: the first statement of the line.
   std::string OfCases(Token first) {
     if (first == Token::Switch) hadDefault_.push_back(false);
     if (hadDefault_.empty()) return {};
@@ -192,13 +195,13 @@ class Surroundings {
              " too, and nothing leads to this one";
     if (!hadDefault_.empty() && name == "DEFAULT" && !IsNamed(name))
       return "DEFAULT: is a label here; DEFAULT has no colon";
-    // Behind the end of another part it may be where other programs call this one.
+    // After a jump, it may be an entry that other programs call.
     if (isReached_ && IsWholeStatement(name) && !IsNamed(name))
       return name + ": is a label here; statements are parted by a semicolon";
     return {};
   }
 
-  // DIM R$:"..." gives R$ its fields, and they are empty: also when a record was just read into it.
+  // DIM R$:"..." gives R$ empty fields, even if a record was just read into it.
   std::string OfEmptiedRecord(const Line& line) {
     const uint8_t* const end = line.End();
     for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
@@ -217,7 +220,8 @@ class Surroundings {
     return {};
   }
 
-  // By any line, or by one that leads to this place of several.
+  // Returns true if any line refers to the label. With `place`, only references that lead to this
+  // one of several equal labels count.
   bool IsNamed(std::string_view label, const Line* place = nullptr) const {
     for (const auto& line : program_.Lines()) {
       const uint8_t* const end = line->End();
@@ -230,7 +234,7 @@ class Surroundings {
   }
 
   bool IsWholeStatement(const std::string& name) const {
-    if (name == "START" || name == "BEGIN") return false;  // headings
+    if (name == "START" || name == "BEGIN") return false;  // used as headings
     const Lexicon::Found word = in_.lexicon->Find(name.data(), name.data() + name.size(), false);
     if (!word.word || word.end != name.data() + name.size()) return false;
     const size_t stop = in_.compileStop;
@@ -242,15 +246,15 @@ class Surroundings {
 
   Interpreter& in_;
   const Program& program_;
-  std::vector<bool> hadDefault_;  // of the SWITCHes that are open
+  std::vector<bool> hadDefault_;  // for each open SWITCH
   int braces_ = 0;
-  std::string record_;      // into which the statement before has read
-  bool isReached_ = false;  // by what stands above
-  bool isUnclear_ = false;  // where blocks begin and end
+  std::string record_;      // variable into which the previous statement has read a record
+  bool isReached_ = false;  // from the line above
+  bool isUnclear_ = false;  // braces can't be matched
 };
 
-// One letter is missing, too many, wrong or exchanged with its neighbour. Short names, and those with numbers, are often
-// that near to each other.
+// Returns true if one letter is missing, superfluous, wrong or swapped with its neighbour. Short
+// names, and names with digits, often differ only that much on purpose.
 bool IsMistyped(std::string_view name, std::string_view meant) {
   constexpr size_t kShort = 3;
   if (std::max(name.size(), meant.size()) - name.ends_with('$') <= kShort) return false;
@@ -267,8 +271,9 @@ bool IsMistyped(std::string_view name, std::string_view meant) {
          name.substr(2) == meant.substr(2);
 }
 
-// Names that were meant for something else: the program reads them, gives them to nobody who could fill them, and has
-// ended without a value in them. Other languages fill such as DATE$ by themselves, and PRIE was to be PRICE.
+// Finds variables without a value that were probably meant as something else: the program reads
+// them, passes them to nothing that could set them, and has ended without giving them a value.
+// Examples are DATE$, which other languages set themselves, or PRIE for PRICE.
 class MissingValues {
  public:
   explicit MissingValues(Interpreter& in) : in_(in) {}
@@ -286,7 +291,7 @@ class MissingValues {
         std::string name = MapBytes(NameAt(at + 1, end), kUpperCase);
         VariableTables& variables = *in_.level->variables;
         const Variable* const variable = variables.Find(kind, name);
-        // A field of a record may well be empty.
+        // An empty field of a record is normal.
         const bool isMissing =
             !variable || (variable == variables.Of(kind).Find(name) && !variable->HasValue());
         if (kind == Kind::Text) name += '$';
@@ -297,7 +302,7 @@ class MissingValues {
     }
   }
 
-  // Of the first line that has one.
+  // Returns the warning for the first line with such a variable.
   std::string Advice() const {
     const std::vector<std::string> known = KnownNames();
     std::string first;

@@ -16,19 +16,20 @@ namespace {
 
 using grammar::SlotOf;
 
-constexpr int kTabWidth = 3;  // what a tab counts for where lines are broken
+constexpr int kTabWidth = 3;  // columns of a tab, for breaking lines
 
-// The lister's tape: code is read, source written.
+// Adapter for grammar::Machine that reads token code and writes source text.
 class CodeTape {
  public:
-  // All that changes as text is written, so that an alternative that failed leaves no trace.
+  // Everything that changes while text is written, so that an alternative that failed leaves no
+  // trace.
   struct Mark {
     const uint8_t* at;
     size_t written;
-    int shift;          // of the width shown against the length of the text since its last line end
-    int level;          // tabs before a new line
+    int shift;          // visible width of the last row = length of the text - shift
+    int level;          // number of tabs before a new line
     uint16_t previous;  // the token printed last
-    bool blank;         // the last word wants a blank behind it
+    bool blank;         // a blank is due after the last word
     bool elseSeen;      // since the last IF
     TextKind colour;
     enum { kNone, kDue, kOpen } running;
@@ -157,7 +158,7 @@ bool CodeTape::Match(uint16_t slot) {
   return true;
 }
 
-// The token at the reading position.
+// Prints the token at the reading position.
 void CodeTape::PrintBody(uint16_t slot) {
   switch (static_cast<Token>(slot)) {
     case Token::EndOfLine:
@@ -193,7 +194,8 @@ void CodeTape::PrintBody(uint16_t slot) {
     }
     case Token::LitHex:
       PendingBlank();
-      if (IsNameCharacter(Last())) text_ += ' ';  // else the name before it would be a string's
+      // Otherwise the name before it would become a string's.
+      if (IsNameCharacter(Last())) text_ += ' ';
       Colour(TextKind::Literal);
       text_ += '$';
       text_ += BytesToHex(TextAt(now_.at + 1, end_));
@@ -260,7 +262,7 @@ void CodeTape::PrintNumber(uint16_t slot) {
 }
 
 bool CodeTape::Digits() {
-  // The token in front has been passed with its body.
+  // The preceding token was skipped together with its body.
   return true;
 }
 
@@ -287,7 +289,7 @@ void CodeTape::PrintWord(uint16_t slot) {
   bool blankAfter = word->flags & kBlankAfter;
   if (word->flags & kBlankBefore) {
     if (Last() == '*') {
-      // "GOTO *NEXT" is one thing, but a list that ends in * may have a word behind it.
+      // "GOTO *NEXT" has no blank, but a list that ends in * may have a word after it.
       bool apart = slot == SlotOf(Token::To) || slot == SlotOf(Token::EndIf) ||
                    slot == SlotOf(Token::Else) || slot == SlotOf(Token::WordFrom);
       if (apart)
@@ -299,7 +301,7 @@ void CodeTape::PrintWord(uint16_t slot) {
       text_ += ' ';
     }
   }
-  // Two signs in a row would make one word: A- -B.
+  // Two signs in a row would become one word: A- -B.
   char first = word->text[0];
   if ((first == '+' || first == '-') && Last() == first) text_ += ' ';
   if (settings_.indent) BreakBefore(slot);
@@ -335,7 +337,7 @@ void CodeTape::PrintWordText(const Lexicon::Word& word) {
   EndColour();
 }
 
-// IF sets the rest of its line in; THEN { and ELSE and END_IF begin lines of their own.
+// IF indents the rest of its line. THEN {, ELSE and END_IF begin lines of their own.
 void CodeTape::BreakBefore(uint16_t slot) {
   switch (static_cast<Token>(slot)) {
     case Token::If:

@@ -1,4 +1,4 @@
-// FOR, REPEAT, SWITCH and their ends; the other loop statements have steps of their own
+// FOR, REPEAT, SWITCH and their ends. The other loop statements have steps of their own
 // (control.cc).
 #include "core/code.h"
 #include "core/control.h"
@@ -17,7 +17,7 @@ void StartLoop(Interpreter& in, Cursor& c, CountingLoop loop, Variable* local) {
   if (local) SaveLocal(in, *local, false);
 }
 
-// FOR :10 or FOR :N; a variable alone does the counting itself.
+// FOR :10 or FOR :N. A single variable is itself the counter.
 void CountedLoop(Interpreter& in, Cursor& c) {
   CountingLoop loop;
   const uint8_t* start = c.Code();
@@ -100,20 +100,20 @@ void UntilStatement(Interpreter& in, Cursor& c) {
 
 // SWITCH.
 
-// What a SWITCH can go to. Only the first words of the lines behind it are looked at.
+// The clauses of a SWITCH. Only the first words of the following lines are examined.
 struct SwitchBlock {
   struct Clause {
-    // CASE or DEFAULT; none where a line may have been meant as one and did not compile.
+    // CASE or DEFAULT. None if a line didn't compile that may have been meant as one.
     Token word;
-    CodePlace values;  // behind its word
+    CodePlace values;  // after its word
   };
   uint32_t edition = 0;  // of the program
   std::vector<Clause> clauses;
-  CodePlace end{};  // behind END_SWITCH; without a line when there is none
+  CodePlace end{};  // after END_SWITCH; has no line if there is none
 
   SwitchBlock(const Interpreter& in, Line& from) : edition(from.program->Edition()) {
     int depth = 0;
-    bool isReached = false;  // by its label, or by what stands in front of it
+    bool isReached = false;  // by its label or from the line above
     for (Line* line = &from.program->After(from); line->Number() != kEndLine;
          line = &line->program->After(*line)) {
       const uint8_t* word = FirstStatement(*line);
@@ -122,7 +122,8 @@ struct SwitchBlock {
       Token token = isUnreadable ? TokenMeant(in, *line, isReached) : TokenAt(word, line->End());
       if (token == Token::Switch) ++depth;
       if (token == Token::EndSwitch && depth-- == 0) {
-        end = {line, isUnreadable ? word : word + 1};  // which raises its error
+        // A line that didn't compile raises its error there.
+        end = {line, isUnreadable ? word : word + 1};
         return;
       }
       if (depth == 0 && (token == Token::Case || token == Token::Default))
@@ -132,13 +133,15 @@ struct SwitchBlock {
   }
 
  private:
-  // What an unreadable line stands for. Where nothing leads to it, it can only be a clause.
+  // Returns the statement for which a line that didn't compile was probably meant. If no code leads
+  // to it, it can only be a clause.
   static Token TokenMeant(const Interpreter& in, const Line& line, bool isReached) {
     for (const Token token : {Token::Switch, Token::EndSwitch, Token::Case, Token::Default})
       if (BeginsLike(in, line, token)) return token;
     const std::string_view text = UnreadableText(line);
     const bool hasLabel = UnreadableStatement(line).size() < text.size();
-    const bool endsBlock = text.starts_with('}');  // told of by who skips that
+    // PassUnreadable() reports it when the block is skipped.
+    const bool endsBlock = text.starts_with('}');
     return isReached || hasLabel || endsBlock ? Token::None : Token::Case;
   }
 };
@@ -203,7 +206,8 @@ void EndSwitchStatement(Interpreter& in, Cursor&) {
   PopFrame(in);
 }
 
-// Reached when the part before it runs on: the values were looked at when the block began.
+// Reached when the clause above continues into this one. The values were compared when the block
+// began, and are skipped.
 void CaseStatement(Interpreter&, Cursor& c) {
   do {
     if (IsRelation(c.Peek())) c.Take();

@@ -9,7 +9,8 @@ namespace vlt {
 namespace {
 
 void Move(std::string& text) {
-  constexpr size_t kApart = 32;  // a short text would lie in the string itself, which stays
+  // Short strings would be stored in the object itself, which doesn't move.
+  constexpr size_t kApart = 32;
   std::string moved;
   moved.reserve(std::max(text.size(), kApart));
   moved = text;

@@ -7,9 +7,9 @@ namespace vlt {
 namespace {
 
 struct Block {
-  FrameKind kind;  // of the loop, while it runs
+  FrameKind kind;  // kind of the loop's frame while it runs
   const char *word, *end;
-  int line = 0;  // of the first one in the program
+  int line = 0;  // line of the first one in the program
   bool isClosed = false;
 };
 
@@ -28,7 +28,7 @@ class Blocks {
     braces_.isClosed = closedBraces_ > 0;
   }
 
-  // Null for what is no loop.
+  // Returns null if the frame isn't a loop.
   const Block* Of(FrameKind kind) const {
     for (const Block* loop : {&for_, &while_, &repeat_, &select_})
       if (loop->kind == kind) return loop;
@@ -60,7 +60,7 @@ class Blocks {
       case Token::Until:
         repeat_.isClosed = true;
         return;
-      case Token::OpenBrace:  // that of a part of an array has its end
+      case Token::OpenBrace:  // an array slice has its own }, which isn't counted
         if (before == Token::Then || before == Token::Else)
           Open(braces_, line);
         else
@@ -101,7 +101,7 @@ std::string UnclosedBlock(const Interpreter& in) {
          unclosed->end;
 }
 
-// A frame knows the statement behind it, which may begin the next line.
+// A frame only has the step after the statement, which can be on the next line.
 int LineOf(Interpreter& in, const ControlFrame& frame) {
   if (!frame.back || !frame.back->line) return 0;
   Line& line = *frame.back->line;

@@ -9,7 +9,7 @@ bool Matches(const char* code, char first, char second) {
   return code[0] == first && code[1] == second;
 }
 
-// "BX" switches a whole group, for programs that come from elsewhere.
+// "BX" switches a whole group of parameters, for programs written for another system.
 void SwitchGroup(Interpreter& in, bool on) {
   Parameters& p = in.parameters;
   for (int* value :
@@ -21,7 +21,7 @@ void SwitchGroup(Interpreter& in, bool on) {
   p["B0"] = on;
 }
 
-// What calculations look at stands in Arithmetic, so that they need no look-up.
+// Copies the settings for calculations to Arithmetic, where they need no look-up.
 void Apply(Interpreter& in) {
   const Parameters& p = in.parameters;
   Arithmetic& a = in.arithmetic;
@@ -46,7 +46,7 @@ int GetParameter(const Interpreter& in, char first, char second) {
     if (first != ' ' && Matches(kParameterTable[row].offCode, first, second))
       return !in.parameters.At(row);
   }
-  // "FN": neither of the two forms for large numbers.
+  // "FN" is on if neither "FU" nor "FL" is.
   if (Matches("FN", first, second))
     return !in.parameters[param::kUpperCaseNames] && !in.parameters[param::kLowerCaseNames];
   return -1;
@@ -60,7 +60,7 @@ bool SetParameter(Interpreter& in, char first, char second, int value) {
     return true;
   }
   const int wasCompatible = p["BX"];
-  // These two take a value besides on and off.
+  // These two switches accept more values than on and off.
   int highest = is("TT") ? 15 : is("!Q") ? 2 : 1;
   if (is("FN")) {
     if (value != 0 && value != 1) return false;
@@ -76,7 +76,7 @@ bool SetParameter(Interpreter& in, char first, char second, int value) {
       p.At(row) = on ? value : !value;
     } else {
       bool refused = (is("BF") || is("FB")) && (value == 1 || value == 2);
-      // The list of all parameters also has first values that cannot be chosen.
+      // A list of all parameters can also contain initial values outside the range.
       const bool isFirst = value == entry.initial;
       if (!isFirst && (value < entry.minimum || value > entry.maximum || refused)) return false;
       p.At(row) = value;

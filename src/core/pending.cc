@@ -1,4 +1,4 @@
-// What is served between two statements: Ctrl-C, the memory limit, single steps, stop lines, tracing.
+// Served between two statements: Ctrl+C, the memory limit, single steps, breakpoints and traces.
 #include <algorithm>
 
 #include "base/text.h"
@@ -21,7 +21,8 @@ int LineOf(const Step* step) {
   return step->line ? step->line->Number() : 0;
 }
 
-// With the memory used up, only what can free some, or end, may run.
+// When the memory limit is reached, only statements that can free memory or end the program may
+// run.
 bool FreesMemory(const uint8_t* code) {
   switch (TokenAt(code, code + 2)) {
     case Token::SetParam:
@@ -50,17 +51,17 @@ void CheckMemory(Interpreter& in, const Step* next) {
   in.pending &= ~kPendingMemory;
   if (CountMemory(in) <= in.memory.limit || in.parameters[param::kNoMemoryLimit]) return;
   in.Request(kPendingMemory);
-  if (!next->line || FreesMemory(next->code)) return;  // the end of a run is no statement
+  if (!next->line || FreesMemory(next->code)) return;  // the end of a run isn't a statement
   FailBefore(in, next, Error::MemoryLimit);
 }
 
-// Counts lines or statements; true when the steps asked for are done.
+// Counts lines or statements. Returns true when the requested number of steps is done.
 bool IsLastStep(Interpreter& in, const Step* next) {
   Debugging& d = *in.debugging;
   int line = LineOf(next);
   if (line == d.steppedLine && !d.byStatement) return false;
   if (d.stepsLeft < 0) {
-    // "..": until the subroutine or loop in which it was typed has been left.
+    // "..": runs until the subroutine or loop in which it was typed has been left.
     const bool isInside = in.level.get() != d.level || in.level->frames.size() > d.frames;
     if (isInside && IsOnStack(in, d.level)) return false;
     d.stepsLeft = 1;
@@ -71,7 +72,7 @@ bool IsLastStep(Interpreter& in, const Step* next) {
   return true;
 }
 
-// What parameter TT adds to the traced lines.
+// Flags of the parameter TT: what a trace shows with each line.
 enum TraceDetail { kTraceTime = 1, kTraceProgram = 2, kTraceWithoutEnd = 4, kTraceDepth = 8 };
 
 std::string TracePrefix(Interpreter& in, int details) {
@@ -94,7 +95,7 @@ void Trace(Interpreter& in, const Step* next) {
   int line = LineOf(next);
   if (!line || line == in.tracing.lastLine) return;
   in.tracing.lastLine = line;
-  in.step = next;  // whatever is written of it stands at this line
+  in.step = next;  // so that output and errors of the trace refer to this line
   if (in.debugging->traced) in.debugging->traced(*next);
   if (!in.tracing.IsOn()) return;
   int details = in.parameters[param::kTraceDetails];
@@ -106,11 +107,12 @@ void Trace(Interpreter& in, const Step* next) {
 
 namespace {
 
-// Leads back to where the program was interrupted. It is no statement itself.
+// Step that returns to the interrupted statement. It isn't a statement itself.
 struct ResumeStep : Step {
   const Step* statement = nullptr;
   mutable std::shared_ptr<RetryState> retryState;
-  // What served the interruption may have had errors of its own. A handler goes on with the one that it deals with.
+  // The code that served the interruption may have changed the last error. An error handler that
+  // was interrupted needs its own again.
   mutable LastError last;
   mutable FailedStatement failed;
   mutable bool isUsed = false;
@@ -126,7 +128,7 @@ const Step* RunResumeStep(Interpreter& in, const Step& step) {
   return way.statement;
 }
 
-// Where the program goes on with `next` when what the interruption runs has come to its end.
+// Returns a step that continues with `next` after the code that serves the interruption has ended.
 const Step* ResumeStepFor(Interpreter& in, const Step* next) {
   in.step = next;
   std::vector<std::shared_ptr<const Step>>& ways = in.level->resumeSteps;
@@ -146,8 +148,8 @@ const Step* ResumeStepFor(Interpreter& in, const Step* next) {
 }  // namespace
 
 const Step* ServeInterrupt(Interpreter& in, const Step* next) {
-  if (next->line && next->line->executed) return next;  // a text runs to its end first
-  if (next->run == RunResumeStep) return next;          // the statement that it leads to comes next
+  if (next->line && next->line->executed) return next;  // a string of EXECUTE runs to its end first
+  if (next->run == RunResumeStep) return next;  // served before the statement to which it leads
   in.interrupts = 0;
   if (!LineOf(next)) return nullptr;
   if (in.debugging->evaluates) FailBefore(in, next, Error::Interrupted);
@@ -167,10 +169,10 @@ const Step* ServePending(Interpreter& in, const Step* next) {
   if (next->run == RunResumeStep) return next;
   if (in.pending & kPendingMemory) CheckMemory(in, next);
   if (next && LineOf(next)) next = PassLineEnd(in, next);
-  // What the debugger calls to show a value is no part of the program's steps.
+  // Code that the debugger calls to show a value doesn't count as a step of the program.
   if (!next || !LineOf(next) || in.debugging->evaluates) return next;
-  // Breakpoints that name no line are asked for everywhere.
-  const bool isOver = LineOf(next) == kEndLine;  // nobody would see where it stands
+  // Breakpoints without a line are checked at every statement.
+  const bool isOver = LineOf(next) == kEndLine;  // there is no line to show
   if (!isOver && (((in.pending & kPendingBreakpoints) && in.debugging->stops(*next)) ||
                   ((in.pending & kPendingStep) && IsLastStep(in, next))))
     next = StandStill(in, next);

@@ -47,14 +47,14 @@ Line* Program::FindExactly(int number) const {
 }
 
 Line& Program::After(const Line& line) const {
-  // A line that was taken out while it runs goes on with what now stands behind its number.
+  // A removed line that is still running continues with the line that now follows its number.
   return LineAt(std::min(line.Number() + 1, kEndLine));
 }
 
 namespace {
 
-// The text of a line that did not compile stands behind a 0. What is faulty there is told when the program gets to
-// it, not by whoever looks for its label.
+// Returns the label of a line that didn't compile. Its text is stored after a 0. The error in it is
+// reported when the program reaches the line, not when its label is looked up.
 std::string LabelOfText(const Line& line) {
   if (line.code[2] != 0) return {};
   std::string label;
@@ -77,7 +77,7 @@ bool EndsWithJump(const Line& line) {
     const Token token = TokenAt(at, end);
     if (token == Token::If || token == Token::Else) return false;
     if (begins || token == Token::CloseBrace || token == Token::With)
-      last = token;  // END WITH goes on
+      last = token;  // END WITH doesn't jump
     begins = token == Token::Separator;
   }
   switch (last) {
@@ -169,7 +169,8 @@ size_t Program::Size() const {
 }
 
 void Program::StepsAreLinked(Line& line, PreparedLine& prepared) {
-  // What was typed, or is run by EXECUTE, leads into no other line, and ends without notice.
+  // Typed lines and strings of EXECUTE have no links to other lines, and are destroyed without
+  // notice.
   if (prepared.isLinked || line.Number() == 0) return;
   prepared.isLinked = true;
   linked_.push_back(&prepared);

@@ -13,7 +13,7 @@ int NumberOf(const std::string& line) {
   return ReadBig<uint16_t>(line.data());
 }
 
-// What the remark at the start of a line asks for.
+// Number that the remark at the start of a line asks for.
 struct Wish {
   int value = 0;
   bool multiple = false;
@@ -55,7 +55,7 @@ std::optional<Wish> ReadWish(const std::string& line) {
 struct Change {
   int before;
   int now;
-  int next;  // what a line behind this one would get
+  int next;  // number that the following line would get
 };
 
 class Renumberer {
@@ -68,7 +68,7 @@ class Renumberer {
 
   bool IsEmpty() const { return begin_ == end_; }
 
-  // False when a line can have no number; `result` then says which.
+  // Returns false if there is no number for a line, which `result` then names.
   bool Plan(RenumberedProgram& result);
   void Apply(RenumberedProgram& result);
 
@@ -140,7 +140,8 @@ void Renumberer::Apply(RenumberedProgram& result) {
   });
 }
 
-// A reference to a line that does not exist stays between the lines where it was.
+// Returns the new number for a reference. If the line doesn't exist, the reference stays between
+// the same two lines.
 int Renumberer::MendedReference(int number) const {
   if (number < how_.first || number > how_.last) return number;
   auto entry = std::lower_bound(changes_.begin() + 1, changes_.end(), number,

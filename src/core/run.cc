@@ -1,4 +1,4 @@
-// The statement loop, nested runs, and where control goes when a statement sends it elsewhere.
+// The statement loop, nested runs, and the targets of jumps.
 #include <cassert>
 #include <new>
 
@@ -18,8 +18,8 @@ namespace vlt {
 namespace {
 
 constexpr int kStatementsBetweenLooks = 200;
-constexpr int kStatementsOfAnError = 50;  // it takes longer, and may come again and again
-constexpr int kSurelyFits = 20;           // runs within each other that any stack has room for
+constexpr int kStatementsOfAnError = 50;  // errors take longer, and can repeat endlessly
+constexpr int kSurelyFits = 20;           // number of nested runs for which every stack has room
 
 const Step kEnd{[](Interpreter&, const Step&) -> const Step* { return nullptr; }};
 
@@ -33,20 +33,21 @@ void DestroyWaiting(Interpreter& in) {
   in.objects->DestroyWaiting();
 }
 
-// The last statement is over, unless it comes next once more. True when it only looks again at something busy: to
-// everybody else it is still running.
+// Ends the last statement, unless it comes next again. Returns true if it only retries something
+// busy: for everyone else, it is still running.
 bool EndStatement(Interpreter& in, const Step* next) {
   Attempt& attempt = in.errors.attempt;
   if (next && std::exchange(attempt.next, nullptr) == next)
     return attempt.IsWaiting() && !IsInterrupted(in);
-  EndParts(in);  // also ++ in values from before an interruption counts now
+  EndParts(in);  // values from before an interruption can contain ++, which is applied now
   attempt = {};
   in.channels->EndStatement();
   in.pending &= ~kPendingAgain;
   return false;
 }
 
-// What waits between two statements. Gives the step to go on with, null to end the run.
+// Serves what is pending between two statements. Returns the step with which to continue, or null
+// to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
   const bool isBrief = !(in.pending & ~kPendingBrief);
   const int budget = std::exchange(in.budgetBehind, 0) - 1;
@@ -59,27 +60,29 @@ const Step* LookAround(Interpreter& in, const Step* next) {
     in.budget = budget;
     return next;
   }
-  // What comes in now may move channels. The last statement is over, and no way back leads to where it began.
+  // Callbacks that run now can move channels. The last statement has ended, so its saved positions
+  // are dropped.
   if (!(in.pending & kPendingAgain)) in.channels->EndStatement();
   if (!isBrief) ++in.outside;
   if (in.pending & kPendingObjects) DestroyWaiting(in);
   const uint64_t outside = in.outside;
   in.budget = kStatementsBetweenLooks;
-  in.host->BetweenStatements();  // which wants the next look sooner where statements take long
+  in.host->BetweenStatements();  // requests the next check sooner if statements are slow
   const int untilNextLook = in.budget;
   const bool isAsked =
       TakeSignals(in) || in.pending || in.interrupts.load(std::memory_order_relaxed);
   if (isBrief && !isAsked && in.outside == outside) return next;  // hardly any time has passed
   in.memory.LookNowAndThen(in);
   if ((in.pending & kPendingTexts) && in.nestedRuns == 0) {
-    in.step = next;  // the last one may be among them
+    in.step = next;  // the last step may belong to one of them
     in.leftTexts.clear();
     in.pending &= ~kPendingTexts;
   }
   if (in.pending & kPendingStop) {
     in.pending &= ~kPendingStop;
     in.interrupts = 0;
-    in.errors.isLeft = true;  // a statement that waits for the run has no value to go on with
+    // A statement that waits for this run gets no value and can't continue.
+    in.errors.isLeft = true;
     return nullptr;
   }
   if (in.interrupts.load(std::memory_order_relaxed)) next = ServeInterrupt(in, next);
@@ -88,8 +91,9 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   return next;
 }
 
-// Whoever leaves a level too early or too late goes on with the variables of another program. What was typed may go on
-// behind a statement that has put another program in the place of its own.
+// For an assertion: code that leaves a level too early or too late would continue with the
+// variables of another program. A typed line may continue after a statement that has replaced its
+// program.
 [[maybe_unused]] bool IsOfRunningProgram(const Interpreter& in, const Step& step) {
   return !step.line || step.line->Number() == 0 || step.line->program == in.level->program.get();
 }
@@ -100,7 +104,7 @@ void ApplyIncrements(Interpreter& in, size_t before) {
   while (in.errors.increments.size() > before) {
     DeferredIncrement last = in.errors.increments.back();
     in.errors.increments.pop_back();
-    // A function may have taken the element away since.
+    // A function may have removed the element since.
     const Variable& variable = *last.place.variable;
     if (last.place.element >= 0 &&
         (!variable.array || last.place.element >= variable.array->Count()))
@@ -121,7 +125,8 @@ void RunStatements(Interpreter& in, const Step* next) {
         do {
           assert(!next->line ||
                  (next->code >= next->line->Begin() && next->code < next->line->End()));
-          // Whatever has failed, the next statement begins at its beginning, unless it runs again.
+          // Whatever has failed, the next statement starts from its beginning, unless it is
+          // retried.
           assert(!in.errors.attempt.at.HasBegun() || (in.pending & kPendingAgain));
           if (--in.budget < 0) [[unlikely]] {
             next = LookAround(in, next);
@@ -133,7 +138,8 @@ void RunStatements(Interpreter& in, const Step* next) {
           next = next->run(in, *next);
         } while (next);
       } catch (const OsError& e) {
-        // From code without an interpreter at hand, as the next two: it is raised in the statement that called that code.
+        // This exception and the next two come from code that has no access to the interpreter. The
+        // error is raised in the statement that called that code.
         RaiseError(in, NoteSystemError(in, e));
       } catch (const ValueError& e) {
         RaiseError(in, e.error);
@@ -147,7 +153,7 @@ void RunStatements(Interpreter& in, const Step* next) {
     }
     in.errors.functions.resize(functions);
   }
-  // What a failed one has half done belongs to the statement around this run.
+  // The retry state of a failed statement belongs to the statement around this run.
   const bool hasFailed = in.errors.caught && *in.errors.caught;
   if ((in.pending & kPendingAgain) && !hasFailed) EndStatement(in, nullptr);
   if (in.pending & kPendingIncrements) FlushIncrements(in);
@@ -155,11 +161,11 @@ void RunStatements(Interpreter& in, const Step* next) {
     try {
       DestroyWaiting(in);
     } catch (const Resume&) {
-      // One of them has ended the program, which is over already.
+      // A destroyed object has ended the program, which is over already.
     }
   }
   in.scratch.GoBack(mark);
-  in.errors.clauses = nullptr;  // the statement may have been typed, and goes now
+  in.errors.clauses = nullptr;  // the statement may be a typed line, which is destroyed now
   in.errors.traps = traps;
   in.step = outer;
 }
@@ -176,7 +182,7 @@ InnerRun::InnerRun(Interpreter& in, bool hasRoom)
     : nested_(in, hasRoom),
       evaluator_(in),
       in_(in),
-      errors_(std::move(static_cast<RunErrors&>(in.errors))) {  // which leaves its lists empty
+      errors_(std::move(static_cast<RunErrors&>(in.errors))) {  // leaves the lists empty
   static_cast<RunErrorState&>(in.errors) = {};
   in.channels->PushContext();
   ++in.nestedRuns;
@@ -233,7 +239,8 @@ void LastStatements::PutBack() {
 
 RunEnd RunNested(Interpreter& in, const Step* from) {
   RunEnd end{};
-  // An error raised here would pass those who have entered the program that is to run, and have to leave it.
+  // An error that is raised here would skip code that has entered the program to run and must leave
+  // it.
   if (!HasRoomToNest(in)) {
     end.failed = Error::Nesting;
   } else {
@@ -281,8 +288,6 @@ void EndRun(Interpreter& in) {
   in.jump = &kEnd;
 }
 
-// Where control goes.
-
 const Step* FindTarget(Interpreter& in, LineReference target) {
   if (target.word == Token::None) {
     Program& program = *in.level->program;
@@ -329,12 +334,13 @@ void Goto(Interpreter& in, LineReference target) {
   else if (in.step->line->executed)
     in.step->line->executed->behind = step;
   else
-    in.level->standing.MoveTo(step);  // typed at the prompt: RUN goes on there
+    in.level->standing.MoveTo(step);  // typed at the prompt: RUN continues there
 }
 
 namespace {
 
-// Where BREAK or CONTINUE goes from the running statement, looked up once for each kind of block.
+// Returns the target of BREAK or CONTINUE for the running statement. It is looked up once for each
+// kind of block.
 template <class Find>
 const Step* LoopTarget(Interpreter& in, Token word, FrameKind kind, Find find) {
   LoopJump& known = in.step->loopJump;
@@ -365,7 +371,7 @@ Closing ClosingOf(Interpreter& in, FrameKind kind) {
   }
 }
 
-// The statement that closes the loop around `inside`.
+// Returns the statement that closes the loop around `inside`.
 CodePlace FindLoopEnd(Interpreter& in, CodePlace inside, FrameKind kind) {
   const Closing closing = ClosingOf(in, kind);
   const CodePlace behind = FindBlockEnd(in, inside, closing.close, closing.open);
@@ -374,7 +380,7 @@ CodePlace FindLoopEnd(Interpreter& in, CodePlace inside, FrameKind kind) {
 }
 
 bool IsEndOf(Interpreter& in, const Step& end, const ControlFrame& loop) {
-  // WHILE comes back to itself, the others to what follows them.
+  // A frame of WHILE returns to the WHILE itself, others to the statement after their beginning.
   const Step& back = *loop.back;
   const uint8_t* const inside = loop.kind == FrameKind::While ? back.end : back.code;
   CodePlace found{};
@@ -382,7 +388,8 @@ bool IsEndOf(Interpreter& in, const Step& end, const ControlFrame& loop) {
   return found.line == end.line && found.code == end.code;
 }
 
-// Old programs end a loop in two places: IF J=2 THEN NEXT. Then the text doesn't show which end belongs to which loop.
+// Old programs can end a loop in two places: IF J=2 THEN NEXT. Then the text doesn't show which end
+// belongs to which loop, and this returns false.
 bool AreEndsMatched(Interpreter& in, Program& program, FrameKind kind) {
   Program::LoopEnds& known = program.loopEnds[static_cast<size_t>(kind)];
   if (known.edition != program.Edition()) {
@@ -390,15 +397,16 @@ bool AreEndsMatched(Interpreter& in, Program& program, FrameKind kind) {
     known = {program.Edition(), false};
     CatchError(in, [&] {
       known.areMatched = HasAsManyEnds(in, program, closing.close, closing.open);
-    });  // fails where code is damaged
+    });  // fails if the code is damaged
   }
   return known.areMatched;
 }
 
-// The index behind the innermost open loop that `end` closes; 0 without one.
+// Returns the number of frames up to and including the innermost open loop that `end` closes, or 0
+// if there is none.
 size_t FindClosed(Interpreter& in, const Step& end, FrameKind kind) {
   const auto& frames = in.level->frames;
-  std::vector<const Step*> others;  // programs may have left the same loop open many times
+  std::vector<const Step*> others;  // the same loop may have been left open many times
   for (size_t at = frames.size(); at > 0; --at) {
     const ControlFrame& frame = frames[at - 1];
     if (frame.kind != kind || std::ranges::find(others, frame.back) != others.end()) continue;
@@ -412,7 +420,7 @@ size_t FindClosed(Interpreter& in, const Step& end, FrameKind kind) {
 }  // namespace
 
 void FindLoopOf(Interpreter& in, const Step& end, FrameKind kind) {
-  if (!end.line->Number()) return;  // typed, or run by EXECUTE
+  if (!end.line->Number()) return;  // typed, or a string of EXECUTE
   auto& frames = in.level->frames;
   if (const size_t closed = FindClosed(in, end, kind)) {
     for (size_t at = frames.size(); at > closed; --at)
@@ -424,7 +432,7 @@ void FindLoopOf(Interpreter& in, const Step& end, FrameKind kind) {
 }
 
 void LeaveBlock(Interpreter& in) {
-  if (in.step->run == RunWhile) {  // an error in its first condition: the loop has not begun
+  if (in.step->run == RunWhile) {  // an error in its first condition: the loop hasn't begun
     in.jump = BehindWhile(in, *in.step);
     return;
   }

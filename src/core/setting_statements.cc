@@ -1,4 +1,4 @@
-// Statements that set how the interpreter works: precision, rounding, system parameters; and WAIT.
+// Statements that configure the interpreter (precision, rounding, system parameters), and WAIT.
 #include "core/control.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"

@@ -27,7 +27,7 @@ class Reader {
 
 SharedNames::SharedNames(std::string_view file) {
   constexpr size_t kEntrySize = 6, kIndexEntrySize = 4;
-  constexpr uint16_t kUnused = 65535;  // in the place of a name
+  constexpr uint16_t kUnused = 65535;  // used instead of a name's offset
   Reader reader(file);
   const int tables = reader.Short();
   for (int table = 0; table < tables; ++table) {
@@ -45,7 +45,7 @@ SharedNames::SharedNames(std::string_view file) {
       entries_.try_emplace(text, Entry{mask, attribute});
     }
   }
-  // Names are found here by themselves; the index only has to be complete.
+  // The index isn't used here, but it must be complete.
   reader.Bytes(kIndexEntrySize * reader.Short());
 }
 

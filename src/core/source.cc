@@ -39,7 +39,7 @@ std::string CompileErrorText(Interpreter& in, std::string_view source,
 
 std::string CompileAdvice(Interpreter& in, std::string_view source, const CompileResult& compiled) {
   if (*compiled.error != Error::Syntax && *compiled.error != Error::Position) return {};
-  const size_t stop = in.compileStop;  // stays that of the line itself
+  const size_t stop = in.compileStop;  // must remain the position in the line itself
   std::string advice = SyntaxAdvice(source, compiled, *in.lexicon, [&in](std::string_view text) {
     return !CompileSource(in, text).error;
   });
@@ -48,7 +48,7 @@ std::string CompileAdvice(Interpreter& in, std::string_view source, const Compil
 }
 
 CompileFault FaultOf(Interpreter& in, const Line& line) {
-  // Behind the number and a 0 stands the text of a line that did not compile, and an end.
+  // A line that didn't compile consists of its number, a 0, its text and a 255.
   if (line.code.size() < 5 || line.code[2] != 0 || line.program->isProtected) return {};
   std::string source = std::to_string(line.Number()) + ' ';
   source.append(line.code, 3, line.code.size() - 4);

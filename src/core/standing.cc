@@ -21,7 +21,7 @@ void Standing::Renumber(const Step* place) {
   place_ = place;
   program_ = place->line->program;
   number_ = place->line->Number();
-  // A line that was taken out while it ran is none any more.
+  // A line that was removed while it ran no longer belongs to the program.
   const std::shared_ptr<Line>& now = program_->Lines()[program_->IndexAt(number_)];
   line_ = now.get() == place->line ? now : nullptr;
 }

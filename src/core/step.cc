@@ -1,4 +1,4 @@
-// Prepares statements: gives each one its step, with the operands of the frequent ones resolved.
+// Creates the step of each statement, and resolves the operands of the frequent ones.
 #include "core/step.h"
 
 #include "core/code.h"
@@ -12,14 +12,15 @@
 namespace vlt {
 namespace {
 
-// Such a function may fire a trigger of the file, which is a program.
+// Returns true if a function accesses a channel. It can then run a trigger of the file, which is
+// program code.
 bool LooksAtChannel(Token function) {
   return TakesChannelClause(function) || function == Token::FnFib || function == Token::FnFid ||
          function == Token::FnFin;
 }
 
-// A line that did not compile. What else is wrong with one is told when it is typed; a number beyond all
-// limits is no slip in writing.
+// Raises the error of a line that didn't compile. Details were reported when the line was typed, so
+// this is a syntax error, except for a number beyond all limits.
 void BadLine(Interpreter& in, Cursor& c) {
   const std::string& code = c.InLine().code;
   constexpr size_t kAround = 4;  // the line's number, the 0 and the 255
@@ -28,7 +29,7 @@ void BadLine(Interpreter& in, Cursor& c) {
   RaiseError(in, error == Error::Arithmetic ? Error::Arithmetic : Error::Syntax);
 }
 
-// Statements with a handler that only work on the program itself.
+// Returns true for statements that have a handler but only use the program itself.
 bool StaysInside(Token statement) {
   switch (statement) {
     case Token::Call:
@@ -87,7 +88,7 @@ bool MayRunCode(const uint8_t* from, const uint8_t* end) {
           if (LooksAtChannel(token)) return true;
       }
     }
-  } catch (const ValueError&) {  // the end of what can be read of it
+  } catch (const ValueError&) {  // damaged code: only the part before it counts
   }
   return false;
 }
@@ -110,7 +111,7 @@ bool ReachesOut(Token function) {
 }
 
 PreparedLine::PreparedLine(const Line& line)
-    : expressions(line.code.size() + 1),  // damaged code may lead a statement behind its line
+    : expressions(line.code.size() + 1),  // damaged code can make a statement end after its line
       steps(line.code.size()),
       runsCode(MayRunCode(line.FirstToken(), line.End())) {}
 
@@ -121,7 +122,7 @@ PreparedLine& Prepare(Line& line) {
 
 namespace {
 
-// Apart from ExpressionAt, which runs for every operand and needs hardly any registers.
+// Separate from ExpressionAt, which runs for every operand and therefore should use few registers.
 [[gnu::noinline]] const PreparedLine::Parsed& ParseAt(Interpreter& in, Line& line,
                                                       const uint8_t* code, ParseMode mode) {
   std::unique_ptr<PreparedLine::Parsed>* place = &Prepare(line).expressions[code - line.Begin()];
@@ -149,7 +150,7 @@ const PreparedLine::Parsed& ExpressionAt(Interpreter& in, Line& line, const uint
 
 namespace {
 
-// Collects what a frequent statement needs while its step is made.
+// Fills a new step with the operands of its statement.
 struct Maker {
   Interpreter& in;
   Line& line;
@@ -167,7 +168,7 @@ struct Maker {
     step.end = at;
   }
 
-  // variable = value, the value without further operators of assignment.
+  // variable = value. Returns false for assignments that need the general handler.
   bool Assignment() {
     const uint8_t* name = step.code + 1;
     const vlt::Expression* place;
@@ -188,7 +189,7 @@ struct Maker {
     return true;
   }
 
-  // S+=X and S++, of a variable alone.
+  // S+=X and S++ for a simple variable.
   bool Change(const uint8_t* at) {
     static const ConstantNumber kOne(1), kMinusOne(-1);
     const Token sign = TokenAt(at, line.End());
@@ -215,7 +216,8 @@ struct Maker {
         handler ? handler : [](Interpreter& i, Cursor&) { RaiseError(i, Error::NotAvailable); };
   }
 
-  // Statements that lead to another line, in the program, in a text that it executes, and typed.
+  // Selects the function for a statement that leads to another line: in the program, in a string of
+  // EXECUTE, or typed.
   Step::Run ByPlace(Step::Run inProgram, Step::Run inText, Step::Run typed) const {
     return line.Number() ? inProgram : line.executed ? inText : typed;
   }
@@ -294,7 +296,7 @@ struct Maker {
 
 bool IsBuilt(const HandlerTables& tables, Token statement, Token next) {
   switch (statement) {
-    // What Maker knows without a handler, and what only parts other statements.
+    // Statements for which Maker needs no handler, and words that only separate statements.
     case Token::NumberName:
     case Token::StringName:
     case Token::Handle:
@@ -323,7 +325,8 @@ bool IsBuilt(const HandlerTables& tables, Token statement, Token next) {
   }
 }
 
-// Reading it once more raises its error, in the statement whose it is: not in the one before, which leads here.
+// Parsing the statement again raises its error here, and not in the previous statement, which leads
+// here.
 static const Step* RunUnreadable(Interpreter& in, const Step& step) {
   in.errors.branch = {};
   in.errors.clauses = step.code;
@@ -333,7 +336,7 @@ static const Step* RunUnreadable(Interpreter& in, const Step& step) {
 }
 
 const Step* StepAt(Interpreter& in, Line& line, const uint8_t* code) {
-  // Separators, LET and labels are only passed.
+  // Skips separators, LET and labels.
   for (;;) {
     if (IsAt(code, Token::Separator) || IsAt(code, Token::Let))
       ++code;

@@ -9,7 +9,8 @@
 namespace vlt {
 namespace {
 
-// Nothing else uses the places of the line's number. The first one is taken by texts that run there.
+// Steps are stored by their offset in the line. The offsets of the line number are free, but
+// strings of EXECUTE use the first one.
 constexpr size_t kPlace = 1;
 
 const Step* RunStopLine(Interpreter& in, const Step& step) {
@@ -20,7 +21,7 @@ const Step* RunStopLine(Interpreter& in, const Step& step) {
   return stops ? StandStill(in, behind) : behind;
 }
 
-// The line's first step stays where it is: somebody may be on it.
+// The line's first step must not be destroyed: it may be running.
 void PutStop(Interpreter& in, Program& program, int number) {
   Line* line = program.FindExactly(number);
   if (!line || number == kEndLine) return;
@@ -59,8 +60,10 @@ const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt) {
 const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt) {
   if (in.debugging->evaluates) return next;
   Level* const level = in.level.get();
-  const Standing around = level->standing;             // somebody may have typed what runs
-  level->standing.Stop(in, next, TakeRetryState(in));  // it may have been interrupted in its midst
+  // The running code may have been typed while the program was stopped.
+  const Standing around = level->standing;
+  // The statement may have been interrupted halfway.
+  level->standing.Stop(in, next, TakeRetryState(in));
   const bool goesOn = in.host->Stopped(byInterrupt);
   next = goesOn ? level->standing.GoOn(in) : nullptr;
   if (in.nestedRuns == 0) return next;

@@ -14,7 +14,8 @@
 namespace vlt {
 namespace {
 
-// Signs of other languages. The compiler stops in front of one or, where its beginning has a meaning, inside.
+// Operators and other signs of foreign languages. The compiler stops before such a sign or, if its
+// beginning has a meaning here, within it.
 struct ForeignSign {
   std::string_view sign, advice;
 };
@@ -42,20 +43,20 @@ std::string_view Trimmed(std::string_view text) {
   return TrimRight(text);
 }
 
-// A name in the statement that is no word of the language.
+// A name in the statement that isn't a word of the language.
 struct OwnName {
   size_t at;
-  std::string text;  // in capitals
-  bool isCalled;     // a parenthesis stands behind it
+  std::string text;  // in upper case
+  bool isCalled;     // followed by a parenthesis
 };
 
-// The source cut into its statements, with the one in which the compiler came to a halt.
+// Splits a source line into statements and finds the one in which the compiler stopped.
 class Reading {
  public:
   Reading(std::string_view source, size_t stop) : source_(source) {
     stop = std::min(stop, source.size());
     size_t start = 0;
-    while (start < source.size() && IsDigit(source[start])) ++start;  // the line's number
+    while (start < source.size() && IsDigit(source[start])) ++start;  // skips the line number
     bool isQuoted = false;
     for (size_t at = start; at <= source.size(); ++at) {
       const bool isEnd = at == source.size() || (!isQuoted && source[at] == ';');
@@ -72,7 +73,7 @@ class Reading {
     done = TrimRight(source.substr(0, stop));
   }
 
-  // The whole line, with that in place of the statement.
+  // Returns the whole line with `other` in place of the statement.
   std::string With(std::string_view other) const {
     const auto at = static_cast<size_t>(statement.data() - source_.data());
     std::string line(source_.substr(0, at));
@@ -82,7 +83,7 @@ class Reading {
     return With(std::string(statement).replace(at, size, other));
   }
 
-  // The line up to a place in the statement.
+  // Returns the line up to a position in the statement.
   std::string_view Until(size_t at) const {
     return source_.substr(0, static_cast<size_t>(statement.data() - source_.data()) + at);
   }
@@ -105,7 +106,7 @@ class Reading {
     }
     return names;
   }
-  // Behind the parenthesis that closes the one at that place; 0: none does.
+  // Returns the position after the parenthesis that closes the one at `open`, or 0 if none does.
   size_t EndOfCall(size_t open) const {
     int depth = 0;
     bool isQuoted = false;
@@ -117,7 +118,7 @@ class Reading {
     }
     return 0;
   }
-  // How many more begin than end.
+  // Returns the number of opening minus closing parentheses.
   int OpenParentheses() const {
     int open = 0;
     bool isQuoted = false;
@@ -137,9 +138,10 @@ class Reading {
                     kUpperCase);
   }
 
-  std::string_view statement;   // the one with the mistake
-  std::string_view before;      // in front of it, texts that stand alone left out
-  std::string_view done, rest;  // of the whole line
+  std::string_view statement;  // the statement with the mistake
+  std::string_view before;     // the previous statement, ignoring string literals
+  // The whole line before and after the position where the compiler stopped.
+  std::string_view done, rest;
   bool hasOpenQuote = false;
 
  private:
@@ -169,7 +171,8 @@ std::string ForMisfit(const Reading& line, Misfit misfit) {
   return "";
 }
 
-// How many letters are missing, too many, wrong or exchanged with their neighbour.
+// Returns the edit distance: how many letters are missing, superfluous, wrong or swapped with their
+// neighbour.
 int Distance(std::string_view a, std::string_view b) {
   std::vector<int> beforeLast, last(b.size() + 1), row(b.size() + 1);
   std::iota(last.begin(), last.end(), 0);
@@ -189,7 +192,7 @@ int MostSlips(std::string_view name) {
   return name.size() < 3 ? 0 : name.size() < 6 ? 1 : 2;
 }
 
-// Those that the name may stand for, the nearest first.
+// Returns the words for which a name may be a typing error, the most similar first.
 std::vector<std::string> WordsLike(const Lexicon& lexicon, std::string name, bool isCalled) {
   if (isCalled) name += '(';
   const int most = MostSlips(name);
@@ -255,7 +258,7 @@ class Advisor {
     constexpr size_t kMost = 60;
     return line.size() > kMost ? line.substr(0, kMost) + "..." : line;
   }
-  bool IsStatement(std::string_view text) const {  // which begins with its word
+  bool IsStatement(std::string_view text) const {  // true if it begins with the word of a statement
     const Lexicon::Found found = lexicon_.Find(text.data(), text.data() + text.size(), false);
     const uint8_t first =
         found.word ? found.word->prefix ? found.word->prefix : found.word->token : 0;
@@ -267,7 +270,8 @@ class Advisor {
            (IsStatement(text) || !AdviceForForeignStatement(Reading::NameAt(text)).empty() ||
             behind.starts_with('=') || behind.starts_with('('));
   }
-  bool IsWord(std::string_view text) const {  // of the language, as a whole
+  // True if its first name is a whole word of the language.
+  bool IsWord(std::string_view text) const {
     const size_t size = Reading::NameAt(text).size();
     const char* begin = text.data();
     const Lexicon::Found found = lexicon_.Find(begin, begin + text.size(), false);
@@ -280,8 +284,8 @@ class Advisor {
   const std::function<bool(std::string_view)>& compiles_;
 };
 
-// In other languages a colon parts statements. Where one could end at the first of them that is the reason, whatever
-// else is wrong further on.
+// In other languages, a colon separates statements. If a statement could end at the first colon,
+// that is the reported mistake, whatever else is wrong after it.
 std::string Advisor::OfSeparators() const {
   if (IsParted()) return "Values are parted by commas; a semicolon ends the statement";
   const std::string_view statement = line_.statement;
@@ -307,7 +311,8 @@ std::string Advisor::OfSeparators() const {
 
 std::string Advisor::OfSigns() const {
   if (line_.hasOpenQuote) return "A text has no quote mark at its end";
-  // Out of a letter or a page come dashes and quote marks that only look like signs.
+  // Text copied from a letter or web page contains dashes and quote marks that only look like ASCII
+  // characters.
   if (!line_.rest.empty() && static_cast<unsigned char>(line_.rest[0]) >= 128)
     return std::string(1, line_.rest[0]) + " means nothing outside of a text";
   const int open = line_.OpenParentheses();
@@ -341,7 +346,7 @@ std::string Advisor::OfHabits() const {
   return "";
 }
 
-// The line with a value in place of each call whose name has a meaning elsewhere.
+// Returns the line with a value in place of each call whose name has a meaning in other languages.
 std::string Advisor::WithoutForeignCalls(const std::vector<OwnName>& names) const {
   std::string statement;
   size_t done = 0;
@@ -360,7 +365,7 @@ std::string Advisor::OfNames() const {
   const bool areCallsForeign = compiles_(WithoutForeignCalls(names));
   const auto stop = static_cast<size_t>(line_.rest.data() - line_.statement.data());
   for (const OwnName& name : names) {
-    // Any name may be a variable: the mistake is there when the line compiles without it.
+    // Any name can be a variable. So the name is the mistake if the line compiles without it.
     const bool isVerb =
         name.at == 0 && !Trimmed(line_.statement.substr(name.text.size())).starts_with('=');
     const size_t end = name.isCalled ? line_.EndOfCall(name.at + name.text.size()) : 0;
@@ -407,7 +412,8 @@ std::string Advisor::OfBlocks() const {
   return "";
 }
 
-// TO, STEP and their like stand inside of statements. Where any other name would do, one was meant for a variable.
+// TO, STEP and similar words only occur within statements. If any other name would compile here,
+// the word was probably meant as a variable.
 std::string Advisor::OfReservedWords() const {
   const std::string word = Reading::NameAt(line_.rest);
   if (!IsWord(line_.rest) || compiles_(word + "=1")) return "";
@@ -423,7 +429,7 @@ std::string Advisor::OfReservedWords() const {
   return "";
 }
 
-// A value stands behind PRINT or INPUT and a semicolon.
+// Returns true if PRINT, INPUT, READ or WRITE is followed by a semicolon and a value.
 bool Advisor::IsParted() const {
   const std::string_view statement = line_.statement;
   if (!HasValues(line_.before) || statement.empty() || IsStatement(statement)) return false;
@@ -443,7 +449,8 @@ std::string Advisor::OfLists() const {
   return line_.OpenParentheses() > 0 ? "A ( has no )" : ForMisfit(line_, misfit_);
 }
 
-// Of the function in whose parentheses the compiler stopped, else of the statement.
+// Returns the form of the function in whose parentheses the compiler stopped, or else of the
+// statement.
 std::string Advisor::FormAtStop() const {
   const size_t stop = line_.rest.data() - line_.statement.data();
   std::string word = Reading::NameAt(line_.statement);

@@ -1,4 +1,4 @@
-// Numbers as text with the program's settings, and the search for patterns.
+// Converts numbers to strings with the program's settings, and searches for patterns.
 #include "core/interpreter.h"
 #include "core/parameter_names.h"
 #include "core/text_style.h"
@@ -11,7 +11,7 @@ std::string_view NumberText(Interpreter& in, Number x) {
   return {text, static_cast<size_t>(end - text)};
 }
 
-// A value as messages show it.
+// Returns a value as error messages show it: at most 40 characters and "...".
 static std::string Shortened(std::string_view text) {
   constexpr size_t kMost = 40;
   return text.size() <= kMost ? std::string(text) : std::string(text.substr(0, kMost)) + "...";

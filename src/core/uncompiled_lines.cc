@@ -20,10 +20,11 @@ std::string_view FirstWord(std::string_view text) {
 
 std::string_view WordOf(const Interpreter& in, Token statement) {
   const Lexicon::Word* word = in.lexicon ? in.lexicon->WordOf(grammar::SlotOf(statement)) : nullptr;
-  return word ? TrimRight(word->text) : "\n";  // which no text has
+  return word ? TrimRight(word->text) : "\n";  // never found in a line
 }
 
-// Also with a slip in the word: WENDD, WNED, END SWITCH. But NEXTNO=5 has nothing to do with NEXT.
+// Returns true if the text begins with the word, even if that is misspelled: WENDD, WNED, END
+// SWITCH. But NEXTNO=5 has nothing to do with NEXT.
 bool IsLike(const Interpreter& in, std::string_view text, std::string_view word) {
   const std::string_view name = FirstWord(text), behind = TrimLeft(text.substr(name.size()));
   if (name.empty() || EqualIgnoringCase(name, word)) return !name.empty();
@@ -36,16 +37,17 @@ bool IsLike(const Interpreter& in, std::string_view text, std::string_view word)
   return !known.word && MayBeTypedFor(MapBytes(name, kUpperCase), word);
 }
 
-// Behind THEN or ELSE nothing but signs: another one stands in the place of the brace, or none.
+// Returns true if only other characters follow THEN or ELSE: a brace was left out, or mistyped.
 bool LacksBrace(std::string_view statement) {
   while (!statement.empty() && !IsNameCharacter(statement.back())) statement.remove_suffix(1);
   return EndsIgnoringCase(statement, "THEN") || EndsIgnoringCase(statement, "ELSE");
 }
 
-// What can be seen of a text outside of its quotes and remarks. Other languages part statements by colons.
+// The statements and braces of a text, without its strings and remarks. Colons also count as
+// separators, as in other languages.
 struct Outline {
   explicit Outline(std::string_view text) {
-    // Nothing else begins so but a block's end whose brace is missing, or another sign.
+    // Only the end of a block can begin like this. Its brace is missing or mistyped.
     const bool beginsElse =
         EqualIgnoringCase(FirstWord(text), "ELSE") && text.find('{') != text.npos;
     if (text.starts_with(')') || text.starts_with(']') || beginsElse) braces += '}';

@@ -1,4 +1,4 @@
-// Finding, storing, clearing and setting aside variables.
+// Finds, stores, saves and clears variables.
 #include <algorithm>
 
 #include "core/control.h"
@@ -20,7 +20,7 @@ void ShareName(const Interpreter& in, Variable& variable) {
 
 }  // namespace
 
-// What the program uses for the first time in this call of it.
+// Marks a variable as used when the program uses it for the first time in this call.
 static Variable& Use(const Interpreter& in, Variable& variable) {
   if (variable.isUsed) return variable;
   ShareName(in, variable);
@@ -49,7 +49,8 @@ Variable& CellVariable(Interpreter& in, uint32_t name) {
       const NameTable::Entry& entry = in.level->program->names[name];
       variable = &FindVariable(in, entry.kind, entry.name, name);
     }
-    in.cells[name] = variable;  // they may have moved: finding a property can run code
+    // Use in.cells again: finding a property can run code, which moves it.
+    in.cells[name] = variable;
     const bool isOfLevel = variable->isUsed && !(variable->flags & kProperty);
     if (isOfLevel) in.level->found.push_back(name);
   }
@@ -60,7 +61,7 @@ Variable& CellVariable(Interpreter& in, uint32_t name) {
 void RefreshCells(Interpreter& in) {
   Level& level = *in.level;
   size_t names = level.program->names.Size();
-  // With room to spare, so that a line's next names seldom move them.
+  // With spare room, so that new names in a line rarely cause a reallocation.
   if (level.cells.size() < names) {
     level.cells.resize(names + 16);
     level.resting.resize(names + 16);
@@ -68,7 +69,7 @@ void RefreshCells(Interpreter& in) {
   in.cells = level.cells.data();
 }
 
-// Of a protected program nobody learns the names.
+// For a protected program, the hint would reveal names.
 void RaiseNoElements(Interpreter& in, const Variable& variable) {
   if (in.level->program->isProtected) RaiseError(in, Error::Subscript);
   const std::string name = std::string(variable.name) + (variable.kind == Kind::Text ? "$" : "");
@@ -111,7 +112,7 @@ Number& NumberAt(Interpreter& in, const Place& place) {
   return numbers[place.element];
 }
 
-// The whole text that the place is in.
+// Returns the whole string that contains the place.
 std::string& TextAt(Interpreter& in, const Place& place) {
   Variable& variable = *place.variable;
   if (place.element < 0) return variable.text;
@@ -120,7 +121,7 @@ std::string& TextAt(Interpreter& in, const Place& place) {
   return texts[place.element];
 }
 
-// A string whose fields make its text.
+// Returns true for a string whose value is stored in the fields of its record.
 bool IsRecord(const Place& place) {
   return place.element < 0 && (place.variable->flags & kTemplated);
 }
@@ -199,7 +200,8 @@ void Append(Interpreter& in, const Place& place, std::string_view tail) {
 void FreeArray(Interpreter& in, Variable& variable) {
   variable.array.reset();
   if (variable.existence) ++variable.existence->arraysGone;
-  // What waits for the end of the statement, as in DIM A[A[1]++], goes with its element.
+  // Increments that wait for the end of the statement, as in DIM A[A[1]++], are dropped with their
+  // element.
   if (in.errors.increments.empty()) return;
   std::erase_if(in.errors.increments, [&](const DeferredIncrement& increment) {
     return increment.place.variable == &variable && increment.place.element >= 0;
@@ -281,7 +283,7 @@ Variable& FieldOf(Interpreter& in, Variable& owner, Kind kind, std::string_view 
   }
   if (isNew && in.level->variables->hasPlainNames) {
     owner.record->hasNewNames = true;
-    // The name meant an ordinary variable until now: its value goes on.
+    // Until now, the name meant an ordinary variable. The field takes over its value.
     if (Variable* before = in.level->variables->Of(kind).Find(field.name)) {
       field.flags |= before->flags;
       std::swap(field.number, before->number);
@@ -351,7 +353,7 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
 
 void EmptyVariable(Interpreter& in, Variable& variable) {
   BeforeChange(in, variable);
-  constexpr size_t kLongText = 4096;  // a longer one gives its memory back
+  constexpr size_t kLongText = 4096;  // the memory of longer strings is freed
   variable.number = {};
   if (variable.text.capacity() > kLongText)
     variable.text = {};

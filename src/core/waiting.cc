@@ -39,7 +39,7 @@ bool TakeSignals(Interpreter& in) {
   if (EndRequested() && !in.isEnding) {
     LogRequestToEnd(in);
     EndInterpreter(in);
-    in.exitCode = 1;  // it is not done
+    in.exitCode = 1;  // the program didn't finish its work
   } else if (InterruptPending()) {
     ClearInterrupt();
     in.interrupts = 1;
@@ -70,7 +70,8 @@ void RaiseBusy(Interpreter& in) {
   RaiseError(in, Error::Busy);
 }
 
-// Between statements. A text that EXECUTE runs comes to its end first.
+// Returns true if an interruption can be served now, between statements. A string of EXECUTE runs
+// to its end first, unless the whole run ends.
 static bool CanBeServed(const Interpreter& in) {
   const bool isInText = in.step && in.step->line && in.step->line->executed;
   return IsInterrupted(in) && (!isInText || (in.pending & kPendingStop));
@@ -93,7 +94,8 @@ bool WaitForDescriptor(Interpreter& in, Watched descriptor, int hundredths) {
     WaitPoint& wait;
     int number = 0;
     bool isReady = false;
-    // Nobody reads it while program code runs, which must be able to sleep nevertheless.
+    // Stops watching: nothing reads the descriptor while program code runs, and that code must be
+    // able to sleep.
     void TakeNote() {
       isReady = true;
       wait.Forget(number);
