@@ -1,4 +1,4 @@
-// Whole files, read and written.
+// Reads and writes whole files.
 #pragma once
 
 #include <string>
@@ -6,7 +6,8 @@
 namespace vlt::library {
 
 std::string ReadFile(const std::string& path);
-// Leaves a file alone that is as it should be, so that nothing is built anew for it.
+// Doesn't touch a file that already has these contents, so that nothing that depends on it is
+// rebuilt.
 void WriteFile(const std::string& path, const std::string& contents);
 
 }  // namespace vlt::library

@@ -14,11 +14,12 @@ using grammar::Op;
 using grammar::SlotOf;
 using grammar::TokenSet;
 
-// The tokens that something can begin with, on either tape.
+// The tokens with which a part of the grammar can begin, for both the compiler and the lister.
 struct First {
   TokenSet tokens;
-  bool anything = false;  // a name whose letters may be any word
-  bool nothing = false;   // it may be empty, or begin with something that only one tape has
+  bool anything = false;  // a name, whose letters can also be any word
+  // It can be empty, or begin with something that only exists in source text or only in token code.
+  bool nothing = false;
 };
 
 Node Sequence(std::vector<Node> parts) {
@@ -35,7 +36,7 @@ class Assembler {
   std::string Assemble() {
     Call("programline", Op::Call);
     Emit(Op::End);
-    // Rules are laid down in the order in which they are first called.
+    // Rules are generated in the order in which they are first called.
     for (size_t i = 0; i < called_.size(); ++i) {
       std::string name = called_[i];
       addresses_[name] = Here();
@@ -48,12 +49,12 @@ class Assembler {
   }
 
  private:
-  // The forms of statements, functions and system variables become three rules.
+  // Combines the forms of statements, functions and system variables to three rules.
   void CollectForms(const Grammar& grammar) {
     Rule statements, functions{true, {}}, variables{true, {}};
     for (Rule* rule : {&statements, &functions, &variables}) rule->body.kind = Node::Choice;
     std::vector<Form> forms = grammar.forms;
-    // Those that begin with the same word stand together, in the order of the file.
+    // Forms that begin with the same word are grouped, in the order of the file.
     std::stable_sort(forms.begin(), forms.end(),
                      [](const Form& a, const Form& b) { return a.slot < b.slot; });
     for (const Form& form : forms) {
@@ -98,9 +99,9 @@ class Assembler {
     return Sequence({alternative.parts.begin() + 1, alternative.parts.end()});
   }
 
-  // Reads only once what neighbouring alternatives begin with: "a b | a c" becomes "a <b | c>".
-  // Otherwise functions with several forms, one within the other, would be read twice as often with
-  // each level. Numbers and texts are both read as a value, whose kind then decides.
+  // Factors out the common beginning of neighbouring alternatives: "a b | a c" becomes "a <b
+  // | c>". Otherwise, nested functions with several forms would be parsed twice as often for
+  // each level. Numbers and strings are both parsed as a value, whose kind then decides.
   Node Factor(const std::vector<Node>& alternatives) {
     Node choice{Node::Choice};
     for (size_t i = 0; i < alternatives.size();) {
@@ -133,7 +134,7 @@ class Assembler {
     return choice.parts.size() == 1 ? choice.parts[0] : choice;
   }
 
-  // What things begin with
+  // First tokens
   // ----------------------------------------------------------------------------------------------
 
   First FirstOf(const Node& node) {
@@ -193,7 +194,7 @@ class Assembler {
   const First& FirstOfRule(const std::string& name) {
     auto known = firsts_.find(name);
     if (known != firsts_.end()) return known->second;
-    // A rule that begins with itself finds this.
+    // Result for a rule that begins with itself.
     firsts_[name].anything = true;
     return firsts_[name] = FirstOf(FindRule(name).body);
   }
@@ -223,7 +224,8 @@ class Assembler {
     if (known == sets_.end()) known = sets_.insert(sets_.end(), set);
     return static_cast<int>(known - sets_.begin());
   }
-  // Emits a jump for when the part cannot begin here; -1 when that cannot be told from a token.
+  // Emits a jump that is taken if the part can't begin here. Returns -1 if the next token can't
+  // decide that.
   int EmitTest(const Node& part) {
     First first = FirstOf(part);
     if (first.anything || first.nothing) return -1;
@@ -250,7 +252,7 @@ class Assembler {
           Complain("grammar.md: something that may be empty is repeated");
         uint16_t start = Here();
         int test = EmitTest(part);
-        // A single token needs no way back.
+        // A single token needs no backtracking.
         bool single = test >= 0 && part.kind == Node::Token;
         size_t choice = single ? 0 : Emit(Op::Choice);
         Generate(part);
@@ -317,7 +319,7 @@ class Assembler {
     }
   }
 
-  // Literals and names tell the kind of a value.
+  // Literals and names determine the kind of a value.
   void EmitKind(int slot) {
     if (!inValue_) return;
     switch (static_cast<Token>(slot)) {
@@ -366,7 +368,7 @@ class Assembler {
     for (size_t end : ends) program_[end].target = Here();
   }
 
-  // One jump by the next token, where each alternative begins with another one.
+  // Generates a single jump by the next token, if no two alternatives begin with the same token.
   bool GenerateSwitch(const Node& node) {
     for (const Node& part : node.parts)
       if (!Head(part) || Head(part)->kind != Node::Token) return false;
@@ -413,7 +415,7 @@ class Assembler {
 
   std::map<std::string, Rule> rules_;
   std::map<std::string, First> firsts_;
-  bool inValue_ = false;  // the rule being written is a value
+  bool inValue_ = false;  // the rule that is being generated is a value
   std::vector<Instruction> program_;
   std::vector<TokenSet> sets_;
   std::vector<std::vector<uint16_t>> switches_;

@@ -1,4 +1,4 @@
-// Turns the grammar into the table of operations that core/grammar.h tells.
+// Compiles the grammar to the table of operations that core/grammar.h describes.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace vlt::library {
 
-// The C++ source of the tables.
+// Returns the C++ source of the tables.
 std::string GrammarTables(const Grammar& grammar);
 
 }  // namespace vlt::library

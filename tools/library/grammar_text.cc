@@ -46,7 +46,7 @@ const std::map<std::string, Node> kTests = {
 const std::map<std::string, int> kKinds = {
     {"number", grammar::kNumber}, {"string", grammar::kString}, {"either", grammar::kEither}};
 
-// One form or one rule.
+// Parses a single form or rule.
 class Parser {
  public:
   Parser(std::string_view text, const std::vector<Word>& words) : text_(text), words_(words) {}
@@ -91,7 +91,7 @@ class Parser {
         break;
       }
       sequence.parts.push_back(Element());
-      // The check that a value fits belongs to the rule that reads the value.
+      // The check whether a value fits belongs to the rule that reads the value.
       if (sequence.parts.back().kind == Node::Fits) {
         sequence.parts.pop_back();
         sequence.parts.back() = {Node::Fits, 0, "", {sequence.parts.back()}};
@@ -184,7 +184,7 @@ class Reader {
 
   Grammar Read(std::string_view text) {
     std::istringstream lines{std::string(text)};
-    bool isExample = false;  // a program between ``` is no form
+    bool isExample = false;  // a program between ``` isn't a form
     for (std::string line; std::getline(lines, line);) {
       const bool isFence = line.starts_with("```");
       if (isExample || isFence) {
@@ -200,7 +200,7 @@ class Reader {
       if (!line.starts_with("    ")) {
         pieces.push_back({line});
       } else if (line[4] == ' ') {
-        // A line that stands deeper goes on with the one before it.
+        // A line with a deeper indent continues the previous one.
         pieces.back().text += "\n" + line;
       } else {
         pieces.push_back({line, true});
@@ -213,7 +213,7 @@ class Reader {
   }
 
  private:
-  // A form, or a rule: "name:" or, for a value, "name =".
+  // Reads a form or a rule. A rule begins with "name:" or, for a value, "name =".
   void ReadPiece(Entry::Piece& piece) {
     std::string text = piece.text.substr(4);
     std::replace(text.begin(), text.end(), '\n', ' ');
@@ -240,7 +240,7 @@ class Reader {
       kind = text.substr(arrow + 4);
       body = text.substr(0, arrow);
     }
-    // Behind a form that ends in dots the next statement follows without a separator.
+    // After a form that ends in "...", the next statement follows without a separator.
     bool open = body.ends_with("...");
     if (open) body.erase(body.size() - 3);
 
@@ -253,7 +253,7 @@ class Reader {
     });
     std::vector<Node>& parts = form.body.parts;
     if (form.isOperand) {
-      // ERR= may stand before the last parenthesis of every function.
+      // Every function accepts ERR= before its last parenthesis.
       if (parts.size() > 1 && parts.back() == Node{Node::Token, SlotOf(Token::CloseParen)})
         parts.back() = {Node::Rule, 0, "end"};
       if (kind != "name") parts.push_back({Node::SetKind, kKinds.at(kind)});

@@ -1,5 +1,5 @@
-// Reads library/grammar.md: the rules, and the forms of all statements, functions and system
-// variables. The notation is told at the head of that file.
+// Parses library/grammar.md: the rules, and the forms of all statements, functions and system
+// variables. The beginning of that file describes the notation.
 #pragma once
 
 #include <map>
@@ -18,21 +18,21 @@ struct Node {
     Optional,
     Repeat,
     Token,   // value: its slot
-    Drop,    // the same, not kept in the code
-    Byte,    // value: a byte that only the code has
-    Number,  // literals and texts
+    Drop,    // the same, but not stored in the token code
+    Byte,    // value: a byte that only the token code contains
+    Number,  // number and string literals
     Name,    // value: slot
     Rest,
     Digits,
     Rule,  // name
-    Look,  // one part: the next token must be one that it can begin with
+    Look,  // one part: the next token must be one with which it can begin
     LookNot,
     NeedKind,  // value
     SetKind,
     Complete,
     Whole,
     NeedWhole,
-    Fits,  // the rule in front must fit what stands before it
+    Fits,  // the preceding rule must fit what comes before it
   };
   Kind kind = Sequence;
   int value = 0;
@@ -49,20 +49,20 @@ struct Rule {
 
 struct Form {
   Node body;
-  int slot = 0;            // of its word
+  int slot = 0;            // that of its word
   bool isOperand = false;  // a function or a system variable
   bool isFunction = false;
 };
 
-// A heading and what stands under it, for the reference that is written from this file.
+// A heading and the text under it, for the reference, which is generated from this file.
 struct Entry {
   struct Piece {
-    std::string text;  // as it stands in the file, with its line breaks
+    std::string text;  // as in the file, with its line breaks
     bool isForm = false;
-    std::string rule;  // the name of the rule, if it is one
-    int form = -1;     // its place in Grammar::forms, if it is one of those
+    std::string rule;  // if it is a rule: its name
+    int form = -1;     // if it is a form: its index in Grammar::forms; otherwise -1
   };
-  std::string heading;  // with its #
+  std::string heading;  // including its #
   std::vector<Piece> pieces;
 };
 

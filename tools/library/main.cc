@@ -1,9 +1,9 @@
-// Makes what the interpreter reads of the language from the texts in library/.
+// Generates the interpreter's language tables from the texts in library/.
 //
 //   make_library SOURCE GENERATED LIBRARY
 //
-// SOURCE is the root of the project, GENERATED takes the table that is compiled into the program,
-// LIBRARY the files that it reads at run time.
+// SOURCE is the root of the project, GENERATED receives the table that is compiled into the
+// program, LIBRARY the files that the program reads at run time.
 #include "files.h"
 #include "grammar_code.h"
 #include "grammar_text.h"

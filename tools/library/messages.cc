@@ -42,7 +42,7 @@ class File {
     for (int i = 0; i < 4; ++i)
       Set(record + i, {table.begin() + i * 64, table.begin() + i * 64 + 64});
   }
-  // Spread over seven records, cut between names.
+  // Distributes the names to seven records. No name is split.
   void SetNames(const std::vector<std::string>& names) {
     if (names.size() != 46) Complain("messages.txt: not 46 names of dates and times");
     for (size_t record = 0, name = 0; record < 7; ++record) {

@@ -56,7 +56,7 @@ std::vector<PropertyLine> ReadProperties(std::string_view tsv) {
   std::istringstream lines{std::string(tsv)};
   std::vector<PropertyLine> read;
   std::string text;
-  std::getline(lines, text);  // the headings
+  std::getline(lines, text);  // skips the headings
   while (std::getline(lines, text)) {
     PropertyLine& line = read.emplace_back();
     std::istringstream fields(text);
@@ -71,7 +71,7 @@ std::string PropertyTable(const std::vector<PropertyLine>& lines) {
   std::ostringstream out;
   out << "// Made from library/properties.tsv.\n#pragma once\n\n#include <cstdint>\n\n"
          "namespace vlt::gui {\n\nenum class Property {\n";
-  // Some stand twice, with another kind of value for other controls.
+  // Some properties have two lines, with different kinds of values for different controls.
   std::set<std::string> written;
   for (const PropertyLine& line : lines)
     if (written.insert(line.name).second) out << "  " << Identifier(line.name) << ",\n";
@@ -90,7 +90,8 @@ std::string PropertyTable(const std::vector<PropertyLine>& lines) {
 }
 
 std::string PropertyReference(const std::vector<PropertyLine>& lines, std::string_view group) {
-  constexpr int kManyKinds = 7;  // what most controls have stands in one table for all
+  // Properties that at least so many kinds have are in one common table.
+  constexpr int kManyKinds = 7;
   const bool isForAll = group == "all";
   unsigned kinds = 0;
   for (size_t i = 0; i < std::size(kControls); ++i)
@@ -103,7 +104,7 @@ std::string PropertyReference(const std::vector<PropertyLine>& lines, std::strin
   for (const PropertyLine& line : lines) {
     const unsigned bits = ClassBits(line);
     if (!(bits & kinds) || (std::popcount(bits) >= kManyKinds) != isForAll) continue;
-    // Named are those that have it or those that lack it, whichever are fewer.
+    // Names the controls that have the property or those that lack it, whichever are fewer.
     const unsigned have = kinds & bits, lack = kinds & ~bits;
     const bool nearlyAll = std::popcount(lack) < std::popcount(have);
     std::string only;

@@ -1,4 +1,4 @@
-// library/properties.tsv, the properties of controls.
+// Reads library/properties.tsv, the properties of controls.
 #pragma once
 
 #include <string>
@@ -12,8 +12,8 @@ struct PropertyLine {
 };
 std::vector<PropertyLine> ReadProperties(std::string_view tsv);
 
-std::string PropertyTable(const std::vector<PropertyLine>& lines);  // for the program
-// For people: those that many kinds have ("all"), or the others of "buttons", "fields", "lists", "grids", "charts"
-// or "scrollbars".
+std::string PropertyTable(const std::vector<PropertyLine>& lines);  // returns C++ source
+// Returns a table for the reference: the properties that many kinds of controls have ("all"), or
+// the others of "buttons", "fields", "lists", "grids", "charts" or "scrollbars".
 std::string PropertyReference(const std::vector<PropertyLine>& lines, std::string_view group);
 }  // namespace vlt::library

@@ -12,10 +12,10 @@
 namespace vlt::library {
 namespace {
 
-// A form without the marks that only compiler and lister need.
+// Returns a form without the marks that only the compiler and the lister need.
 std::string Shown(std::string text) {
   static const std::pair<std::regex, const char*> kMarks[] = {
-      {std::regex(R"( \| \\\d+>)"), ">"},  // bytes without a text
+      {std::regex(R"( \| \\\d+>)"), ">"},  // bytes that have no text
       {std::regex(R"(\[[^\]]*\\\d+\])"), ""},
       {std::regex(R"( ?\\\d+ ?)"), ""},
       {std::regex(R"( ?[&!?@][a-z]+)"), ""},  // tests
@@ -31,7 +31,7 @@ std::string Shown(std::string text) {
   return text;
 }
 
-// The place of a heading in its page, as the usual readers of such texts make it.
+// Returns the anchor of a heading in its page, as common Markdown viewers generate it.
 std::string Anchor(std::string_view heading, std::map<std::string, int>& known) {
   std::string anchor;
   for (char c : heading) {
@@ -50,7 +50,7 @@ std::string Joined(const std::vector<std::string>& texts) {
   return all;
 }
 
-// The rest of a line that begins so.
+// Returns the rest of a line that begins with `begin`.
 std::optional<std::string> Behind(std::string_view begin, const std::string& line) {
   if (!line.starts_with(begin)) return std::nullopt;
   return line.substr(begin.size());
@@ -64,7 +64,7 @@ std::vector<std::string> ItemsOf(const std::string& list) {
   return items;
 }
 
-// All pages, and where each entry stands.
+// All pages, and the location of each entry.
 class Book {
  public:
   Book(const Grammar& grammar, const ProgramFacts& program);
@@ -74,7 +74,7 @@ class Book {
   struct Place {
     const Entry* entry = nullptr;
     int depth = 0;
-    std::string word;  // the heading's own text
+    std::string word;  // the text of the heading
     std::string page, anchor;
   };
 
@@ -91,7 +91,7 @@ class Book {
   const Grammar& grammar_;
   const ProgramFacts& program_;
   std::vector<Place> places_;
-  std::set<std::string> named_;  // rules that a reader meets
+  std::set<std::string> named_;  // rules that the pages mention
 };
 
 Book::Book(const Grammar& grammar, const ProgramFacts& program)
@@ -100,7 +100,7 @@ Book::Book(const Grammar& grammar, const ProgramFacts& program)
   FindNamedRules();
 }
 
-// A heading stands on the page that it names, or else on that of the heading over it.
+// A heading belongs to the page that it names, or else to the page of the heading above it.
 void Book::FindPlaces() {
   std::map<std::string, std::map<std::string, int>> anchors;
   std::string pages[4];
@@ -119,7 +119,7 @@ void Book::FindPlaces() {
   }
 }
 
-// Rules that only the marks name are of no use to a reader.
+// Leaves out rules that are only mentioned in marks, because readers never see them.
 void Book::FindNamedRules() {
   static const std::regex kWord("[a-z]+");
   for (const Entry& entry : grammar_.entries) {
@@ -132,7 +132,7 @@ void Book::FindNamedRules() {
   }
 }
 
-// The way from one page to another, both named from the folder docs.
+// Returns the relative link from one page to another. Both are named relative to the folder docs.
 std::string Way(const std::string& from, const std::string& to) {
   if (from == to) return "";
   const size_t folder = from.rfind('/') + 1;
@@ -151,7 +151,7 @@ std::string Book::LinkTo(const std::string& word, const std::string& page) const
   Complain("grammar.md: nothing is called " + word);
 }
 
-// All words by their alphabet, under the part of the grammar that tells of them.
+// Returns all words in alphabetical order, grouped by the part of the grammar that describes them.
 std::string Book::Words(const std::string& page) const {
   std::vector<std::pair<std::string, std::map<std::string, std::string>>> parts;
   for (const Place& place : places_) {
@@ -168,7 +168,7 @@ std::string Book::Words(const std::string& page) const {
   return index;
 }
 
-// What people look for, and the entries that help.
+// Returns the index of search terms, with the entries that help.
 std::string Book::Wishes(const std::string& page) const {
   std::map<std::string, std::vector<std::string>, LessIgnoringCase> wishes;
   for (const Place& place : places_)
@@ -186,8 +186,8 @@ std::string Book::Table(const Place& place, const std::string& name) const {
   return name.starts_with("page ") ? "" : program_.table(name);
 }
 
-// A line of text: words under "See also" and numbers under "Errors" become links, and "(#word)"
-// leads to that heading on whichever page it stands.
+// Converts a line of text: words under "See also" and numbers under "Errors" become links, and
+// "(#word)" links to that heading, whichever page it is on.
 std::string Book::Line(const Place& place, const std::string& text) const {
   std::vector<std::string> links;
   if (auto list = Behind("See also: ", text)) {
@@ -215,7 +215,8 @@ std::string Book::Line(const Place& place, const std::string& text) const {
   return line.append(rest, text.end()) + "\n";
 }
 
-// Forms that are not built yet are marked, and told at once when they are all that a word has.
+// Marks forms that aren't implemented yet. If a word has no other forms, this is said at the
+// beginning.
 void Book::WriteEntry(const Place& place, std::string& out) const {
   auto isMissing = [&](const Entry::Piece& piece) {
     return piece.form >= 0 && !program_.isBuilt(grammar_.forms[static_cast<size_t>(piece.form)]);
@@ -224,7 +225,7 @@ void Book::WriteEntry(const Place& place, std::string& out) const {
   const std::vector<Entry::Piece>& pieces = place.entry->pieces;
   const auto missing = std::count_if(pieces.begin(), pieces.end(), isMissing);
   const bool all = missing > 0 && missing == std::count_if(pieces.begin(), pieces.end(), isForm);
-  // The first heading is the page's title.
+  // The first heading is the title of the page.
   const int depth = out.empty() ? 1 : std::max(place.depth, 2);
   if (out.empty()) out = "<!-- Made by the build from library/grammar.md: change it there. -->\n\n";
   out.append(static_cast<size_t>(depth), '#').append(" ").append(place.word).append("\n");

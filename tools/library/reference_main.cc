@@ -1,16 +1,16 @@
-// Writes docs/language.md and docs/reference from library/grammar.md, and from the program itself:
-// which words it does not know yet, and the tables that stand in its sources.
+// Generates docs/language.md and docs/reference from library/grammar.md and from the program
+// itself, which knows the words that aren't implemented yet and contains tables for the reference.
 //
 //   make_reference SOURCE
 //
-// In grammar.md a line {{name}} is the place of such a table:
+// In grammar.md, a line {{name}} is replaced by one of these:
 //
-//     {{page reference/files}}   none: the heading above, and those below it, stand on that page
-//     {{words}} {{wishes}}       links to all words, and from what "Look for:" names
-//     {{properties fields}}      of one group of controls, from library/properties.tsv
-//     {{ciphers}}                their names
-//     {{names kTable}}           the texts that the entries of a table in the code begin with
-//     {{comment file.h begin}}   the lines of a header's comment that are set in, from the one that begins so
+//   {{page reference/files}}   nothing: the heading above, and those below it, are on that page
+//   {{words}} {{wishes}}       links to all words, and to what the "Look for:" lines name
+//   {{properties fields}}      the properties of a group of controls, from library/properties.tsv
+//   {{ciphers}}                the names of the ciphers
+//   {{names kTable}}           the strings with which the entries of a table in the code begin
+//   {{comment file.h begin}}   the indented lines of a header's comment, from the one that begins so
 #include <filesystem>
 #include <regex>
 #include <sstream>
@@ -28,7 +28,7 @@ using namespace vlt::library;
 
 namespace {
 
-// The token of a place in the grammar; None where something else stands.
+// Returns the token of a node in the grammar, or None if it isn't a token.
 Token TokenOf(const Node& node, const std::vector<Word>& words) {
   if (node.kind != Node::Token) return Token::None;
   for (const Word& word : words)
@@ -117,11 +117,12 @@ class Tables {
   size_t margin_ = 0;
 };
 
-// Numbers and texts of the errors, from library/messages.txt.
+// Reads numbers and messages of the errors from library/messages.txt.
 std::map<int, std::string> ReadErrorTexts(const std::string& source) {
   std::istringstream lines(ReadFile(source + "/library/messages.txt"));
   std::map<int, std::string> texts;
-  static const std::regex kError(R"((\d+) +(.*?)(?: \(\d+\))?)");  // some say their number too
+  // Some messages contain their number too.
+  static const std::regex kError(R"((\d+) +(.*?)(?: \(\d+\))?)");
   std::smatch found;
   for (std::string line; std::getline(lines, line);)
     if (std::regex_match(line, found, kError) && std::stoi(found[1]) <= 127)
@@ -129,7 +130,8 @@ std::map<int, std::string> ReadErrorTexts(const std::string& source) {
   return texts;
 }
 
-// The page that tells what to do about each error is written by hand. It has all of them, with the texts that people see.
+// The page about errors is written by hand. Checks that it contains all errors, with their
+// messages.
 void CheckErrorPage(const std::string& page, const std::map<int, std::string>& errors) {
   std::string last;
   for (auto& [number, text] : errors) {

@@ -14,7 +14,8 @@ namespace {
 
 using grammar::SlotOf;
 
-// The compiler makes these itself, from [ and a quote mark and from TABLE inside a line.
+// Returns true for tokens that the compiler produces itself, from [ and a quote mark and from TABLE
+// within a line.
 bool IsMadeByCompiler(const Word& word) {
   return word.slot == SlotOf(Token::LitText) || word.slot == SlotOf(Token::Member) ||
          word.slot == SlotOf(Token::WordTable);
@@ -24,8 +25,8 @@ bool IsLetter(char c) {
   return c >= 'A' && c <= 'Z';
 }
 
-// Statements, clause words and operators in letters stand between blanks. The first two may also
-// name variables and labels, except where the table says otherwise.
+// Statements, clause words and operators made of letters are separated by blanks. Statements and
+// clause words can also name variables and labels, unless the table says otherwise.
 uint8_t Flags(const Word& word, const std::string& names) {
   bool letters = IsLetter(word.text[0]);
   if (word.text == ";") return kBlankAfter;
@@ -38,8 +39,9 @@ uint8_t Flags(const Word& word, const std::string& names) {
   return flags;
 }
 
-// Where the source may have a blank inside a word: behind the comma and before the = of an option,
-// before the parenthesis of a function, inside {ALL}. AND( has none, so that "A AND (B)" is the operator.
+// Marks the positions where the source may have a blank within a word: after the comma and before
+// the = of an option, before the parenthesis of a function, within {ALL}. AND( has none, so that "A
+// AND (B)" is the operator.
 std::string WithBlanks(const Word& word) {
   std::string text = word.text;
   if (word.kind == "option") text.insert(1, " ");
@@ -61,7 +63,7 @@ std::vector<Word> ReadWords(std::string_view tsv) {
   std::vector<Word> words;
   std::istringstream lines{std::string(tsv)};
   std::string line;
-  std::getline(lines, line);  // the headings
+  std::getline(lines, line);  // skips the headings
   while (std::getline(lines, line)) {
     std::istringstream fields(line);
     std::string kind, token, enumerator, text, names;
@@ -77,7 +79,7 @@ std::vector<Word> ReadWords(std::string_view tsv) {
     int code = second ? Two(first, second) : first;
     word.slot = SlotOf(static_cast<Token>(code));
     word.flags = Flags(word, names);
-    // A second word for the same token names no enumerator.
+    // A second word for the same token gets no enumerator.
     if (!enumerator.empty() && std::ranges::find(words, word.slot, &Word::slot) != words.end())
       Complain("keywords.tsv: another word has the number of " + text);
     words.push_back(word);
@@ -111,7 +113,7 @@ std::string LexicalTable(const std::vector<Word>& words) {
   for (int prefix : {12, 35, 72, 132, 149, 251, 254}) listed[prefix] = 0xFFFE;
   for (const Entry& entry : entries) {
     const Word& word = *entry.word;
-    // Of two words for a token the first one in the list is what a listing shows.
+    // If a token has two words, listings show the first one in the list.
     auto sameToken = [&](const Word& other) { return other.slot == word.slot; };
     if (&*std::find_if(words.begin(), words.end(), sameToken) == &word)
       listed[word.slot] = table.size();

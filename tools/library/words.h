@@ -1,4 +1,4 @@
-// The words of the language from library/keywords.tsv, and the lexical table made from them.
+// Reads the words of the language from library/keywords.tsv, and makes the lexical table from them.
 #pragma once
 
 #include <cstdint>
@@ -11,17 +11,17 @@ namespace vlt::library {
 struct Word {
   std::string kind;  // operator, statement, function, ...
   uint16_t slot;
-  uint8_t first, second;  // the token's bytes; second is 0 when it has one
+  uint8_t first, second;  // the token's bytes; `second` is 0 for a token of one byte
   std::string text;
   uint8_t flags;
 };
 
 std::vector<Word> ReadWords(std::string_view tsv);
 
-// The word at the start of the text, the longest one; null when there is none.
+// Returns the longest word at the start of the text, or null.
 const Word* LongestWord(const std::vector<Word>& words, std::string_view text);
 
-// The contents of "_lextbl.en", in the format that core/lexicon.h tells.
+// Returns the contents of "_lextbl.en", in the format that core/lexicon.h describes.
 std::string LexicalTable(const std::vector<Word>& words);
 
 [[noreturn]] void Complain(const std::string& message);
