@@ -4,7 +4,7 @@
 
 namespace vlt {
 
-// ./test long has the patience for everything.
+// Returns true in ./test long, where tests may take minutes.
 inline bool IsLongRun() {
   const char* text = std::getenv("VLT_TEST_LONG");
   return text && *text;

@@ -12,7 +12,7 @@ inline std::string ProjectPath(const std::string& name) {
   const char* root = std::getenv("VLT_ROOT");
   return (root ? root : ".") + ("/" + name);
 }
-// There are several builds: a test uses what was built with it.
+// There are several builds. A test uses the files of its own build.
 inline std::string BuiltPath(const std::string& name) {
   const char* build = std::getenv("VLT_BUILD");
   return (build ? build : "build") + ("/" + name);

@@ -1,4 +1,4 @@
-// Byte fields, self-describing fields, check values, random numbers.
+// Byte fields, self-describing fields, checksums, random numbers.
 #include "base/bytes.h"
 
 #include <gtest/gtest.h>

@@ -134,7 +134,7 @@ TEST(Calendar, MasksOfFixedWidth) {
   EXPECT_EQ(ParseFieldDate(std::string(20, '9'), std::string(20, 'Y')), 0);
 }
 
-// As a calendar beside a field does.
+// A calendar next to a field needs this.
 TEST(Calendar, ReadsWhatAFormatHasWritten) {
   const DateTime time = MakeDateTime(DateToDayNumber(2027, 5, 9), 0);
   for (const char* format :

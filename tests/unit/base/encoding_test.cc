@@ -40,7 +40,7 @@ TEST(Encoding, ProgramFilesKeepTheirForm) {
       {"PRINT \"caf\u00E9\"", "PRINT \"caf\xE9\""},
       {"PRINT \"caf\xE9\"", "PRINT \"caf\xE9\""},
       {"\xEF\xBB\xBFREM \u00E9", "REM \xE9"},
-      {"REM \u0142", "REM \xC5\x82"},  // no byte for this letter: taken as it is
+      {"REM \u0142", "REM \xC5\x82"},  // no byte for this letter: the bytes stay as they are
       {"", ""},
   };
   for (const auto& c : cases) {

@@ -10,7 +10,7 @@
 namespace vlt {
 namespace {
 
-// By the ways that other programs make a double of the same text.
+// Compares with the ways in which other programs convert the same text to a double.
 TEST(ForeignNumberTest, PricesAndWholeNumbersAreTheSameOnBothSides) {
   Arithmetic usual, exact;
   exact.floating = true;

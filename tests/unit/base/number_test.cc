@@ -79,7 +79,7 @@ TEST(Number, DivisionPowerAndRemainderFixTheirScale) {
                 {Remainder, {-7}, {2}, {-1}},
                 {Remainder, {75, 1}, {2}, {15, 1}},
                 {Remainder, {INT64_MIN}, {-1}, {0}},
-                // Beyond 32 bits the result has the scale of the precision, and every digit counts.
+                // Above 32 bits, the result has the scale of the precision, and every digit counts.
                 {Remainder, {9007199254740993}, {10}, {300, 2}},
             });
 

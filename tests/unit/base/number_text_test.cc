@@ -46,7 +46,7 @@ TEST(NumberText, Masks) {
   const struct {
     Number x;
     const char* mask;
-    const char* text;  // null when the number does not fit
+    const char* text;  // null if the number doesn't fit
   } cases[] = {
       {{12345, 1}, "###,##0.00", "  1,234.50"},
       {{125, 1}, "$###.##", " $12.5 "},
@@ -75,7 +75,7 @@ TEST(NumberText, Masks) {
       {{100}, "#B##", "1 00"},
       {{-4, 3}, "0.00-", "0.00 "},  // rounds to zero, which has no sign
       {{15, -1}, "#,###", "  150"},
-      {{7}, "No. 00", nullptr},  // the point stands before all digits
+      {{7}, "No. 00", nullptr},  // the point is before all digits
       {{7}, "No 00", "No 07"},
       {{7}, "", nullptr},
   };

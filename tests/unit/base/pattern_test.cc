@@ -9,7 +9,8 @@ namespace {
 
 using enum PatternSyntax;
 
-// Position from 1 and length, as programs see them; "0" without a match, "error" for a bad pattern.
+// Returns position (from 1) and length, as programs see them; "0" without a match, "error" for an
+// invalid pattern.
 std::string Found(std::string_view text, std::string_view pattern, PatternSyntax syntax) {
   Pattern compiled;
   try {
@@ -41,8 +42,8 @@ TEST(Pattern, FindsTheFirstPlaceAndTheFurthestEnd) {
       {"a.c abc", "a\\.c", "1 3"},
       {"say cat or dog", "dog|cat", "5 3"},
       {"abcd", "ab|abcd|abc", "1 4"},
-      {"xcdab", "(ab|cd)+", "2 2"},  // the "+" belongs to cd alone
-      {"aaa", "(a*)a", "0"},         // the group gives nothing back
+      {"xcdab", "(ab|cd)+", "2 2"},  // the "+" only applies to cd
+      {"aaa", "(a*)a", "0"},         // the group doesn't backtrack
       {"aaa", "a*a", "1 3"},
       {"acd abd", "ab|cd", "1 3", kElements},
       {"abcd", "a|", "1 1", kElements},
@@ -68,7 +69,7 @@ TEST(Pattern, RefusesWhatIsNotWellFormed) {
   EXPECT_EQ(Found("ab", std::string(8000, '('), kGroups), "error");
 }
 
-// Each of these takes ages where places are tried again and again.
+// With unlimited backtracking, each of these patterns would take very long.
 TEST(Pattern, NoPatternHangs) {
   std::string text(20000, 'a');
   for (const char* pattern : {"(a*)+b", "((a+)+)+b", "(a|aa)+b", ".*.*.*.*.*.*b", "(a?)*b"})

@@ -15,7 +15,7 @@ TEST(TerminalText, NothingThatATerminalObeys) {
       {"\u009B6n \u0080\u009F\u00A0", "?6n ??\u00A0"},
       {"\x9B"
        "6n caf\xE9 \xC0\x9B\x7F",
-       "?6n caf\xE9 \xC0??"},  // as terminals may take it that know no UTF-8
+       "?6n caf\xE9 \xC0??"},  // as a terminal without UTF-8 may interpret it
   };
   for (const auto& c : cases) EXPECT_EQ(WithoutControls(c.text, "?"), c.shown) << c.text;
   EXPECT_EQ(WithoutControls("a\x1b[6nb"), "a[6nb");

@@ -1,5 +1,5 @@
-// Program and variable files that are damaged in any way: the interpreter answers with errors,
-// whether it reads them or runs what it could read.
+// Damaged program and variable files: the interpreter raises errors, but never crashes, while it
+// loads them or runs what it could load.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -21,7 +21,7 @@
 namespace vlt {
 namespace {
 
-// Ends every run soon, waits for nothing, and does nothing outside.
+// Ends every run soon, doesn't wait, and has no effects outside.
 struct ShortRuns : HostPort {
   explicit ShortRuns(Interpreter& i) : in(i) {}
   void BetweenStatements() override {
@@ -32,16 +32,16 @@ struct ShortRuns : HostPort {
   int looks = 0;
 };
 
-struct Damage : ScratchFolder {  // random programs go to other folders, too
+struct Damage : ScratchFolder {  // random programs change the folder, too
   Damage() {
     RegisterFunctions(in);
     RegisterPrograms(in);
     in.host = std::make_unique<ShortRuns>(in);
     in.debugging = std::make_shared<Debugging>();
-    in.memory.limit = 1 << 20;  // else a single SORT( may take minutes
+    in.memory.limit = 1 << 20;  // otherwise a single SORT( could take minutes
     in.lexicon = std::shared_ptr<Lexicon>(std::shared_ptr<Lexicon>(),
                                           const_cast<Lexicon*>(&ShippedLexicon()));
-    // What foreign code does with wrong arguments is nobody's fault.
+    // Foreign code may crash with wrong arguments.
     for (Token function : {Token::FnLibrary, Token::FnLibraryCall, Token::FnMem})
       in.handlers.Set(
           function, [](Interpreter&, Cursor&) -> Value { return 0; }, Kind::Number);
@@ -64,10 +64,10 @@ struct Damage : ScratchFolder {  // random programs go to other folders, too
     loaded->program = std::move(program);
     ReplaceProgram(in, std::move(loaded));
     ClearVariables(in);
-    in.level->errors.handler = {0, Token::WordProceed};  // as much as possible is to run
+    in.level->errors.handler = {0, Token::WordProceed};  // to run as much as possible
     try {
       RunStatements(in, FirstStep(in, in.level->program->LineAt(0)));
-    } catch (const ValueError&) {  // the first line itself has no meaning
+    } catch (const ValueError&) {  // the first line itself is invalid
     }
   }
 
@@ -83,7 +83,7 @@ struct Damage : ScratchFolder {  // random programs go to other folders, too
           file[place()] =
               static_cast<char>(random() % 2 ? 149 + random() % 80 : 35 + random() % 30);
           break;
-        case 2: {  // what stands elsewhere
+        case 2: {  // bytes from another position
           size_t from = place(), to = place(), length = 1 + random() % 8;
           for (size_t i = 0; i < length && from + i < file.size() && to + i < file.size(); ++i)
             file[to + i] = file[from + i];
@@ -114,7 +114,7 @@ TEST_F(Damage, InPrograms) {
     files.push_back(MakeProgramFile(program, {"me", 1, 2}));
   }
   ASSERT_FALSE(files.empty());
-  std::ranges::sort(files);  // the same everywhere
+  std::ranges::sort(files);  // the same order on every machine
   for (int i = Rounds(3000, 1000000); i > 0; --i) {
     auto program = std::make_shared<Program>();
     try {

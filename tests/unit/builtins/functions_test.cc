@@ -7,7 +7,7 @@
 namespace vlt {
 namespace {
 
-// Token code, put together from its pieces.
+// Helpers that build token code.
 std::string T(Token token) {
   int code = static_cast<int>(token);
   std::string bytes;
@@ -35,7 +35,7 @@ class Functions : public testing::Test {
  protected:
   Functions() { RegisterFunctions(in); }
 
-  // The value as text; an error as "error N".
+  // Returns the value as a string, or an error as "error N".
   std::string Give(const std::string& expression) {
     Line line(std::string(2, 0) + expression + "\xFF", in.level->program.get());
     std::string result;

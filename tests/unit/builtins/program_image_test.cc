@@ -1,4 +1,4 @@
-// Program files: what is written is read again, and damage is an answer.
+// Program files: written programs can be read again, and damage is reported.
 #include "builtins/program/program_image.h"
 
 #include <gtest/gtest.h>
@@ -38,7 +38,7 @@ void FillWithEverything(Program& program) {
 TEST(ProgramImage, KeepsEveryLine) {
   Program program, read;
   FillWithEverything(program);
-  program.Store("\x01\x00\0bad $ line\xFF"s);  // one that does not compile
+  program.Store("\x01\x00\0bad $ line\xFF"s);  // a line that doesn't compile
   program.accessMask = 0x1234;
   ReadProgramFile(MakeProgramFile(program, {"me", 1, 2}), read);
   EXPECT_EQ(Codes(read), Codes(program));
@@ -58,7 +58,7 @@ TEST(ProgramImage, HasTheFormatsBytes) {
   EXPECT_EQ(file.substr(18, 12), "me          ");
   EXPECT_EQ(BytesToHex(file.substr(70, 4)), "01020304");
   EXPECT_EQ(file[84], 1);
-  // A=1 with an index for its name, and the end line.
+  // A=1, with an index for its name, and the end line.
   EXPECT_EQ(BytesToHex(file.substr(256, 18)), "000A000A018000270B0001FF0004FDE8A6FF");
 }
 
@@ -76,7 +76,7 @@ TEST(ProgramImage, IsScrambledWithAPassword) {
     EXPECT_EQ(Codes(read), Codes(program));
     EXPECT_TRUE(read.isLocked);
     EXPECT_EQ(read.passwordDigest, program.passwordDigest);
-    // Files of all times are read with these constants: the bytes may never change.
+    // Existing files depend on these constants, so the bytes must never change.
     static const char* const kFirst[] = {
         "F7A42666108222CF3E553E7A2F10D7F6", "F6A42766108222CEED0EED2A24EE7713",
         "F5A42466108222CDC752003552667595", "F4A42566108222CCAA55475341F9C8B8"};
@@ -86,8 +86,8 @@ TEST(ProgramImage, IsScrambledWithAPassword) {
   EXPECT_EQ(BytesToHex(PasswordDigest("x")), "21BE8CC3D9D48C6C");
 }
 
-// The form of older systems: references are tokens 7 and 10 with an index, the last line is 32000,
-// and a password leaves nothing but its digest.
+// The format of older systems: references are tokens 7 and 10 with an index, the last line is
+// 32000, and of a password only the digest is stored.
 TEST(ProgramImage, ReadsTheOlderForm) {
   Program program, read;
   Fill(program, {"10 START: GOTO START; GOTO 20", "20 A=1"});
@@ -110,7 +110,7 @@ TEST(ProgramImage, ReadsTheOlderForm) {
   EXPECT_TRUE(read.isLocked);
 }
 
-// Files of a site with shared names hold the number of a name in the place of its text.
+// Files of a site with shared names contain the number of a name instead of its text.
 TEST(ProgramImage, KnowsSharedNames) {
   Program program, expected, read;
   Fill(program, {"10 ABCD=1"});
@@ -127,7 +127,7 @@ TEST(ProgramImage, KnowsSharedNames) {
   EXPECT_NE(read.Lines()[0]->code.find("_DE.0.2"), std::string::npos);
 }
 
-// Whatever stands in a file, reading it either works or says that it doesn't.
+// Whatever a file contains, reading it either works or reports an error.
 TEST(ProgramImage, SurvivesDamage) {
   Program program;
   FillWithEverything(program);

@@ -1,5 +1,5 @@
-// A pseudo-terminal stands in for a serial port: what programs print comes out at its far end, and
-// what is put in there they read.
+// A pseudo-terminal replaces a serial port: the test reads at its other end what programs print,
+// and writes what they read.
 #include <fcntl.h>
 #include <pty.h>
 #include <termios.h>
@@ -24,7 +24,7 @@ class DeviceTest : public testing::Test {
     termios mode;
     tcgetattr(near_, &mode);
     cfmakeraw(&mode);
-    mode.c_iflag |= PARMRK;  // as an open port has it, so that it may find bytes that came before
+    mode.c_iflag |= PARMRK;  // as on an open port, so that it can find bytes that arrived before
     tcsetattr(near_, TCSANOW, &mode);
     FindVariable(program_.in, Kind::Text, "DEV").text = device_;
   }
@@ -44,7 +44,8 @@ class DeviceTest : public testing::Test {
     EXPECT_EQ(received, expected);
   }
 
-  // All that comes while the program runs. Three times there is no paper for a while.
+  // Returns everything that arrives while the program runs. Three times, the printer is out of
+  // paper for a while.
   std::string Printed(const std::string& program) {
     std::string received;
     std::atomic<bool> isOver = false;
@@ -149,13 +150,14 @@ TEST_F(DeviceTest, SendsTheRestWhenAStatementRunsAgainAndAllOfTheNextOne) {
   EXPECT_EQ(lost, program_.Number("T"));
 }
 
-// A printer behind a terminal: the link's mnemonics switch to it and back around every text.
+// A printer that is attached to a terminal: the link's mnemonics switch to it and back around every
+// text.
 TEST_F(DeviceTest, WrapsWhatGoesThroughALink) {
   std::string header = "[Vltapr]" + device_;
   header.resize(68, ' ');
   header.resize(256, ' ');
   std::ofstream("slave_printer") << header;
-  chmod("slave_printer", 0700);  // or nobody follows it
+  chmod("slave_printer", 0700);  // otherwise no program follows the link
   EXPECT_EQ(program_.Run("OPEN (1)\"slave_printer\"\n"
                          "MNEMONIC (1)'PS'=\"<\",'PE'=\">\"\n"
                          "PRINT (1)\"A\",\n"
@@ -166,7 +168,7 @@ TEST_F(DeviceTest, WrapsWhatGoesThroughALink) {
   unlink("slave_printer");
 }
 
-// A link may name the type of its device: a program of the library sets the channel up.
+// A link can name the type of its device. A program of the library then configures the channel.
 TEST_F(DeviceTest, IsSetUpByTheProgramForItsType) {
   std::filesystem::create_directories("devices/_dev");
   std::ofstream("devices/_dev/tape") << "MNEMONIC (LFO)'SB'=\"<\"\n";

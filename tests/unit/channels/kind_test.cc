@@ -1,4 +1,4 @@
-// What a room below the channels can say of a kind that it brings.
+// What a module can define for a channel kind that it registers.
 #include "base/text.h"
 #include "channels/channel_kind.h"
 #include "channels/kinds/kinds.h"
@@ -10,9 +10,10 @@
 namespace vlt {
 namespace {
 
-std::string seen;  // what the kind has been asked for
+std::string seen;  // the calls that the kind has received
 
-// One record, found by any key. As a file it translates names, as "[shop]..." it is a table.
+// A channel with one record, which every key finds. As a file, it translates names; as "[shop]...",
+// it is a table.
 class ShopChannel : public Channel {
  public:
   ShopChannel(Interpreter& i, const Opening& opening) : Channel(i, *opening.kind) {
@@ -33,10 +34,10 @@ class ShopChannel : public Channel {
   Answer MoveToKey(const Request&) override { return Answer::kDone; }
   Answer Key(const Request&, KeyOf which, std::string_view& key) override {
     if (which != KeyOf::kCurrent && which != KeyOf::kFirst && which != KeyOf::kLast) Refuse();
-    key = "carl";  // the only one
+    key = "carl";  // the only record
     return Answer::kDone;
   }
-  // The last key is a condition of the search, in the order of the database.
+  // The last key is a condition of the search, in the database's order.
   bool StopsAtLastKey() const override { return true; }
 
  private:

@@ -1,4 +1,4 @@
-// BASIC programs in an interpreter with channels and without a terminal.
+// Runs BASIC programs in an interpreter with channels and without a terminal.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@
 
 namespace vlt {
 
-// Time passes a hundred times faster while somebody waits.
+// Makes time pass a hundred times faster during waits.
 class BriefWait : public WaitPoint {
  public:
   int64_t Now() const override { return Ticks() + skipped_; }
@@ -48,7 +48,7 @@ struct BasicProgram {
     RegisterChannels(in);
   }
 
-  // Lines without numbers get some. The error that ends the program, or -1.
+  // Runs a program, whose lines get numbers. Returns the error that ends it, or -1.
   int Run(const std::string& text) {
     std::vector<std::string> codes;
     std::istringstream lines(text);

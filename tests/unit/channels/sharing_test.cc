@@ -1,4 +1,4 @@
-// Several processes on the same files.
+// Several processes use the same files.
 #include <unistd.h>
 
 #include "channels/program.h"
@@ -18,7 +18,7 @@ INDEXED "ORDERS",0,40; SERIAL "LOG"
 OPEN (1)"ORDERS"; WRITE (1)0; CLOSE (1)
 )basic";
 
-// The trigger program marks every order, and refuses one without a name.
+// The trigger program marks every order, and refuses orders without a name.
 constexpr char kTrigger[] = R"basic(PRE_WRITE:
 ENTER T.BY,T.KEY$,T.INDEX,T.RECORD$
 IF T.BY<>2 THEN EXIT
@@ -26,7 +26,8 @@ IF T.RECORD$(1,1)<>"P" THEN EXIT 50
 RETURN T.RECORD$+"ok"+$8A$
 )basic";
 
-// Takes the next number from record 0, writes a record of that number and a line to a text file.
+// Takes the next number from record 0, and writes a record with that number and a line to a text
+// file.
 constexpr char kOrderEntry[] = R"basic(
 OPEN (1)"ORDERS"; SET_CHANNEL (1)PROGRAM "CHECKS"
 OPEN (3)"*MEMORY*"
@@ -77,7 +78,7 @@ TEST_F(SharedFiles, LoseNothingBetweenProcesses) {
   EXPECT_EQ(ours.Number("BAD"), 0);
 }
 
-// The channels from 64 on stay open when the program ends.
+// Channels from 64 on stay open when the program ends.
 constexpr char kHold[] = R"basic(
 SERIAL "T"; OPEN LOCK (1)"T"; PRINT (1)"one"; PRINT (1)"two"; CLOSE (1)
 INDEXED "I",0,20; OPEN (71)"I"; WRITE (71)"first"; WRITE (71)"second"
@@ -86,7 +87,7 @@ EXTRACT (71,IND=0)A$
 )basic";
 
 TEST_F(SharedFiles, AreRefusedWhileSomebodyElseHasThem) {
-  // The number of the error in another process, 255 for none.
+  // Returns the error that the program raises in another process, or 255 for none.
   auto theirs = [](const char* text) {
     return InOtherProcess([&] { return BasicProgram().Run(text); });
   };

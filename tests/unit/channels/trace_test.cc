@@ -13,7 +13,7 @@ struct Listener : BriefHost {
 };
 
 struct Tracing : ScratchFolder {
-  // What a program's only line makes known, without the folder.
+  // Returns the trace of a program with a single line, without folder names.
   std::string Lines(int options, const std::string& text) {
     BasicProgram program;
     program.in.host = std::make_unique<Listener>();

@@ -1,5 +1,5 @@
-// A full disk, missing rights, a folder that vanishes: programs get an error that says so, and no
-// record is there in part.
+// A full disk, missing permissions, a folder that vanishes: programs get an error that names the
+// cause, and no record is written partially.
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
@@ -36,7 +36,7 @@ class TroubleTest : public testing::Test {
   BasicProgram program_;
 };
 
-// No file may grow beyond this, as if the disk were full.
+// Limits the size of files, as if the disk were full.
 class FullDisk {
  public:
   explicit FullDisk(rlim_t size) {
@@ -71,7 +71,7 @@ TEST_F(TroubleTest, AFullDiskTakesWholeRecordsOrNone) {
   EXPECT_FALSE(std::filesystem::exists("NEW"));
 }
 
-// Root has every right, so the test gives that up for a while.
+// Root has all permissions, so the test gives them up for a while.
 TEST_F(TroubleTest, WithoutTheRightToWriteFilesAreOnlyRead) {
   ASSERT_EQ(program_.Run("SERIAL \"S\"; OPEN LOCK (1)\"S\"; PRINT (1)\"one\"\n"), -1);
   chmod("S", 0444);
@@ -104,7 +104,7 @@ TEST_F(TroubleTest, AFolderThatVanishesIsMissing) {
     EXPECT_EQ(program_.Run(refused), 12) << refused;
 }
 
-// Only root could take one away, and only root can make one to try it with.
+// Only root could delete a device, and only root can create one for this test.
 TEST_F(TroubleTest, ADeviceIsNoFileToBeErasedOrRenamed) {
   if (mknod("null", S_IFCHR | 0666, makedev(1, 3)) != 0) GTEST_SKIP();
   EXPECT_EQ(program_.Run("ERASE \"null\"\n"), 0);
@@ -120,13 +120,13 @@ TEST_F(TroubleTest, WhatNeverEndsCanBeInterrupted) {
   std::filesystem::resize_file("S", uint64_t{1} << 40);
   for (const char* endless : {"OPEN (1)\"/dev/zero\"; READ RECORD (1)A$; N=1\n",
                               "CLOSE (1); OPEN (1)\"S\"; READ RECORD (1)A$; N=1\n"}) {
-    program_.in.parameters[param::kNoMemoryLimit] = 1;  // else the memory limit ends it
+    program_.in.parameters[param::kNoMemoryLimit] = 1;  // otherwise the memory limit ends it
     std::thread person([] {
       usleep(100'000);
       RequestInterrupt();
     });
     EXPECT_EQ(program_.Run(endless), -1);
-    EXPECT_EQ(program_.Number("N"), 0);  // the program was stopped before
+    EXPECT_EQ(program_.Number("N"), 0);  // the program was stopped before this statement
     person.join();
   }
 }

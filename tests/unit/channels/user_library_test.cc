@@ -1,4 +1,4 @@
-// Channels that a library of the user serves.
+// Channels that are implemented by a user's library.
 #include "channels/program.h"
 
 namespace vlt {
@@ -26,7 +26,8 @@ TEST(UserLibrary, IsAskedForEveryOperation) {
   EXPECT_EQ(program.Number("M"), 46);
 }
 
-// A statement that fails and runs again gets the same records, though the library gives each only once.
+// A statement that is retried gets the same records, though the library returns each of them only
+// once.
 TEST(UserLibrary, GivesTheSameRecordsAgain) {
   BasicProgram program;
   FindVariable(program.in, Kind::Text, "LIBRARY").text = BuiltPath("tests/libuser_library.so");

@@ -1,4 +1,4 @@
-// How charts are laid out, without a display. Letters are half as wide as they are high.
+// Layout of charts, without a display. Letters are half as wide as high.
 #include <gtest/gtest.h>
 
 #include "controls/kinds/chart/scene.h"
@@ -16,7 +16,7 @@ Chart MakeChart(std::string_view kind, std::string_view data) {
   return chart;
 }
 
-// With its box and its axis as a program has set them.
+// A chart whose box and axis were set by the program.
 Chart MakeSetChart(std::string_view kind, std::string_view data) {
   Chart chart = MakeChart(kind, data);
   chart.fillsMargins = false;
@@ -46,7 +46,7 @@ TEST(Chart, EachSetHasItsPlace) {
   struct Case {
     const char *kind, *data;
     Size size;
-    std::vector<std::pair<Point, int>> sets;  // 0: the back
+    std::vector<std::pair<Point, int>> sets;  // 0: the background
   };
   for (const Case& c : std::initializer_list<Case>{
            {"2DCOLUMN",
@@ -58,14 +58,14 @@ TEST(Chart, EachSetHasItsPlace) {
             {400, 300},
             {{{270, 100}, 1}, {{170, 100}, 1}, {{170, 200}, 1}, {{270, 200}, 2}}},
            {"2DSTACK", "3|-2|4|", {400, 300}, {{{220, 100}, 3}, {{220, 190}, 1}, {{220, 250}, 2}}},
-           // A slice that nobody can see does not fill the pie.
+           // An invisible slice does not fill the pie.
            {"2DPIE",
             "1000|1000|3|",
             {150, 150},
             {{{82, 50}, 1}, {{60, 60}, 1}, {{82, 100}, 2}, {{60, 90}, 2}}},
-           // The only value of a line is a dot.
+           // A line with a single value is a dot.
            {"2DLINE", "12|7|", {400, 300}, {{{220, 30}, 1}, {{220, 130}, 2}, {{220, 80}, 0}}},
-           // A line is hit up to three points beside it.
+           // Clicks up to three points away from a line hit it.
            {"2DLINE", "5,5|0,0|", {400, 300}, {{{220, 30}, 1}, {{220, 33}, 1}, {{220, 36}, 0}}},
        }) {
     const Scene scene = LayOut(MakeSetChart(c.kind, c.data), c.size);
@@ -95,7 +95,7 @@ TEST(Chart, AxesWithASetEndHaveTenSteps) {
             (Texts{"0", "4e+14", "8e+14", "1.2e+15", "1.6e+15", "2e+15", "1"}));
 }
 
-// As somebody would write them.
+// Numbers on the axis as a person would choose them.
 TEST(Chart, AxesHaveRoundNumbers) {
   struct Case {
     const char *kind, *data;
@@ -153,7 +153,7 @@ TEST(Chart, FillsItsPlace) {
   EXPECT_NEAR(pie.width, pie.height, 1);
   EXPECT_GE(pie.height, 260);
 
-  // What a program has set stays where it was.
+  // Parts that a program has placed stay in their places.
   const Chart before = MakeSetChart("2DCOLUMN", "North=12,18|South=7,11|");
   const Box square = BackOf(LayOut(before));
   EXPECT_EQ(square.width, square.height);
@@ -179,7 +179,7 @@ TEST(Chart, ColumnsBeginWhereTheAxisDoes) {
   EXPECT_NEAR(boxes[0].height * 9, boxes[1].height * 4, 9);
 }
 
-// Of all texts only those that stand along the axes.
+// Returns only the texts along the axes.
 std::vector<std::string> AxisTexts(const Chart& chart, Size size) {
   std::vector<std::string> texts;
   for (const Label& label : LayOut(chart, size).labels)
@@ -199,7 +199,7 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
   for (int i = 0; i < 365; ++i) days += "1,";
   years[0] = "2025", years[52] = "2026";
   for (size_t i = 0; i < 12; ++i) firstDays[i * 30 + i / 2] = months[i];
-  auto below = [](const Texts& names) {  // those of the values come first
+  auto below = [](const Texts& names) {  // the texts of the value axis come first
     Texts texts = {"0", "0.2", "0.4", "0.6", "0.8", "1"};
     texts.insert(texts.end(), names.begin(), names.end());
     return texts;
@@ -217,21 +217,21 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
             months,
             {640, 380},
             below({"Jan", "Mar", "May", "Jul", "Sep", "Nov"})},
-           // Names in two rows in turn, the second after the first.
+           // Names alternate between two rows. Those of the second row come last in this list.
            {"2DCOLUMN",
             "1,1,1,1,1|",
             firms,
             {640, 380},
             below({"Miller & Sons\x85", "Smith Enginee\x85", "Peter Hansen", "Baker Ottinger",
                    "Lefevre Broth\x85"})},
-           // A few of many points have names.
+           // Only a few of many points have names.
            {"2DLINE", weeks, years, {640, 380}, below({"2025", "2026"})},
            {"2DLINE",
             days,
             firstDays,
             {640, 380},
             below({"Jan", "Mar", "May", "Jul", "Sep", "Nov"})},
-           // An end has its number rather than its neighbour; the others stay round.
+           // The end of the axis has its number, and its neighbour doesn't. The others stay round.
            {"2DCOLUMN",
             "22,-4|",
             {},
@@ -246,7 +246,7 @@ TEST(Chart, WhatIsLeftOutAlongAnAxisIsRegular) {
   }
 }
 
-// A zero alone would not tell how long the axis is.
+// A single zero would not show the scale of the axis.
 TEST(Chart, ASmallAxisHasTwoNumbers) {
   const Chart chart = MakeChart("2DBAR", "Sales=41230,35100|");
   for (int width = 100; width <= 200; width += 10) {
@@ -270,10 +270,10 @@ TEST(Chart, ThinPartsOfAStackHaveTheirTexts) {
   }
 }
 
-// However the columns are counted, and whether a name is a blank or empty.
+// For any number of columns, and whether a name is a blank or empty.
 TEST(Chart, NamesStandBelowTheMiddleOfTheirColumns) {
   for (const char* kind : {"2DCOLUMN", "2DBAR", "2DSTACK"}) {
-    for (const int width : {630, 200}) {  // there the names take turns
+    for (const int width : {630, 200}) {  // here the names alternate between two rows
       std::vector<std::vector<Box>> places;
       for (const int mode : {2, 3}) {
         for (const char* third : {"", " "}) {
@@ -330,7 +330,8 @@ TEST(Chart, CanBeReadOnADarkBack) {
     if (!mark.set) EXPECT_EQ(mark.pen.colour, kWhite);
 }
 
-// What a program has chosen is painted as it says, the rest so that it can be seen.
+// Colours chosen by a program are used as they are. The others are adapted so that they are
+// visible.
 TEST(Chart, ColoursCanBeToldFromTheirWall) {
   const auto colourOf = [](const Scene& scene, int set) {
     const auto mark = std::ranges::find(scene.marks, set, &Mark::set);
@@ -355,7 +356,7 @@ TEST(Chart, ColoursCanBeToldFromTheirWall) {
   EXPECT_EQ(colourOf(LayOut(chart), 0), kWhite);
   EXPECT_FALSE(chart.HasOwnLook());
   for (const Rgb chosen :
-       {Rgb{255, 0, 0}, Rgb{255, 255, 0}}) {  // yellow was chosen for a grey wall
+       {Rgb{255, 0, 0}, Rgb{255, 255, 0}}) {  // yellow was chosen for a grey background
     chart.ChosenColour(1) = chosen;
     EXPECT_EQ(colourOf(LayOut(chart), 1), chosen);
     EXPECT_EQ(colourOf(LayOut(chart), 0), chosen.green ? chart.back.usual : kWhite);
@@ -363,7 +364,7 @@ TEST(Chart, ColoursCanBeToldFromTheirWall) {
   EXPECT_TRUE(chart.HasOwnLook());
 }
 
-// Names of unequal length leave gaps, in which it would read as one of them.
+// Names of different lengths leave gaps, in which the title would look like one of them.
 TEST(Chart, TheTitleOfAnAxisStandsBelowAllItsNames) {
   Chart chart = MakeChart("2DCOLUMN", "Sales=120,80,60,95,40|");
   chart.SetPointTexts({"Baker Ottinger", "Miller & Sons Wholesale", "Smith Engineering",
@@ -380,7 +381,7 @@ TEST(Chart, WithoutWidthThereIsNothing) {
   EXPECT_TRUE(LayOut(MakeChart("2DCOLUMN", "North=1|"), {0, 80}).labels.empty());
 }
 
-// Where there is little room the least important texts go, until the shapes have enough.
+// If there is little room, the least important texts are left out until the shapes have enough.
 TEST(Chart, LongTitlesLeaveTheShapesTheirRoom) {
   for (const char* kind : {"2DCOLUMN", "2DBAR", "3DCOLUMN", "2DSTACK"}) {
     Chart chart = MakeChart(kind, "North=12000,18000,9000|South=7000,11000,15000|");

@@ -14,7 +14,7 @@ using Bytes = std::vector<uint8_t>;
 TEST(Code, SkipsOperandsWithAllThatBelongsToThem) {
   struct {
     const char* what;
-    Bytes code;  // what is to be left standing begins with 99
+    Bytes code;  // the code that must remain begins with 99
   } cases[] = {
       {"A[B[1]](2,3)++",
        {1, 1, 65, 53, 1, 1, 66, 53, 11, 0, 1, 54, 54, 36, 11, 0, 38, 37, 11, 0, 3, 38, 35, 70, 99}},

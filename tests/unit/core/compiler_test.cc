@@ -68,10 +68,10 @@ TEST(Compiler, LinesAndTheirErrors) {
       {"PRINT 'CSX", "0 0 0 80 82 73 78 84 32 39 67 83 88 255", 29},
       {"GOTO 65001", "0 0 0 71 79 84 79 32 54 53 48 48 49 255", 21},
       {"A=1\x1A 2", "0 0 1 1 65 39 11 0 1 255", 0},  // a control character: the line ends there
-      {"A=1\x8A 2", "0 0 1 1 65 39 11 0 1 255", 0},  // so it does at the separator of fields
+      {"A=1\x8A 2", "0 0 1 1 65 39 11 0 1 255", 0},  // it also ends at the field separator
       {"A=1\x96 2", "0 0 0 65 61 49 150 32 50 255", 20},
       {"A=65536", "0 0 1 1 65 39 3 0 0 0 0 1 0 0 255", 0},
-      // Digits are dropped once the number nears 2^48.
+      // Digits are dropped when the number comes close to 2^48.
       {"A=999999999999999", "0 0 1 1 65 39 3 255 90 243 16 122 63 255 255", 0},
   };
   for (auto& c : cases) {
@@ -97,11 +97,11 @@ TEST(Compiler, SettingsChangeHowNamesAndReferencesAreRead) {
   EXPECT_EQ(Bytes(Compile("20:B=2", append).code), Bytes(Compile("20 B=2").code));
 }
 
-// Where one reading of a text shuts out another.
+// Texts for which one interpretation excludes another.
 TEST(Compiler, WordsNamesAndSigns) {
   struct {
     const char* source;
-    const char* listed;  // null: it has no form
+    const char* listed;  // null: it doesn't compile
   } cases[] = {
       {"print data+next", "PRINT DATA+NEXT"},
       {"DATA=5", "DATA=5"},
@@ -168,8 +168,8 @@ TEST(Lister, MarksPartsOfALineForTheTerminal) {
             "0010 \x1B\x46NA\x1BRM\x1B\x46S=\x1BRM\x1B\x46L5\x1BRM");
 }
 
-// Nested functions that have several forms must not be read anew for every form: the number of tries
-// would double with each level.
+// Nested functions with several forms must not be parsed again for every form: the number of
+// attempts would double with each level.
 TEST(Compiler, NestedFunctionsAreReadOnce) {
   int count = 0;
   for (const library::Word& function : library::ReadWords(ProjectFile("library/keywords.tsv"))) {
@@ -185,7 +185,7 @@ TEST(Compiler, NestedFunctionsAreReadOnce) {
   EXPECT_GT(count, 1000);
 }
 
-// Whatever arrives from a file or a keyboard: nothing but an error may come of it.
+// Any input from a file or keyboard either compiles or gives an error.
 TEST(Compiler, SurvivesRandomInput) {
   std::mt19937 random(1);
   std::istringstream examples(ProjectFile("tests/unit/core/forms_examples.txt"));

@@ -8,7 +8,7 @@ namespace vlt {
 namespace {
 
 struct FileNames : testing::Test {
-  // The places that a name is looked for in, without the current folder in front.
+  // Returns the places where a name is looked for, without the path of the current folder.
   std::string Places(std::string_view name) {
     std::string places, here = CurrentFolder() + '/';
     for (FileName file(in, name); file.Next();) {

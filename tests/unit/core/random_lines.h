@@ -1,4 +1,4 @@
-// Lines made at random from the grammar itself.
+// Generates random lines from the grammar.
 #pragma once
 
 #include <cstring>
@@ -17,7 +17,7 @@ class LineWriter {
   using Node = library::Node;
 
  public:
-  // The operands are used beside those that every line has.
+  // `numbers` and `texts`: additional operands.
   explicit LineWriter(const std::vector<std::string>& numbers = {},
                       const std::vector<std::string>& texts = {}) {
     plainNumbers_.insert(plainNumbers_.end(), numbers.begin(), numbers.end());
@@ -62,7 +62,7 @@ class LineWriter {
   void Statement(const library::Form& form) {
     Write(form.body);
     if (form.body.parts.back().kind == Node::Look) return;
-    Add(" ");  // it is open: another one follows
+    Add(" ");  // the statement is open: another one follows
     if (depth_ < kDeepest)
       Write(Any(statements_)->body);
     else
@@ -121,7 +121,7 @@ class LineWriter {
         WriteRule(node.name);
         break;
       default:
-        break;  // tests and marks, which a text does not show
+        break;  // tests and marks, which have no text
     }
     --depth_;
   }

@@ -1,4 +1,4 @@
-// Whatever has a form in the grammar must list as it was meant.
+// Every line that the grammar allows must be listed as it was meant.
 #include "core/random_lines.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ TEST(RandomLines, ListAsTheyWereMeant) {
     for (size_t form = 0; form < writer.Forms(); ++form, ++all) {
       const std::string line = writer.Line(form);
       const CompileResult first = CompileLine(&ShippedLexicon(), {}, line);
-      if (first.error) continue;  // kinds that do not fit, signs that make a word
+      if (first.error) continue;  // unsuitable kinds of values, or signs that join to a word
       ++good;
       const std::string listed = ListLine(ShippedLexicon(), {}, first.code);
       ASSERT_EQ(CompileLine(&ShippedLexicon(), {}, listed).code, first.code) << line << "\n"

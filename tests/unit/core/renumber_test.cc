@@ -55,7 +55,7 @@ TEST(Renumber, RemarksAskForNumbers) {
             (Lines{"0010 A=1", "1000 REM 1000,5 Totals", "1005 B=1", "1100 X:! ^100 Print",
                    "1110 REM 500", "6000 REM 0", "6001 C=1"}));
   EXPECT_EQ(result.refused, std::vector<int>{1110});
-  // Lines that keep their numbers never get one that an earlier line has by now.
+  // Lines that keep their numbers never get a number that an earlier line has by now.
   for (const char* kept : {"15 REM 0", "20 REM 0"}) {
     lines = Compile({"5 A=1", "7 B=1", kept});
     EXPECT_EQ(Renumber(lines, {10, 10}).stuck, std::stoi(kept));

@@ -23,7 +23,7 @@ TEST(SharedNames, GiveVariablesTheirAccessMask) {
   EXPECT_EQ(FindVariable(in, Kind::Number, "Salary").accessMask, 4);
   EXPECT_EQ(FindVariable(in, Kind::Number, "Salary").attribute, 7);
   EXPECT_EQ(FindVariable(in, Kind::Number, "Other").accessMask, 0);
-  RestVariables(in, *in.level);  // and the next call of the program finds it again
+  RestVariables(in, *in.level);  // the next call of the program finds the variable again
   EXPECT_EQ(FindVariable(in, Kind::Number, "Salary").accessMask, 4);
   for (size_t length = 0; length < file.size(); ++length)
     EXPECT_THROW(SharedNames(std::string_view(file).substr(0, length)), ValueError);

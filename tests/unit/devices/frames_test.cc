@@ -1,4 +1,4 @@
-// What goes over links, to the byte, and what damage does to it.
+// The exact bytes of links between machines, and how damaged data is handled.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -49,14 +49,14 @@ TEST(Frames, FieldsReadAsTheyWereWritten) {
     reader.TextOrNone(none);
     EXPECT_FALSE(none);
     EXPECT_EQ(reader.Long(), -2);
-    EXPECT_EQ(reader.Short(), 0);  // behind the end
+    EXPECT_EQ(reader.Short(), 0);  // after the end
   }
   FieldWriter old(0);
   old.Place(150, 250, 101, 1);
   EXPECT_EQ(Hex(old.bytes), "01020201");
 }
 
-// Frames come in pieces, packed or not, with text between them.
+// Frames arrive in pieces, compressed or not, with text between them.
 TEST(Frames, ArriveInAnyPieces) {
   std::mt19937 random(7);
   const std::string repeated(50000, 'y');
@@ -88,7 +88,8 @@ TEST(Frames, AreFoundBehindNoise) {
   EXPECT_EQ(frame.payload, "x");
 }
 
-// Whatever bytes arrive, at either end: an answer, an error or nothing, and no more memory than allowed.
+// For any bytes that arrive, both ends respond, report an error or ignore them, and use no more
+// memory than allowed.
 TEST(Frames, SurviveAnything) {
   std::mt19937 random(11);
   const int rounds = IsLongRun() ? 1'000'000 : 100'000;

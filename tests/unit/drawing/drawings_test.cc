@@ -1,4 +1,5 @@
-// What programs draw, as calls on a canvas: cells of 8 by 16 points, so that two units are one point.
+// Drawings of programs as calls on a canvas, with cells of 8 by 16 points. Two units are therefore
+// one point.
 #include <gtest/gtest.h>
 
 #include "base/bytes.h"
@@ -44,7 +45,7 @@ class Drawings : public testing::Test {
     list.Draw({});
     return canvas.Take();
   }
-  // Of that drawing alone.
+  // Returns only the calls of this drawing.
   std::string Picture(uint8_t kind, std::string_view data) {
     list.Clear();
     Add(kind, data);
@@ -122,7 +123,7 @@ TEST_F(Drawings, GroupsAreHiddenAndTakenAwayWithTheirPens) {
   EXPECT_THROW(Group(kHideGroup, "none"), ValueError);
 }
 
-// Programs keep the numbers of the first cells, which were twice as high as wide.
+// Coordinates in programs refer to the original cells, which were twice as high as wide.
 TEST_F(Drawings, KeepToTheLinesOfTheTextWhateverItsLetters) {
   constexpr int kLineUnits = 32, kLines = 100;
   for (const Size cell : {Size{8, 16}, {8, 19}, {9, 20}, {11, 25}, {12, 29}}) {
@@ -152,7 +153,7 @@ TEST_F(Drawings, WhatIsRenewedInPlaceTakesNoMoreRoom) {
   EXPECT_EQ(Picture(),
             "line 0,0 100,0\nrectangle 0,0 70x16 rgb 255,0,0 filled rgb 255,255,255\ntext 0,0 "
             "12:00:02\n");
-  // Lines below it may be what stops a flood.
+  // A flood fill can be limited by lines that were drawn earlier.
   Add(kFlood, Bytes({300, 300}));
   Add(kRectangle, Bytes({0, 0, 140, 32}));
   const std::string all = Picture();

@@ -1,5 +1,5 @@
-// A canvas that writes down what is drawn on it, one line for each call. Its letters are half as wide as they
-// are high, 8 by 16 points in the usual font.
+// A canvas that records what is drawn on it, one line for each call. Its letters are half as wide
+// as high: 8 by 16 points in the usual font.
 #pragma once
 
 #include <sstream>
@@ -73,14 +73,14 @@ class LineCanvas : public Canvas {
     out_ << '\n';
   }
 
-  // What was drawn since the last call.
+  // Returns what was drawn since the last call.
   std::string Take() {
     std::string lines = out_.str();
     out_.str({});
     return lines;
   }
 
-  std::vector<std::string> picture;  // that can be read: "#" is black
+  std::vector<std::string> picture;  // readable pixels: "#" is black
 
  private:
   static std::string Named(Rgb colour) {

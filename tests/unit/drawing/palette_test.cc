@@ -44,7 +44,7 @@ TEST(Palette, TextsCanBeReadOnAnyGround) {
   EXPECT_EQ(ReadableOn(navy, kBlack), kWhite);
 }
 
-// What terminals had on black can be read in windows, whatever their ground.
+// Colours that terminals showed on black are readable in windows, on any background.
 TEST(ShownColours, TextCanBeReadUntilAProgramChoosesItsGround) {
   const Palette palette;
   const ColourPair light{{35, 38, 41}, kWhite}, dark{{239, 240, 241}, {42, 46, 50}};
@@ -64,12 +64,12 @@ TEST(ShownColours, TextCanBeReadUntilAProgramChoosesItsGround) {
     }
     const Attributes usual = Attributes{0}.WithBackground(kOnWhite);
     EXPECT_EQ(colours.Of(usual), own);
-    EXPECT_EQ(colours.Of(usual.WithForeground(kOnWhite)), own);  // white on black once
+    EXPECT_EQ(colours.Of(usual.WithForeground(kOnWhite)), own);  // was white on black
     EXPECT_EQ(colours.Line(kBlack), own.text);
   }
 }
 
-// Whatever a program has chosen for a control.
+// For any colours that a program has chosen for a control.
 TEST(ShownColours, WhatIsDisabledStandsBackAndCanBeRead) {
   const Palette palette;
   constexpr int kColours = 16;

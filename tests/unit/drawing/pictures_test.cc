@@ -35,7 +35,7 @@ TEST(PictureFiles, GiveBackWhatWasWritten) {
             (std::vector<uint32_t>{kRed, kGreen, kPlain, kPlain, kGreen, kRed}));
   EXPECT_EQ(ReadPicture(WritePicture(picture, PictureFormat::kJpeg)).height, 2);
 
-  // The end is missing; nothing at all; no picture.
+  // A truncated file, an empty one, and one that isn't a picture.
   for (const std::string& damaged :
        {bmp.substr(0, bmp.size() - 12), pngFile.substr(0, pngFile.size() - 12), std::string(),
         std::string(99, 'x')})
@@ -59,7 +59,7 @@ TEST(PictureFiles, OfShapesAreDrawnAsLargeAsTheyAreShown) {
       {"viewBox='0 0 100 50'", {300, 300, true}, 600, 300, 100},
       {"viewBox='0 0 100 50' width='100%'", {10, 50}, 10, 5, 100},
       {"width='96' height='96'", {48, 500}, 48, 48, 96},
-      {"stroke-width='1'", {300, 300}, 100, 50, 100},  // it does not say how large it is
+      {"stroke-width='1'", {300, 300}, 100, 50, 100},  // the picture doesn't define its size
       {"width='1e9' height='1e9'", {300, 200}, 200, 200, 1e9},
       {"width='1e9' height='1e9'", {}, 5793, 5793, 1e9},
       {"viewBox='0 0 100 50'", {1e5, 1e5}, 2896, 1448, 100},
@@ -69,7 +69,7 @@ TEST(PictureFiles, OfShapesAreDrawnAsLargeAsTheyAreShown) {
     EXPECT_EQ(picture.width, c.width) << c.size;
     EXPECT_EQ(picture.height, c.height) << c.size;
     EXPECT_NEAR(picture.width / picture.scale, c.points, c.points / 100) << c.size;
-    // The shape fills its half, not a corner of it.
+    // The shape fills its half of the picture, not only a corner.
     if (std::string_view(c.size).starts_with("view"))
       EXPECT_EQ(picture.pixels->back(), 0xFF000000) << c.size;
   }
@@ -80,7 +80,8 @@ TEST(PictureFiles, ASignalEndsTheWorkOnThem) {
                                "<filter id='f'><feTurbulence baseFrequency='.9' numOctaves='30'/>"
                                "</filter><rect width='2000' height='2000' filter='url(#f)'/>");
   RequestInterrupt();
-  EXPECT_EQ(ReadPicture(Svg("viewBox='0 0 100 50'")).width, 100);  // not what takes no time
+  // Quick work isn't interrupted.
+  EXPECT_EQ(ReadPicture(Svg("viewBox='0 0 100 50'")).width, 100);
   try {
     ReadPicture(slow);
     ADD_FAILURE();

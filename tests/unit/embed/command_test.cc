@@ -1,4 +1,4 @@
-// What a C program gets that runs BASIC by varlenta.h.
+// What a C program gets when it runs BASIC with varlenta.h.
 #include <gtest/gtest.h>
 #include <malloc.h>
 
@@ -77,7 +77,7 @@ TEST_F(CommandTest, LinesAndExpressions) {
   }
 }
 
-// A server runs lines for months.
+// A server runs lines for months, so they must be freed.
 TEST_F(CommandTest, LinesThatHaveRunTakeNoMemory) {
   const auto run = [&](int count) {
     for (int i = 0; i < count; ++i) {
@@ -93,7 +93,7 @@ TEST_F(CommandTest, LinesThatHaveRunTakeNoMemory) {
   EXPECT_LT(mallinfo2().uordblks, before + 50'000);
 }
 
-// Only who has started the interpreter ends it, and never while it works.
+// Only the thread that has started the interpreter can end it, and never while it works.
 TEST_F(CommandTest, OthersCannotEndIt) {
   ASSERT_EQ(Do(VLT_EXECUTE, {"A=7"}), 1);
   std::thread([] { EXPECT_EQ(VltUnInitialize(), 0); }).join();
@@ -134,7 +134,7 @@ TEST_F(CommandTest, ObjectsAndTheirMembers) {
   EXPECT_EQ(VltCommand(&block), 1) << Answer();
   EXPECT_EQ(Answer(), "119.000000");
 
-  // A text by reference that gets longer has new memory.
+  // A string by reference that gets longer has new memory.
   Release();
   block = {.code = VLT_CALL, .handle = tariff, .name = "Longer", .count = 1};
   VltSetText(&block.arguments[0], strdup("this"));

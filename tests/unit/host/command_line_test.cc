@@ -1,4 +1,4 @@
-// The interpreter as shells and scripts know it: what goes where, and how it ends.
+// The interpreter in shells and scripts: where its output goes, and how it ends.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -22,7 +22,7 @@ std::string Shell(const std::string& commands) {
   return output;
 }
 
-// Whoever started it sees that it was not done, and what was written is in the file.
+// The caller sees that the program didn't finish, and the file contains what was written.
 TEST(CommandLine, DiesOfTheSignalThatEndsIt) {
   std::ofstream("endless.bas") << "SERIAL \"out\"; OPEN LOCK (1)\"out\"; PRINT (1)\"written\"\n"
                                   "PRINT \"ready\"; X=FNWAITS\n"
@@ -76,7 +76,7 @@ TEST(CommandLine, BeginsWithTheWordsOfTheSettings) {
   EXPECT_EQ(Shell("$V own.ini"), " 0.333333two words\n");
 }
 
-// Else a data file would run in place of the program.
+// Otherwise a data file could run instead of the program.
 TEST(CommandLine, NamesOneProgram) {
   std::ofstream("import it.bas") << "PRINT \"import \",ARG(1)\n";
   std::ofstream("menu.bas") << "PRINT \"menu\"\n";
@@ -106,7 +106,8 @@ TEST(CommandLine, NamesAndArgumentsHaveLettersOfAllKinds) {
 }
 
 TEST(CommandLine, NamesAFolderThatMayNotBeRead) {
-  // Root may read all as long as it has its capabilities. HOME is another user's behind some ways to change the user.
+  // Root can read everything as long as it has its capabilities. HOME still belongs to another user
+  // after some ways of changing the user.
   EXPECT_EQ(Shell("[ $(id -u) != 0 ] || as='setpriv --bounding-set -all'\n"
                   "mkdir closed; chmod 0 closed\n"
                   "echo PRINT 1 | env -u XDG_CONFIG_HOME HOME=$PWD/closed $as $V 2>&1\n"
@@ -135,7 +136,7 @@ TEST(CommandLine, RefusesServicesThatMakeNoSense) {
       "Start: StartServiceCtrlDispatcher: only the service manager starts a program by -s\n");
 }
 
-// Events may still have something to do.
+// A program that waits for input may still have events to handle.
 TEST(CommandLine, AServiceThatWaitsForInputLivesUntilItIsStopped) {
   std::ofstream("service.bas") << "SERIAL \"out\"; OPEN LOCK (1)\"out\"; PRINT (1)\"ready\"\n"
                                   "INPUT A$\n";
@@ -145,7 +146,7 @@ TEST(CommandLine, AServiceThatWaitsForInputLivesUntilItIsStopped) {
             "143\n");
 }
 
-// Whoever installs it may have settings that the service's account cannot read.
+// The user who installs the service may have settings that the service's account can't read.
 TEST(CommandLine, AServiceFindsItsOwnSettings) {
   const std::string unit =
       ServiceUnit({"orders", "Orders", "1", "/srv", "own.ini orders.bas -ARG 'a b'", "", "clerk"});
@@ -153,7 +154,8 @@ TEST(CommandLine, AServiceFindsItsOwnSettings) {
       << unit;
 }
 
-// The settings may lead all programs to the firm's folder; a service that was installed for another one stays there.
+// The settings may start all programs in the firm's folder. A service that was installed for
+// another folder stays there.
 TEST(CommandLine, AServiceBeginsInItsOwnFolder) {
   EXPECT_EQ(Shell("mkdir firm trial; printf '[Config]\\nDirectory=%s/firm\\n' $PWD >own.ini\n"
                   "echo 'SERIAL \"made\"' | tee firm/where.bas >trial/where.bas; cd trial\n"

@@ -1,4 +1,4 @@
-// Controls, the programs that own them and the people who use them.
+// Controls, as programs and users use them.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -36,17 +36,17 @@ class ControlsTest : public testing::Test {
   }
   ~ControlsTest() override { session.End(); }
 
-  // The number of what went wrong; 0 when nothing did.
+  // Returns the number of the error, or 0.
   int Run(const std::string& line) {
     Interpreter& in = session.interpreter();
-    std::optional<Error> caught;  // instead of a message
+    std::optional<Error> caught;  // takes the error, so that no message is shown
     auto* const before = std::exchange(in.errors.caught, &caught);
     std::optional<Error> failed = TryCommand(in, line);
     in.errors.caught = before;
     if (!failed) failed = caught;
     return failed ? static_cast<int>(*failed) : 0;
   }
-  // What the program hears of next: CTL, or 0 when nobody has done anything.
+  // Returns the next event for the program as its CTL, or 0 if there is none.
   int Next() {
     if (terminal->ring().IsEmpty()) return 0;
     EXPECT_EQ(Run("OBTAIN K$; Q=CTL"), 0);
@@ -59,7 +59,7 @@ class ControlsTest : public testing::Test {
     c.Take();
     return static_cast<int>(c.Integer());
   }
-  // What READ tells of it.
+  // Returns what READ reports about it.
   int Code(const std::string& statement, int number) {
     EXPECT_EQ(Run("Z$=$FF$; " + statement + " READ " + std::to_string(number) +
                   (statement == "BUTTON" ? ",Z$" : ",A$,Z$") + "; Z=ASC(Z$)"),
@@ -122,7 +122,6 @@ TEST_F(ControlsTest, TheFocusTellsOfItself) {
   EXPECT_EQ(forms->message, "");
 }
 
-// So that a question behind it is answered at the terminal.
 TEST_F(ControlsTest, ASecretNumberIsNotWrittenOutAtRest) {
   Run("MULTI_LINE 41,@(0,0,9,1),FORMAT=\"##,##0\"; MULTI_LINE WRITE 41,1234");
   Run("MULTI_LINE 42,@(0,2,9,1),OPT=\"$\",FORMAT=\"##,##0\"; MULTI_LINE WRITE 42,1234");
@@ -133,7 +132,7 @@ TEST_F(ControlsTest, ASecretNumberIsNotWrittenOutAtRest) {
 TEST_F(ControlsTest, AKeyOfTheProgramLeadsOutOfAField) {
   Run("MULTI_LINE 41,@(0,0,9,1); SET_FOCUS 41");
   forms->Type(forms->At(0, 0), "Ada");
-  terminal->ring().Put(SpecialKey(0, kKeyF1 + 4));  // as a text terminal has it
+  terminal->ring().Put(SpecialKey(0, kKeyF1 + 4));  // as on a text terminal
   EXPECT_EQ(Next(), 41);
   EXPECT_EQ(forms->focused, 0);
   Run("SET_FOCUS RETRY 41");
@@ -195,7 +194,7 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   EXPECT_EQ(Next(), 600);
   EXPECT_EQ(Number("C'ItemNeededFrom"), 501);
 
-  // The program has failed to bring them: others are wanted all the same, and come in any order.
+  // The program has failed to load these rows. Others are still requested, and arrive in any order.
   forms->At(0, 0).first = 700;
   forms->Do(forms->At(0, 0), {.kind = Event::kScrolled, .code = 700});
   terminal->Flush();
@@ -214,7 +213,7 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   EXPECT_EQ(Next(), 600);
   EXPECT_EQ(Number("C'ItemNeededFrom"), 901);
 
-  // An event that has come too late would make the program load rows that are there.
+  // An event that arrives too late would make the program load rows that are already there.
   Run("LIST_BOX LOAD 7,-" + std::to_string(end) + ",\"x\"; C'ItemCount=0; C'ItemCount=3");
   terminal->Flush();
   for (const char* row : {"1", "2", "3"}) Run(std::string("LIST_BOX LOAD 7,") + row + ",\"x\"");
@@ -228,8 +227,8 @@ TEST_F(ControlsTest, RowsAreAskedForOnce) {
   EXPECT_EQ(Number("C'ItemNeededFrom"), 4);
 }
 
-// A program that loads what it is asked for, and reads the list when a row was chosen. Keys come one by one and several
-// at once; some rows are there before anybody asks.
+// A program that loads the requested rows, and reads the list when a row is selected. Keys arrive
+// one by one and several at once. Some rows are loaded before they are requested.
 TEST_F(ControlsTest, AChosenRowIsLoadedBeforeItIsRead) {
   constexpr int kRows = 500;
   constexpr int kKeys[] = {ui::kKeyEnd,      ui::kKeyHome, ui::kKeyPageUp,
@@ -353,7 +352,7 @@ class Chance {
     return choices[Below(n)];
   }
   std::string Id() { return std::to_string(Below(9) + 1); }
-  std::string Number() {  // a likely one, or the least likely
+  std::string Number() {  // a likely number, or an extreme one
     return std::to_string(Below(12) ? Below(6) - 2 : Below(2) ? INT32_MIN : INT32_MAX);
   }
 
@@ -523,15 +522,16 @@ void PressAtRandom(TextForms& forms, Terminal& terminal, Chance& chance) {
   }
 }
 
-// Nothing that programs and people do in turns may touch what has gone, or last for ever.
+// No sequence of actions by programs and users may access freed objects or run for ever.
 void ControlsTest::TryAnything(const std::function<void(Chance&)>& act) {
   const int rounds = IsLongRun() ? 100'000 : 2'000;
   Chance chance;
   Run("KEYED \"names\",[1:1:20:\"C\"],0,-100");
-  std::ofstream running("running");  // tells after a crash what it was
+  std::ofstream running("running");  // shows the last statement after a crash
   int done = 0;
   for (int round = 0; round < rounds; ++round) {
-    if (round % 100 == 0) {  // afresh, or in the end all that could be made is there
+    // Starts again, because otherwise everything that can be created would exist.
+    if (round % 100 == 0) {
       terminal->screen().DropAll();
       Run("PRINT 'CS',");
     }

@@ -1,4 +1,4 @@
-// People who correct what stands in a field: the same keys and clicks change the same digits in a window and on a text
+// Corrections in a field: the same keys and clicks change the same digits in a window and on a text
 // terminal.
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -24,9 +24,9 @@
 namespace vlt {
 namespace {
 
-using Steps = std::vector<std::string>;  // those of ScriptedUser
+using Steps = std::vector<std::string>;  // in the syntax of ScriptedUser
 
-// Somebody at a form, and the program that has made it.
+// A user at a form, and the program that has created it.
 class Clerk {
  public:
   virtual ~Clerk() = default;
@@ -35,10 +35,10 @@ class Clerk {
     const int failed = Try(line);
     EXPECT_EQ(failed, 0) << line;
   }
-  // The number of what went wrong; 0 when nothing did.
+  // Returns the number of the error, or 0.
   int Try(const std::string& line) {
     Interpreter& in = session->interpreter();
-    std::optional<Error> caught;  // instead of a message
+    std::optional<Error> caught;  // takes the error, so that no message is shown
     auto* const before = std::exchange(in.errors.caught, &caught);
     const std::optional<Error> failed = TryCommand(in, line);
     in.errors.caught = before;
@@ -55,9 +55,9 @@ class Clerk {
     Run("MULTI_LINE READ " + std::to_string(field) + ",A$");
     return Text("A$");
   }
-  // What the program hears meanwhile is of no interest.
+  // Performs the steps and ignores the events that the program gets.
   virtual void Do(const Steps& steps) = 0;
-  // A statement that asks for a line.
+  // Runs a statement that asks for a line, and answers it.
   virtual void Answer(const std::string& statement, const Steps& steps) = 0;
   virtual bool IsAtWindow() const = 0;
 
@@ -70,7 +70,7 @@ class Clerk {
     session = std::make_unique<Session>(Options(), wait, *terminal);
     EXPECT_TRUE(session->Begin());
   }
-  void End() {  // while there is something to wait at
+  void End() {  // requires: the wait point still exists
     session->End();
     session = nullptr;
     terminal = nullptr;
@@ -141,7 +141,7 @@ class ClerkAtTerminal : public Clerk {
   TextForms* forms_;
 };
 
-// With the widgets of the desktop, on a platform without a display.
+// Uses the desktop's widgets on a platform without a display.
 class ClerkAtWindow : public Clerk {
  public:
   ClerkAtWindow() {
@@ -182,7 +182,8 @@ class ClerkAtWindow : public Clerk {
   WindowWait wait_{System()};
 };
 
-// 102 is what he corrects. Its text begins in column 1 of line 3, and he comes from 101.
+// The user corrects field 102. Its text begins in column 1 of line 3, and the previous field is
+// 101.
 class CorrectionsTest : public testing::TestWithParam<bool> {
  protected:
   CorrectionsTest() {
@@ -197,7 +198,8 @@ class CorrectionsTest : public testing::TestWithParam<bool> {
     clerk->Run("MULTI_LINE 101,@(1,1,20,1); MULTI_LINE 102,@(1,3,20,1),FORMAT=\"" + format +
                "\",OPT=\"" + options + "\"");
   }
-  // What the program reads, its file keeps and the field has, which is to be the same.
+  // Leaves the field and returns its value. The program, its file and the field itself must have
+  // the same one.
   std::string Leave() {
     clerk->Do({"key Tab"});
     clerk->Run("MULTI_LINE READ 102,A$; WRITE (1,KEY=\"1\")A$; READ (1,KEY=\"1\")B$; C$=F'Value$");
@@ -235,7 +237,7 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
       {kAmount, "", "1250", {"click 7,3", kBack, "type 5"}, "1255.00"},
       {kAmount, "", "1250", {"drag 3,3 6,3", "type 300"}, "1300.00", true},
       {kAmount, "R", "250", {"click 18,3", kBack, "type 5"}, "255.00"},
-      // The point of a number
+      // The decimal point of a number
       {kAmount, "", "1250", {"key End", left, left, left, kBack, "type 5"}, "1255.00"},
       {"##0.00", "", "812.2", {"key End", left, left, kBack, "type 3"}, "813.20"},
       {kAmount, "", "1250", {"key End", left, left, left, "key Delete", "type 5"}, "12505.00"},
@@ -248,10 +250,10 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
        {"key End", left, left, left, kBack, kBack, kBack, kBack, "type 7"},
        "7.00"},
       {"##0.00-", "", "12.5", {"key Home", "type -"}, "-12.50"},
-      // Who has taken something out types in its place.
+      // After deleting characters, the user types others in their place.
       {kAmount, "", "1250", {"key Home", right, right, kBack, "type 98"}, "19850.00"},
       {"", "", "Miller", {"key Home", "key Shift+Right", "type Schm"}, "Schmiller"},
-      // What a program offers has room, whatever the mask shows of it.
+      // A value that the program has written fits, even if the mask can't show all of it.
       {"##0", "", "12.5", {"key End", kBack, "type 7"}, "12.7"},
       {"##0", "", "-12", {"key End", kBack, "type 7"}, "-17"},
       // Masks of digits
@@ -283,7 +285,8 @@ TEST_P(CorrectionsTest, EachDigitIsTheOneThatIsMeant) {
   }
 }
 
-// Enter has ended the entry: what comes behind it takes its place. In the midst of one the program only leaves him there.
+// Enter has ended the entry, so the next input replaces it. If the program returns to a field while
+// the user is typing there, the input continues.
 TEST_P(CorrectionsTest, WhoIsSentBackTypesAnew) {
   for (const char* format : {"00000", "#,##0.00", ""}) {
     const std::string decimals = *format == '#' ? ".00" : "";
@@ -300,7 +303,7 @@ TEST_P(CorrectionsTest, WhoIsSentBackTypesAnew) {
 
 // --- At random ---
 
-// What must stand in a field, of which it knows no more than what people see.
+// Model of a field. It only knows what users can see.
 class Model {
  public:
   Model(std::string format, std::string value, bool overwrites, bool keepsZeros = false)
@@ -312,7 +315,7 @@ class Model {
     if (isNumber_) {
       room_ = RoomIn(format_);
       decimals_ = static_cast<size_t>(room_.decimals);
-      // What a program offers has room.
+      // A value that the program has written always fits.
       const std::string digits = value.substr(value.starts_with('-'));
       const size_t point = std::min(digits.find('.'), digits.size());
       room_.whole = std::max(room_.whole, static_cast<int>(point));
@@ -327,7 +330,7 @@ class Model {
     Mark(0, Size());
   }
 
-  std::string text;  // of a mask: zeros where nothing was typed
+  std::string text;  // for a mask: zeros where nothing was typed
   int from = 0, to = 0;
   int Size() const { return static_cast<int>(text.size()); }
   bool IsMarked() const { return from != to; }
@@ -346,13 +349,13 @@ class Model {
   bool HasDigits() const { return text.find_first_of("0123456789") != text.npos; }
   void Mark(int begin, int end) { from = begin, to = end; }
 
-  // False where the field would refuse it.
+  // Returns false if the field refuses the character.
   bool Type(char c) {
     const Model before = *this;
     const auto [begin, end] = std::minmax({from, to});
     if (isMask_) {
       Empty(begin, end);
-      // Behind the last one that is typed there are only pale places.
+      // After the last typed character, there are only placeholders.
       size_t at = std::min(static_cast<size_t>(begin), text.find_last_not_of('\0') + 1);
       while (at < text.size() && !IsPlace(at)) ++at;
       const bool fits =
@@ -398,7 +401,7 @@ class Model {
     Mark(begin, begin);
     between_ = {text, begin};
   }
-  // Ctrl+Z: one step through a mask; of other texts all that was done, behind enough of them.
+  // Ctrl+Z undoes one step in a mask. In other texts, enough of them undo everything.
   void Undo() {
     if (!isMask_) {
       text = first_;
@@ -462,7 +465,8 @@ class Model {
   MaskRoom room_;
   size_t decimals_ = 0;  // of the mask
   bool isNumber_, isMask_, overwrites_, keepsZeros_;
-  std::pair<std::string, int> between_;  // where something was taken out, or typed between others
+  // Where characters were deleted, or inserted between others.
+  std::pair<std::string, int> between_;
   std::string first_;
   std::vector<std::pair<std::string, int>> steps_;
 };
@@ -490,7 +494,7 @@ constexpr const char* kFormats[] = {"#,###,##0.00",
                                     "",
                                     ""};
 
-// Somebody who corrects something, and a model that knows what he means.
+// A random user, with a model that knows the intended result.
 class RandomClerk {
  public:
   explicit RandomClerk(unsigned seed) : random_(seed) {}
@@ -498,7 +502,8 @@ class RandomClerk {
   int Below(int most) { return static_cast<int>(random_() % static_cast<unsigned>(most)); }
   std::string Format() { return kFormats[Below(std::size(kFormats))]; }
 
-  // What a program may have there. Of a number seldom more than its mask shows.
+  // Returns a value that a program may write there. Numbers rarely have more digits than their
+  // mask.
   std::string Value(const std::string& format) {
     std::string value;
     if (format.find('#') == format.npos) {
@@ -521,14 +526,14 @@ class RandomClerk {
   }
   bool isWide = false;
 
-  // Half of them have a comma where the model has a point.
+  // Half of the users have a decimal comma. The model always uses a point.
   bool hasComma = false;
   std::string Local(std::string text) const {
     if (hasComma) std::replace(text.begin(), text.end(), '.', ',');
     return text;
   }
 
-  // Adds a step or several to those that lead to what the model has.
+  // Adds one or more steps that lead to the state of the model.
   void Type(Model& model, Steps& steps) {
     const std::string& format = model.format();
     const bool hasDigits = format.find_first_of("0#") != format.npos;
@@ -548,7 +553,7 @@ class RandomClerk {
     steps.insert(steps.end(), static_cast<size_t>(place), "key Right");
     model.Mark(place, place);
   }
-  // At some place he takes a few letters out, and types others.
+  // Deletes a few characters at a random position, and types others.
   void Correct(Model& model, Steps& steps) {
     GoTo(model, steps, Below(model.Size() + 1));
     for (int i = Below(5); i > 0; --i) Erase(model, steps);
@@ -578,7 +583,7 @@ TEST_P(CorrectionsTest, AtRandom) {
     const std::string write =
         "MULTI_LINE WRITE 102,\"" + (isNumber ? he.Local(value) : value) + "\"";
     Steps steps;
-    const auto column = [&](int letter, int size) {  // of the place in front of that letter
+    const auto column = [&](int letter, int size) {  // column of the position before that letter
       return std::to_string((options.empty() ? 1 : 21 - size) + letter) + ",3";
     };
     switch (he.Below(isNumber && he.isWide ? 2 : 3)) {
@@ -588,7 +593,7 @@ TEST_P(CorrectionsTest, AtRandom) {
       case 1:
         clerk->Run("SET_FOCUS 102; " + write);
         break;
-      default: {  // by a click on what is shown at rest
+      default: {  // by a click on the text that a field without the focus shows
         clerk->Run(write + "; SET_FOCUS 101");
         std::string shown = clerk->Text(isNumber && !value.empty()
                                             ? "STR(" + value + ":\"" + format + "\")"
@@ -596,7 +601,7 @@ TEST_P(CorrectionsTest, AtRandom) {
         if (isNumber) shown = std::string(TrimLeft(TrimRight(shown)));
         const int size = static_cast<int>(shown.size());
         int at = he.Below(size + 1), place = at;
-        if (isNumber) {  // behind the same digit, counted from the right
+        if (isNumber) {  // after the same digit, counted from the right
           const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
           while (at < size && (at == 0 || !isDigit(shown[static_cast<size_t>(at) - 1]))) ++at;
           place = model.Size();
@@ -606,7 +611,7 @@ TEST_P(CorrectionsTest, AtRandom) {
             right -= isDigit(model.text[static_cast<size_t>(place) - 1]);
           if (place > 0 && model.text[static_cast<size_t>(place) - 1] == '.') --place;
         }
-        if (at == size && !options.empty()) {  // there the field ends
+        if (at == size && !options.empty()) {  // the field ends there
           steps.push_back("key Tab");
         } else {
           steps.push_back("click " + column(at, size));
@@ -655,7 +660,7 @@ TEST_P(CorrectionsTest, AtRandom) {
   }
 }
 
-// The same in lines that are typed on the screen, with and without the Insert key.
+// The same for lines typed on the screen, with and without the Insert key.
 TEST_P(CorrectionsTest, LinesAtRandom) {
   const unsigned seed = IsLongRun() ? std::random_device()() : 12;
   RandomClerk he(seed);
@@ -677,7 +682,7 @@ TEST_P(CorrectionsTest, LinesAtRandom) {
     Model model(format, value, isOver, isDigits);
     Steps steps;
     if (isOver) steps.push_back("key Insert");
-    // What is offered is typed over, unless another key comes first or there is room behind it.
+    // The offered value is overwritten, unless another key comes first or there is room after it.
     const bool replaces =
         !isOver && !value.empty() && (isNumber || (!format.empty() && model.IsFull()));
     const int end = model.TypedEnd();
@@ -701,7 +706,7 @@ TEST_P(CorrectionsTest, LinesAtRandom) {
         he.Correct(model, steps);
       }
     }
-    if (isNumber && !model.HasDigits()) {  // else Enter waits for one
+    if (isNumber && !model.HasDigits()) {  // otherwise Enter waits for a digit
       he.GoTo(model, steps, model.Size());
       if (model.Type('5')) steps.push_back("type 5");
     }

@@ -1,4 +1,4 @@
-// A program without a screen, and somebody who looks into it.
+// Debugging a program without a screen through its debug link.
 #include "host/debug_link.h"
 
 #include <gtest/gtest.h>
@@ -35,7 +35,7 @@ class DebugLinkTest : public testing::Test {
     }
     return heard.substr(0, whole ? heard.rfind("\r\n") : heard.find("\r\n"));
   }
-  // 100,000 lines of nothing in particular, none of which lets the program go on.
+  // Sends 100,000 random lines. None of them lets the program continue.
   void MakeNoise() {
     constexpr std::string_view kBegins[] = {"var ",  "var 0 A", "var 99999999999 ",
                                             "stack", "x",       ""};
@@ -61,7 +61,7 @@ class DebugLinkTest : public testing::Test {
     commands.Send(std::string(line) + "\r\n");
     return Hear(commands);
   }
-  // Other runs of this test may be under way on the same machine.
+  // Several instances of this test may run on the same machine.
   const int port = 10'000 + getpid() % 10'000 * 2;
   const std::string program = std::string(getenv("VLT_BUILD")) + "/vltwin '-E:;" +
                               std::to_string(port) + ";" + std::to_string(port + 1) + "'";
@@ -72,8 +72,8 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   std::ofstream("night.bas") << "A$=\"yes\"\nREPEAT\nN=N+1\nUNTIL STOP_NOW\nPRINT \"over\"\n";
   FILE* run = popen((program + " night.bas 2>&1 </dev/null").c_str(), "r");
   notices = Connect(port + 1);
-  // A developer's browser may show anything: a page sends requests with words of its own, also as the method, and chooses
-  // bytes within the beginning of TLS.
+  // A developer's browser may show a hostile page. It can send requests with words of its own, even
+  // as the method, and choose bytes at the beginning of TLS.
   for (const char* begin : {"POST / HTTP/1.1\r\n\r\n", "resume / HTTP/1.1\r\n\r\n",
                             "var /0 HTTP/1.1\r\n\r\n", "\x16\x03\x01\n"}) {
     Socket page = Connect(port);
@@ -116,7 +116,7 @@ TEST_F(DebugLinkTest, StopsLooksAndGoesOn) {
   pclose(run);
 }
 
-// Somebody asks again and again to find out what takes the time.
+// A profiler asks repeatedly to find out which line takes the time.
 TEST_F(DebugLinkTest, NamesTheLineThatRuns) {
   std::ofstream("slow.bas")
       << "REPEAT\nL=LEN(UPPER(DIM(20000000,\"a\")))\nN=N+1\nCALL \"quick\"\nM=M+N\n"
@@ -125,11 +125,11 @@ TEST_F(DebugLinkTest, NamesTheLineThatRuns) {
   FILE* run = popen((program + " slow.bas 2>&1 </dev/null").c_str(), "r");
   commands = Connect(port);
   EXPECT_EQ(Say("resume"), "ok");
-  Say("stack");  // it may just begin
+  Say("stack");  // the program may be starting
   int slow = 0;
   constexpr int kTimes = 20;
   for (int i = 0; i < kTimes; ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(20 + i));  // while the slow one runs
+    std::this_thread::sleep_for(std::chrono::milliseconds(20 + i));  // while the slow line runs
     slow += Say("stack").starts_with("slow.bas;20|");
   }
   EXPECT_GT(slow, kTimes * 3 / 4);
@@ -146,7 +146,7 @@ TEST_F(DebugLinkTest, HoldsNobodyUpWhenNobodyIsThere) {
   commands = Connect(port);
   EXPECT_EQ(Say("resume"), "ok");
   commands.Close();
-  constexpr int kInterrupted = 124;  // not by force
+  constexpr int kInterrupted = 124;  // exit code of `timeout` if SIGINT was enough
   EXPECT_EQ(WEXITSTATUS(pclose(run)), kInterrupted);
 }
 

@@ -1,4 +1,4 @@
-// What the documents say of the program must be so.
+// Statements in the manual about the program must be true.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -12,11 +12,11 @@
 namespace vlt {
 namespace {
 
-// The reference marks every statement that nobody has built.
+// The reference marks every statement that isn't implemented.
 TEST(Documents, KnowWhatGivesError99) {
   Interpreter in;
   RegisterModules(in);
-  constexpr int kPrefix = 149;  // of statements with a token of two bytes
+  constexpr int kPrefix = 149;  // prefix of statements whose token has two bytes
   for (int i = 1; i < 512; ++i) {
     const bool isLong = i >= 256;
     if (!isLong && (i == kPrefix || !(kTokenClasses[i] & kStatementToken))) continue;
@@ -26,7 +26,8 @@ TEST(Documents, KnowWhatGivesError99) {
     code += static_cast<char>(i);
     Line line(code + "\xFF", in.level->program.get());
 
-    // Those that the core makes steps of by itself fail here for want of operands, or have no handler.
+    // Statements for which the core creates its own steps have no handler, or fail here because
+    // they have no operands.
     const bool isBuilt = IsBuilt(in.handlers, statement, Token::None);
     if (isBuilt && in.handlers.Statement(statement, Token::None)) continue;
     std::optional<Error> failed = CatchError(in, [&] {

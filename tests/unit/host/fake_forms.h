@@ -1,5 +1,5 @@
-// Forms that nobody sees, with cells of 8 by 16 points. A test plays the person at them: it finds the view of a
-// control by its place and says what is done there.
+// Fake forms without a display, with cells of 8 by 16 points. A test plays the user: it finds the
+// view of a control by its position and simulates events.
 #pragma once
 
 #include <map>
@@ -14,7 +14,7 @@ class FakeForms : public Forms {
  public:
   static constexpr Size kCell{8, 16};
 
-  struct Shown {  // what a view was told last
+  struct Shown {  // the last state that was set for a view
     enum Kind { kButton, kField, kRows, kScrollBar, kCalendar, kDrawn } kind = kButton;
     ui::Id id = 0;
     Box place;
@@ -22,12 +22,12 @@ class FakeForms : public Forms {
     ui::ButtonFace face;
     ui::FieldLook look;
     ui::FieldText text;
-    std::string idle;  // what a field shows in its place while the keyboard is elsewhere
+    std::string idle;  // what a field without the focus shows instead
     const ui::TypingRule* rule = nullptr;
     const ui::Rows* rows = nullptr;
     int first = 0, current = -1;
     ui::ScrollRange range;
-    int* drawn = nullptr;  // each ui::PartState that has been painted there
+    int* drawn = nullptr;  // all ui::PartStates painted there so far
   };
 
   std::unique_ptr<ui::ControlMaker> MakerIn(TextWindow& window) override;
@@ -38,7 +38,7 @@ class FakeForms : public Forms {
   void FocusText(TextWindow&) override { focused = 0; }
   void ShowMessage(std::string_view text) override { message = text; }
 
-  // The one whose corner stands in that cell.
+  // Returns the view whose corner is in this cell.
   Shown& At(int column, int line) {
     for (auto& [id, view] : views)
       if (view->place.x == column * kCell.width && view->place.y == line * kCell.height)
@@ -72,7 +72,7 @@ class FakeForms : public Forms {
 
   std::map<ui::Id, Shown*> views;
   ui::Id focused = 0, lastId = 0;
-  std::string message, spoken;  // what a screen reader heard of a grid
+  std::string message, spoken;  // `spoken`: what a screen reader got from a grid
 
  private:
   ui::FakeSystem system_;
@@ -132,7 +132,7 @@ class FakeRows : public FakeView<ui::RowsView> {
   using FakeView::FakeView;
   void SetColumns(std::vector<ui::Column>, bool) override {}
   void SetRows(const ui::Rows* rows) override { view_.rows = rows; }
-  // Looks at every row in view, as a picture would.
+  // Reads every visible row, as painting would.
   void Changed() override {
     for (int row = view_.first; row < std::min(view_.rows->Count(), view_.first + VisibleCount());
          ++row) {
@@ -173,7 +173,7 @@ class FakeCalendar : public FakeView<ui::CalendarView> {
   using FakeView::FakeView;
 };
 
-// Letters are half as wide as they are high, and nothing is painted.
+// A pane that paints nothing. Letters are half as wide as high.
 class BlankPane : public ui::Pane, private Canvas {
  public:
   ui::Id id() const override { return 0; }
@@ -187,7 +187,7 @@ class BlankPane : public ui::Pane, private Canvas {
   void Draw(ui::Part, Box, int state) override { drawn |= state; }
   void SetShadow(bool) override {}
 
-  int drawn = 0;  // each PartState that a part had
+  int drawn = 0;  // all PartStates of the parts drawn so far
 
  private:
   Size Measure(std::string_view text, const Font& font) override {

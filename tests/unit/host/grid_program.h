@@ -1,4 +1,4 @@
-// A grid in a window that nobody sees: a program and a person take turns.
+// A grid in a fake window, used by a program and a user in turn.
 #pragma once
 
 #include "channels/program.h"
@@ -38,7 +38,7 @@ struct WindowProgram {
     return program.Text("T");
   }
 
-  // What has the keyboard: the grid, its editor or its list.
+  // Returns the view with the focus: the grid, its editor or its list.
   FakeForms::Shown& focused() {
     const auto view = forms().views.find(forms().focused);
     return view == forms().views.end() ? *forms().views.at(grid().view()->id()) : *view->second;

@@ -1,4 +1,5 @@
-// Whoever has chosen a record in a grid changes that one: whatever is sorted, scrolled, loaded and deleted meanwhile.
+// A user who has selected a record in a grid changes that record, even if rows are sorted,
+// scrolled, loaded and deleted meanwhile.
 #include <map>
 #include <random>
 #include <set>
@@ -9,7 +10,7 @@
 namespace vlt {
 namespace {
 
-// A person who looks at the records of a grid. He clicks where he sees them.
+// A user who clicks on the records of a grid where they are visible.
 struct Clerk : WindowProgram {
   explicit Clerk(const char* settings) {
     Run("C'Fmt$=\"[Name]10L [Amount]10R [Code]5L\"\nC'SortOnHdrClick=1\n" + std::string(settings));
@@ -79,7 +80,7 @@ TEST(GridRecords, ASecondClickOnAnotherRecordDoesNothing) {
 TEST(GridRecords, TheRestOfAWordGoesNowhere) {
   struct Case {
     const char* change;
-    int key;  // which ends that
+    int key;  // the key that ends the refused entry
   };
   for (const Case& c : {
            Case{"GRID LOAD 10,0,0,\"a;b;d;\"", ui::kKeyEnter},
@@ -111,8 +112,8 @@ TEST(GridRecords, TheRestOfAWordGoesNowhere) {
   }
 }
 
-// The program loads the rows in another order while somebody types in the one of "b": cell by cell, or whole rows after
-// it has corrected another cell of that row.
+// The program loads the rows in another order while the user types in the row of "b": cell by cell,
+// or as whole rows after it has corrected another cell of that row.
 TEST(GridRecords, AHalfTypedEntryStaysWithItsRecord) {
   std::string cells;
   const char* const values[] = {"c", "3", "z", "a", "1", "x", "b", "2", "y"};
@@ -131,7 +132,7 @@ TEST(GridRecords, AHalfTypedEntryStaysWithItsRecord) {
   }
 }
 
-// The program deletes or sorts before it has read what was typed.
+// The program deletes or sorts rows before it has read what was typed.
 TEST(GridRecords, AnEntryIsToldWithTheRowThatItHasNow) {
   for (const char* change : {"C'Sort=-1", "GRID DELETE 10,0,1", "GRID ADD 10,0,1"}) {
     Clerk p("GRID LOAD 10,0,0,\"a,1,a;b,2,b;c,3,c;d,4,d;\"");
@@ -144,7 +145,7 @@ TEST(GridRecords, AnEntryIsToldWithTheRowThatItHasNow) {
   }
 }
 
-// He lets it go a moment later, and the program has already done what belongs to his entry.
+// The user releases the button a moment later, when the program has already processed the entry.
 TEST(GridRecords, AClickThatEndsAnEntryIsOne) {
   struct Case {
     const char* change;
@@ -155,9 +156,9 @@ TEST(GridRecords, AClickThatEndsAnEntryIsOne) {
            Case{"GRID ADD 10,0,1", "4c"},
            Case{"GRID LOAD 10,0,0,\"a,1;b,7;c,3;d,4;\"", "3c"},
            Case{"GRID LOAD 10,0,0,\"c,3;a,1;b,7;d,4;\"", "1c"},
-           Case{"GRID LOAD 10,0,0,\"a,1;b,7;c,10;d,4;\"", "3c"},  // a sum has changed
+           Case{"GRID LOAD 10,0,0,\"a,1;b,7;c,10;d,4;\"", "3c"},  // a total has changed
            Case{"C'Row=3\nC'RowData$=\"c,10,\"", "3c"},
-           Case{"GRID LOAD 10,0,0,\"c,10;a,1;b,7;d,4;\"", ""},  // who knows
+           Case{"GRID LOAD 10,0,0,\"c,10;a,1;b,7;d,4;\"", ""},  // ambiguous
            Case{"GRID DELETE 10,0,3", ""},
        }) {
     Clerk p("GRID LOAD 10,0,0,\"a,1;b,2;c,3;d,4;\"\nC'Row=0\nC'Column=3\nC'CellType$=\"Button\"");
@@ -168,7 +169,7 @@ TEST(GridRecords, AClickThatEndsAnEntryIsOne) {
     p.Run("GRID READ 10,X,Y,A$");
     EXPECT_EQ(p.program.Text("A"), "7") << c.change;
     p.Run(c.change);
-    p.Run("C'CurrentColumn=1");  // which is told when nothing has happened
+    p.Run("C'CurrentColumn=1");  // reported if nothing has happened
     p.Mouse(ui::Event::kRelease, button);
     p.Run(
         "A$=\"\"\nGRID READ 10,X,Y,B$\nIF X=3 THEN GRID FIND 10,1,Y,B$\nIF X=3 THEN A$=STR(Y)+B$");
@@ -249,7 +250,7 @@ TEST(GridRecords, ShiftBeginsWhereSomebodyIs) {
   EXPECT_EQ(p.Copy(), "a\nb\nc");
 }
 
-// --- Anything at all, beside a model that knows records and no rows ---
+// --- Random actions, compared with a model that knows records but no rows ---
 
 class Model {
  public:
@@ -264,7 +265,7 @@ class Model {
       case 1:
         return Click();
       case 2:
-        p_.Click({Below(2), -1});  // nothing else changes
+        p_.Click({Below(2), -1});  // the selection doesn't change
         p_.grid().NextEvent(true);
         return;
       case 3:
@@ -360,7 +361,7 @@ class Model {
     Begin(row);
   }
 
-  // Meanwhile the program may do something, and then a row may have gone.
+  // Types a value. Meanwhile the program may act, and even delete the row.
   void Type() {
     const int id = current_, column = p_.grid().current().column;
     const std::string typed = Fresh();
@@ -380,7 +381,7 @@ class Model {
       case 3:
         Sort();
         break;
-      case 4: {  // what he has typed so far is an entry
+      case 4: {  // the characters typed so far become an entry
         const int row = Below(Rows());
         if (IdAt(row) == id) break;
         p_.Run("GRID GOTO 10,1," + std::to_string(row + 1));
@@ -445,7 +446,8 @@ class Model {
     hidden_.clear();
     ChooseNone();
   }
-  // Row by row, in one of the ways that programs have. Who looks meanwhile sees a part.
+  // Replaces the rows one by one, in one of the ways that programs use. Intermediate states can be
+  // visible.
   void LoadOver() {
     const std::vector<int> ids = Shuffled();
     const int way = Below(5);
@@ -471,13 +473,13 @@ class Model {
       p_.Run(all);
     });
   }
-  // What is hidden stays so.
+  // Sorts the rows. Hidden rows stay hidden.
   void Sort() {
     const Group hidden = hidden_;
     Rearrange([&] { p_.Run("C'Sort=" + std::to_string(Below(2) ? 1 : -2)); });
     hidden_ = hidden;
   }
-  // By the program: the rows that are chosen stay where they are.
+  // Runs a change by the program. The selection stays at the same row numbers.
   void Rearrange(const std::function<void()>& change) {
     std::vector<int> before;
     for (int row = 0; row < Rows(); ++row) before.push_back(IdAt(row));
@@ -500,7 +502,7 @@ class Model {
     if (row < 0) return hidden_.clear();
     hidden_.insert(IdAt(row));
   }
-  // In front of the current row it goes on, in its place the new one is current.
+  // Inserts a row. If it is inserted at the current row, it becomes the current one.
   void Insert() {
     const int row = Below(Rows()), id = ++last_;
     records_[id] = {"n" + Fresh(), Fresh()};
@@ -526,7 +528,7 @@ class Model {
   std::map<int, std::array<std::string, 2>> records_;
   std::set<int> hidden_;
   int current_ = 0, target_ = 0;
-  std::vector<Group> groups_;  // as they were begun
+  std::vector<Group> groups_;  // in the order in which they were begun
 };
 
 TEST(GridRecords, AModelOfTheRecordsAgrees) {

@@ -1,4 +1,4 @@
-// Grids in a window that nobody sees: a program and a person take turns.
+// Grids in a fake window, used by a program and a user in turn.
 #include <random>
 
 #include "core/moved_values.h"
@@ -44,7 +44,7 @@ TEST(Grid, WhatIsTypedStaysInItsRecord) {
            "C'Row=3\nC'RowData$=\"x,4,\"\nC'Row=2\nC'RowData$=\"a,3,\"",
            "GRID WRITE 10,1,2,\"a\"\nGRID WRITE 10,2,2,\"3\"\nGRID WRITE 10,1,3,\"x\"\nGRID WRITE "
            "10,2,3,\"3\"",
-           "GRID WRITE 10,3,3,\"9\"",  // a price that goes up
+           "GRID WRITE 10,3,3,\"9\"",  // a price that increases
            "GRID GOTO 10,2,3",
        }) {
     WindowProgram p;
@@ -106,7 +106,7 @@ TEST(Grid, AHeadingIsMarkedWhileItsColumnIsSorted) {
   }
 }
 
-// --- Anything at all ---
+// --- Random actions ---
 
 class Chance {
  public:
@@ -212,7 +212,7 @@ void ActAtRandom(Chance& chance, WindowProgram& p) {
   }
 }
 
-// ./test sanitize and ./test long take all of them.
+// ./test sanitize and ./test long do all rounds.
 TEST(Grid, RandomWorkDoesNoHarm) {
   const int rounds = IsLongRun() || kMovesValues ? 100'000 : 4'000;
   Chance chance;

@@ -1,4 +1,4 @@
-// The bytes that the mnemonic functions give are a contract: programs store them, and terminals,
+// The bytes that the mnemonic functions return are a contract: programs store them, and terminals,
 // printers and documents read them.
 #include <gtest/gtest.h>
 
@@ -39,7 +39,8 @@ class MnemonicFunctions : public testing::Test {
     RegisterTerminal(in.handlers);
   }
 
-  // The value of an expression in token code: a number, a text's bytes, or "error N".
+  // Returns the value of an expression in token code: a number, the bytes of a string, or "error
+  // N".
   std::string Give(const std::string& code) {
     Line line(std::string(2, 0) + Bytes(code) + "\xFF", in.level->program.get());
     std::string result;
@@ -148,7 +149,7 @@ TEST_F(MnemonicFunctions, RefuseWhatTheFormCannotHold) {
     for (int i = 0; i < length; ++i) code += " 65";
     return code;
   };
-  // A long text takes the form with a length of four bytes.
+  // A long string uses the format with a length of four bytes.
   EXPECT_TRUE(Give("254 84 11 0 1 37 11 0 2 37" + text(300) + " 38")
                   .starts_with("27 109 120 41 0 0 1 56 0 1 0 2 0 0 0 0 0 0 1 44 65"));
   EXPECT_EQ(Give("254 73 11 0 1 37" + text(300) + " 38"), "error 46");

@@ -1,5 +1,6 @@
-// Whatever programs do with charts, and people in them, none ends the process or touches what has gone. The window
-// is a fake one. ./test long and ./test sanitize go through many more statements.
+// Random statements on charts, and random actions of users. None may end the process or access
+// freed objects. The window is a fake one. ./test long and ./test sanitize run many more
+// statements.
 #include <random>
 
 #include "channels/program.h"
@@ -166,7 +167,7 @@ class Author {
   std::mt19937 random_{4711};
 };
 
-// An interpreter keeps the lines that it has run: it gets slower with their number.
+// An interpreter keeps the lines that it has run, and becomes slower with their number.
 void RunSome(Author& author) {
   constexpr int kRounds = 50, kStatements = 20;
   BasicProgram program;

@@ -1,6 +1,7 @@
-// Lines made at random from the grammar run, with functions among their operands that change whatever
-// a statement may have in hand: variables, arrays, layouts, objects and channels. None may end the process
-// or touch what has gone. What they find depends on chance: only ./test sanitize and ./test long run them.
+// Runs random lines from the grammar. Functions among their operands change everything that a
+// statement may be using: variables, arrays, layouts, objects and channels. None may end the
+// process or access freed memory. The results depend on chance, so only ./test sanitize and ./test
+// long run this test.
 #include <sys/wait.h>
 
 #include <fstream>
@@ -66,7 +67,7 @@ RETURN 1
 END_DEF
 )basic";
 
-// No wait takes any time.
+// Skips all waits.
 class NoWait : public WaitPoint {
  public:
   int64_t Now() const override { return Ticks() + skipped_; }
@@ -81,7 +82,7 @@ class NoWait : public WaitPoint {
   int64_t skipped_ = 0;
 };
 
-// Stops what would go on for ever.
+// Stops endless runs.
 struct HurryingHost : HostPort {
   explicit HurryingHost(Interpreter& i) : in(i) {}
   void BetweenStatements() override {
@@ -97,7 +98,7 @@ void RunOnce(const std::string& line) {
   BasicProgram program;
   program.in.host = std::make_unique<HurryingHost>(program.in);
   RegisterKeyed(program.in);
-  // These reach beyond the folder that the test runs in, or into memory by its address.
+  // These statements affect files outside the test's folder, or memory by its address.
   for (Token token : {Token::Shell, Token::Erase, Token::Rename, Token::Directory, Token::Chdir})
     program.in.handlers.Set(token, StatementHandler{});
   for (Token token : {Token::FnMem, Token::FnLibraryCall})
@@ -113,7 +114,7 @@ TEST(RandomStatements, ChangeWhatTheyWorkOn) {
   LineWriter writer({"FNEMPTY", "FNDIM", "FNREDIM(1)", "FNDROP", "H'A", "H'N%", "I"},
                     {"FNSHORT$", "FNCLOSE$(A$)", "H'TEXT$(A$)", "CUST$", "CUST.X$"});
   for (size_t form = 0; form < writer.Forms(); ++form) {
-    // A process for each form: the next ones run whatever becomes of it.
+    // Each form runs in a process of its own, so that a crash doesn't stop the others.
     std::vector<std::string> lines;
     for (int round = 0; round < rounds; ++round) {
       std::string line = writer.Line(form);

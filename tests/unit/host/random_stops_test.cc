@@ -1,6 +1,7 @@
-// What people do while a program stands still: lines are typed, deleted, merged and renumbered, commands fail, the
-// program goes on freely or in steps, ends or begins anew. Whether it stands in itself, in a function or in a called
-// program, it goes on where this model says, with the lines that are there by then.
+// Random actions of a user while a program is stopped: lines are typed, deleted, merged and
+// renumbered, commands fail, the program continues freely or in steps, ends or starts again.
+// Whether it has stopped in its own code, in a function or in a called program, it must continue
+// where this model says, with the lines that exist by then.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -59,16 +60,16 @@ class Model {
 
   std::string typed;
   std::vector<std::string> expected;
-  std::vector<size_t> typedBefore;  // how much was typed before each of these lines
+  std::vector<size_t> typedBefore;  // number of typed lines before each of these lines
 
  private:
   struct Ended {};
   struct Started {};
   struct Over {};    // there are no more commands
-  struct Failed {};  // with the error that goes to whoever has called
+  struct Failed {};  // with the error that the caller gets
   struct Place {
     int line = 0;
-    bool isBehind = false;  // it has run
+    bool isBehind = false;  // the statement has run
   };
   struct Program {
     Lines lines;
@@ -92,7 +93,7 @@ class Model {
   }
   int Any(int below) { return static_cast<int>(random_() % static_cast<unsigned>(below)); }
 
-  // --- What is typed, until the program is to go on ---
+  // --- Typed commands, until the program continues ---
 
   Place Stand(Program& program, Place place, const std::string& shown) {
     Expect(shown);
@@ -195,9 +196,9 @@ class Model {
     program.lines = lines;
   }
 
-  // --- What runs ---
+  // --- The running program ---
 
-  // The program is named where it is another one than at the last stop.
+  // The program's name is shown if it isn't the one of the last stop.
   std::string Stop(const Program& program, const std::string& line) {
     if (std::exchange(stoppedInSub_, program.isCalled) == program.isCalled) return line;
     return (program.isCalled ? "sub " : "main ") + line;
@@ -295,7 +296,8 @@ TEST(RandomStops, GoOnWhereTheProgramStands) {
   }
 }
 
-// The same in a program with classes, whose methods stop too. No model says what is printed: nothing may crash.
+// The same in a program with classes, whose methods stop too. No model predicts the output: the
+// test only checks that nothing crashes.
 const Lines kClasses = {
     {10, "DEF CLASS \"C\" CREATE MAKES DELETE GOES"},
     {20, "PROPERTY V,REC$,O OBJECT"},

@@ -34,11 +34,11 @@ class RealTerminal : public testing::Test {
     return output;
   }
   void Start(const std::string& program, const std::string& size = "-x 80 -y 25") {
-    // A shell without a trap would end with the program that Ctrl-C has ended.
+    // Without the trap, the shell would end with the program that Ctrl+C has ended.
     Tmux("new-session -d " + size + " 'trap : INT; LC_ALL=C.UTF-8 " + BuiltPath("vltwin") + " " +
          program + "; echo ended $?; sleep 60'");
   }
-  // People go on in the shell when they have stopped the program.
+  // Starts the program in an interactive shell, which can be used after the program was stopped.
   void StartInShell(const std::string& program, const std::string& size = "-x 80 -y 25") {
     Tmux("new-session -d " + size + " 'bash --norc'");
     Type("'" + BuiltPath("vltwin") + " " + program + "' Enter");
@@ -48,7 +48,7 @@ class RealTerminal : public testing::Test {
   std::string Look() {
     return Tmux("capture-pane -e -p") + Tmux("display-message -p '#{cursor_x},#{cursor_y}'");
   }
-  // The screen as soon as it shows this text.
+  // Waits until the screen shows this text, and returns the screen.
   std::string Await(const std::string& text) {
     std::string screen;
     for (int tries = 0; tries < 400; ++tries) {
@@ -60,7 +60,7 @@ class RealTerminal : public testing::Test {
     return screen;
   }
 
-  // A server that is ending would still take the next session.
+  // A server that is ending would still accept the next session, so the next one gets a new name.
   void Restart() {
     Tmux("kill-server");
     socket_ = NewName();
@@ -118,13 +118,13 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
   Type("M-d");
   screen = Await("Delete Miller?");
   EXPECT_EQ(screen.find("Dumont"), screen.npos) << screen;
-  // At once: what follows the answer is for the form.
+  // Typed ahead: the keys after the answer are for the form.
   Type("Enter M-f BSpace BSpace BSpace BSpace");
   screen = Await("Dumont SA");
   EXPECT_EQ(screen.find("1005"), screen.npos) << screen;
 }
 
-// Programs reach this machine by way of ssh, as if it were another one.
+// Programs connect to this machine through ssh, as if it were another one.
 class OwnSshServer {
  public:
   OwnSshServer() {
@@ -140,7 +140,7 @@ class OwnSshServer {
   }
 };
 
-// Cell by cell, with colours and cursor.
+// Compares every cell, with colours and cursor.
 TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
   const std::string program = ProjectPath("examples/order_entry.bas");
   const auto play = [&](const std::string& start) {
@@ -148,7 +148,7 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
     const auto await = [&](const std::string& text) {
       Await(text);
       std::string before, now = Look();
-      for (; now != before; now = Look()) {  // until the rest has come too
+      for (; now != before; now = Look()) {  // until the screen no longer changes
         before = now;
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
       }
@@ -175,14 +175,14 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
   ASSERT_EQ(here.size(), there.size());
   for (size_t i = 0; i < here.size(); ++i) EXPECT_EQ(here[i], there[i]) << "at step " << i;
 
-  // The message of an error stands below the window that people saw.
+  // The error message is below the window that was visible.
   std::ofstream("fails.bas") << "PRINT 'CS',\"lower\",'PUSH','CS',\"upper\"; A=1/0\n";
   Start("ssh://localhost/" + std::filesystem::absolute("fails.bas").string());
   const std::string failed = Await("ended 1");
   EXPECT_TRUE(failed.starts_with("upper\nDivision by zero")) << failed;
 }
 
-// What a customer's record holds once the example has ended.
+// Returns a customer's record after the example has ended.
 std::string Customer(const std::string& number) {
   FILE* program =
       popen(("printf 'OPEN (1)\"customers\"\\nREAD (1,KEY=\"" + number +
@@ -215,11 +215,11 @@ TEST_F(RealTerminal, HasControlsWithKeysOfTheirOwn) {
   Await("10berry");
   Type("b Enter");
   Await("10banana");
-  Type("d Enter");  // no item begins with a small one
+  Type("d Enter");  // no item begins with a lower-case d
   Await("10Damson");
   Type("Tab");
   Await(" 9 10");
-  Type("M-h");  // what stands on the bar of a window has only its letter here
+  Type("M-h");  // on a text terminal, only a letter represents the buttons of a window's bar
   Await("\n 30\n");
   Await("one");
   Type("C-a C-x C-v C-v");
@@ -243,7 +243,7 @@ TEST(WindowOfTheDesktop, KeepsCustomers) {
   EXPECT_EQ(Customer("1005"), "Evans/Hull 75.5N 2\n");
 }
 
-// The file dialog is that of the clerk's machine, and so is the file.
+// The file dialog and the file are on the user's machine.
 TEST(WindowOfTheDesktop, KeepsFilesOfAProgramElsewhere) {
   namespace fs = std::filesystem;
   fs::remove_all("there");
@@ -264,7 +264,8 @@ TEST(WindowOfTheDesktop, KeepsFilesOfAProgramElsewhere) {
   EXPECT_EQ(line, "1001\tAdams & Sons\tBath\t  1200.00\r");
 }
 
-// Who is sent back to a wrong entry types over it, and a list keeps Ctrl+C for itself.
+// If the program returns to a wrong entry, the next input overwrites it. A list keeps Ctrl+C for
+// itself.
 TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   std::ofstream("back.bas") << "MULTI_LINE 11,@(2,1,20,1); MULTI_LINE 12,@(2,2,20,1)\n"
                                "LIST_BOX 13,@(2,4,20,3); LIST_BOX LOAD 13,\"one|two|\"\n"
@@ -279,7 +280,7 @@ TEST_F(RealTerminal, KeysInAFormDoWhatTheyDoInAWindow) {
   Await("heard 11 1");
   Type("good Tab");
   Await("heard 11 2");
-  std::ofstream("two.txt") << "two\nthree\n";  // a line end is no Enter there
+  std::ofstream("two.txt") << "two\nthree\n";  // a line end isn't an Enter there
   Tmux("load-buffer two.txt");
   Tmux("paste-buffer -p");
   Type("Tab");
@@ -318,7 +319,8 @@ TEST_F(RealTerminal, SeveralItemsAreChosenByKeysAndByClicks) {
   Await("ended");
 }
 
-// A box, a menu and a window that ask in between take what was typed for them, and not the Tab that was pressed before.
+// A message box, a menu and a window that appear in between get the keys that were typed for them,
+// but not the Tab before these.
 TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
   std::ofstream("ask.bas")
       << "PRINT 'CS',\"Form\",; FOR I=1 TO 4; MULTI_LINE I,@(2,I*2,20,1); NEXT\n"
@@ -341,7 +343,7 @@ TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
   unsetenv("VLTSSH");
 }
 
-// Ctrl+C copies in a field. What is there to stop a program does so all the same.
+// In a field, Ctrl+C copies. Other ways to stop the program still work.
 TEST_F(RealTerminal, AFormCanBeStopped) {
   std::ofstream("form.bas") << "DEF CLASS \"W\"\n"
                                "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"
@@ -381,15 +383,15 @@ TEST_F(RealTerminal, WaitsAsLongAsAProgramSays) {
                                 "UNTIL 0\n";
   Start("limit.bas");
   Await("Name:  too late 0");
-  Await("Working ...");  // shown while the program runs on
-  // Whoever interrupts it can look at it.
+  Await("Working ...");  // shown while the program continues
+  // After Ctrl+C, the program can be inspected.
   Type("C-c");
   Await("UNTIL 0\n1>");
   Type("'PRINT ERR' Enter QUIT Enter");
   Await("1>PRINT ERR\n 0\n1>QUIT\nended");
 }
 
-// Their method may do to the program's windows what it likes.
+// The method of an event can change the program's windows in any way.
 TEST_F(RealTerminal, EventsAreSeenWhileAnInputOrAMenuWaits) {
   std::ofstream("clock.bas")
       << "DEF CLASS \"Clock\"\n"
@@ -423,7 +425,8 @@ TEST_F(RealTerminal, EventsAreSeenWhileAnInputOrAMenuWaits) {
   Await("Chosen 2");
 }
 
-// However long he takes: what he types is for the event that asks him, and no event of its own.
+// However long the user takes: the typed line is for the event that asks for it, and doesn't cause
+// another event.
 TEST_F(RealTerminal, AnEventMayAskWhoeverTypes) {
   std::ofstream("orders.bas") << "DEF CLASS \"Orders\"\n"
                                  "METHOD Came(C) CAME FOR EVENT \"DataAvailable\"\n"
@@ -493,11 +496,11 @@ TEST_F(RealTerminal, TakesLettersOfTwoCharactersAndNamesOfAnyLetters) {
   Await("Müller 6\nfound");
 }
 
-// Somebody types a town while the host asks to write his files.
+// The user types a town while the host asks for permission to write the user's files.
 TEST_F(RealTerminal, WhatIsTypedGivesNoRights) {
   unlink("profile");
   std::ofstream("town.bas") << "PRINT 'CS','PICTURE'(0,0,90,90,\"!Calendar\"),\"Town: \",; ACCEPT "
-                               "K$\n"  // no picture here, but the text
+                               "K$\n"  // there is no picture here, but the text
                                "SERIAL \"[rmt]profile\",ERR=*NEXT\n"
                                "PRINT 'CS',\"Error\",ERR; ACCEPT K$\n"
                                "F$=\"profile\"; GET_FILE WRITE F$,\"\",\"Pick\"; PRINT \"Chosen "
@@ -526,7 +529,7 @@ TEST_F(RealTerminal, WhatIsTypedGivesNoRights) {
   Await("Chosen profile");
 }
 
-// Whoever closes the terminal has answered nothing, here and at another machine.
+// Closing the terminal answers no question, neither here nor on another machine.
 TEST_F(RealTerminal, AClosedTerminalGivesNoAnswer) {
   const std::string questions[] = {"INPUT A$", "MSGBOX \"Sure?\",\"\",\"YESNO\",A$",
                                    "POPUP_MENU \"[Yes=1,No=2]\",A",
@@ -562,7 +565,7 @@ TEST_F(RealTerminal, TellsWhereTheMouseWas) {
   Await(" 7 1 4 2 done");
 }
 
-// Its picture has 25 lines, of which the last 24 are seen.
+// The program's screen has 25 lines, and the terminal shows the last 24.
 TEST_F(RealTerminal, ClicksMeanWhatIsSeen) {
   std::ofstream("clicks.bas") << "PRINT 'CS',\n"
                                  "BUTTON 12,@(2,13,10,1)=\"Delete\"\n"
@@ -586,7 +589,7 @@ TEST_F(RealTerminal, ClicksMeanWhatIsSeen) {
   Await("said NO");
 }
 
-// Its input stands in the 25th line, where nobody looks.
+// The program's input is in line 25, which isn't visible.
 TEST_F(RealTerminal, ABoxHasRoomInASmallTerminalAndLeavesTheFormWhereItIs) {
   std::ofstream("narrow.bas") << "PRINT 'CS',\"First line\",\n"
                                  "BUTTON 12,@(2,8,10,1)=\"Delete\"\n"
@@ -608,7 +611,7 @@ TEST_F(RealTerminal, ABoxHasRoomInASmallTerminalAndLeavesTheFormWhereItIs) {
     EXPECT_NE(files.find(corner), files.npos) << files;
 }
 
-// Below what a shell has shown the picture would begin anywhere.
+// Below the shell's output, the position of the form would be unknown.
 TEST_F(RealTerminal, AFormForTheMouseTakesTheWholeTerminal) {
   std::ofstream("below.bas") << "PRINT \"Choose\"; BUTTON 12,@(2,3,10,1)=\"Go\"\n"
                                 "OBTAIN K$; PRINT \"clicked\",CTL\n";
@@ -634,7 +637,7 @@ TEST_F(RealTerminal, AFormOf24LinesShowsWhereSomebodyTypes) {
   Type("Lyon");
   awaitCursor("14,1");
   Type("Tab");
-  awaitCursor("2,4");  // a list without a chosen row, below its heading
+  awaitCursor("2,4");  // a list without a selected row: the cursor is below its heading
   Type("Tab");
   awaitCursor("10,12");
 }
@@ -647,7 +650,7 @@ TEST_F(RealTerminal, PagesOfAListingFollowTheTerminalsSize) {
   Type("'LOAD \"many.bas\"' Enter LIST Enter");
   Await("0230 PRINT 23\n-- more");
   Tmux("resize-window -x 60 -y 12");
-  Type("PageDown");  // which arrives as three bytes
+  Type("PageDown");  // arrives as several bytes
   Await("0330 PRINT 33\n-- more");
   Type("Space");
   Await("0430 PRINT 43\n-- more");
@@ -753,7 +756,7 @@ TEST_F(RealTerminal, LeavesTheTtyToTheCommandThatIsStillRunning) {
   Await("Hello Ann");
 }
 
-// In the background of a shell that people go on typing at.
+// Runs in the background of an interactive shell.
 TEST_F(RealTerminal, WorksInTheBackgroundUntilItAsks) {
   std::ofstream("works.bas") << "WAIT 1\nSERIAL \"worked\"\nPRINT 'CS',\"Form\",\n"
                                 "INPUT @(0,3),\"Name: \",A$\nPRINT \"{\",A$,\"}\"\n";
@@ -761,7 +764,7 @@ TEST_F(RealTerminal, WorksInTheBackgroundUntilItAsks) {
   Type("'echo me''anwhile' Enter");
   Await("\nmeanwhile");
   std::this_thread::sleep_for(std::chrono::milliseconds(2500));
-  Type("Enter");  // a shell tells with its next prompt what has stopped
+  Type("Enter");  // a shell reports stopped jobs with its next prompt
   const std::string screen = Await("Stopped");
   EXPECT_TRUE(std::filesystem::exists("worked")) << screen;
   Type("fg Enter");
@@ -770,7 +773,7 @@ TEST_F(RealTerminal, WorksInTheBackgroundUntilItAsks) {
   Await("{Miller}");
 }
 
-// As su -c begins one: the keys of the terminal send no signals there.
+// As with su -c: in such a session, keys of the terminal send no signals.
 TEST_F(RealTerminal, HasTheKeysInASessionOfItsOwn) {
   std::ofstream("asks.bas") << "INPUT \"Name: \",A$\nPRINT \"{\",A$,\"}\"\nL: GOTO L\n";
   Tmux("new-session -d -x 80 -y 25 'setsid -w " + BuiltPath("vltwin") + " asks.bas; sleep 60'");
@@ -781,7 +784,8 @@ TEST_F(RealTerminal, HasTheKeysInASessionOfItsOwn) {
   Await("\n1>");
 }
 
-// A program elsewhere waits for whoever has stopped its client; else it ends after half a minute of silence.
+// If the client was stopped, a program on another machine waits for it. Without this message, it
+// ends after half a minute of silence.
 TEST_F(RealTerminal, AStoppedClientSaysSo) {
   std::ofstream("asks.bas") << "INPUT \"Name: \",A$; PRINT \"Hello \",A$\n";
   std::ofstream("ssh") << "#!/usr/bin/env python3\n"
@@ -816,7 +820,7 @@ TEST_F(RealTerminal, AStoppedClientSaysSo) {
   Await("Hello Ann");
 }
 
-// An editor's shell, for one.
+// For example in the shell of an editor.
 TEST_F(RealTerminal, AsksInLinesWhereThereIsNoMore) {
   std::ofstream("delete.bas") << "MSGBOX \"Delete all?\",\"\",\"YESNOCANCEL\",A$\nPRINT A$\n";
   Tmux("new-session -d -x 80 -y 25 'TERM=dumb " + BuiltPath("vltwin") + " delete.bas; sleep 60'");
@@ -827,7 +831,7 @@ TEST_F(RealTerminal, AsksInLinesWhereThereIsNoMore) {
   Await("]: n\nNO");
 }
 
-// Another terminal takes the place of the program's own, which has only a pipe here.
+// Another terminal replaces the program's own, which is only a pipe here.
 TEST_F(RealTerminal, StandsInForAnother) {
   unlink("device");
   Tmux("new-session -d -x 80 -y 25 'tty >device; exec sleep 60'");
@@ -849,7 +853,7 @@ TEST_F(RealTerminal, StandsInForAnother) {
   Await("Name:");
   Type("Mary Enter");
   Await("│Mary      │");
-  // Whoever interrupts a program there gets the prompt there.
+  // Ctrl+C on that terminal shows the prompt there.
   Type("C-c");
   Await("│1>        │");
   Type("QUIT Enter");
@@ -883,7 +887,8 @@ TEST_F(RealTerminal, AnInterruptedInputGoesOn) {
   Await("In Rome\n->");
 }
 
-// Colleagues wait for the end of a transaction, and not for a person who sits at the prompt.
+// Other users wait for the end of a transaction, so it must not stay open while someone sits at the
+// prompt.
 TEST_F(RealTerminal, CtrlCWaitsForTheEndOfATransaction) {
   std::ofstream("book.bas") << "KEYED \"stock\",8,0,-40,OPT=\"1\"; OPEN (1)\"stock\"\n"
                                "TRANSACTION BEGIN; WRITE (1,KEY=\"A1\")5\n"
@@ -905,7 +910,7 @@ TEST_F(RealTerminal, CtrlCWaitsForTheEndOfATransaction) {
 TEST_F(RealTerminal, LeavesByCtrlD) {
   Start("");
   Await("->");
-  Type("AB C-d BSpace BSpace C-d");  // only an empty line ends it
+  Type("AB C-d BSpace BSpace C-d");  // Ctrl+D only ends the prompt on an empty line
   Await("->\nended 0");
 }
 
@@ -927,7 +932,7 @@ TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
   Type("SAVE Enter 'PRINT 8*8' Enter");
   Await(" 64");
   EXPECT_EQ(content("both"), "PRINT 1\nPRINT \"b\"\n");
-  // With a name, and from a program, it is as it was.
+  // SAVE with a name, or in a program, replaces the file without a warning.
   std::ofstream("both") << "by the editor\n";
   Type("'SAVE \"both\"' Enter '30 SAVE' Enter 'PRINT 9*9' Enter");
   Await(" 81");
@@ -982,7 +987,7 @@ TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
   Await("->");
   for (int i = 0; const auto& [program, slip] : slips) {
     const std::string name = std::to_string(i++) + ".bas";
-    Type("'RUN \"" + name + "\"' Enter");  // also behind an error
+    Type("'RUN \"" + name + "\"' Enter");  // also after an error
     Await(std::string(slip) + "\n");
     Type("\"PRINT 'CS'\" Enter 'LOAD \"" + name + "\"' Enter");
     Await(std::string("LOAD \"") + name + "\"\n" + slip + "\n");
@@ -1022,7 +1027,7 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("Line 20: DATE$ is a variable without a value: today is DTE(0)\n->");
   Type("'RUN \"waits.bas\"' Enter");
   Await("RUN \"waits.bas\"\n");
-  Type("C-c");  // what it waits for never comes
+  Type("C-c");  // the program waits for a key that is never read
   Await("GOTO 0010\nLine 10: INKEY$ is a variable without a value: a key is read by ACCEPT A$\n1>");
   Type("'RUN \"typed.bas\"' Enter");
   Await("Line 30: PRIE is a variable without a value: PRICE?\n->");
@@ -1039,7 +1044,8 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Await("The following invalid breakpoint definition is being removed: sale 20");
 }
 
-// A stop that never comes would be waited for. What is typed at one may be meant for the program.
+// Without an answer, a user would wait for a breakpoint that never stops. Input at a breakpoint may
+// be meant for the program.
 TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
   std::ofstream("order.bas") << "ASK:\nINPUT \"Quantity: \",QTY\n\nPRINT \"taken\",QTY\nGOTO ASK\n";
   static constexpr const char* kCases[][2] = {
@@ -1065,12 +1071,12 @@ TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
   Await("\n0040 PRINT \"taken\",QTY\n1>");
   Type("20 Enter");
   Await("back:\n0020 INPUT \"Quantity: \",QTY\n1>");
-  // What a person changes, or BEGIN, is no change of the program.
+  // Changes by the user, or by BEGIN, don't count as changes of the variable by the program.
   Type("QTY=30 Enter RUN Enter");
   Await("taken 30\n");
   Type("C-c");
   Await("1>\n");
-  // The line that went with "20" is not saved: so a first RUN of the file holds back.
+  // The line that "20" has deleted isn't saved, so the first RUN of a file only warns.
   Type("END Enter 'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
   Await("the same line again goes on without\n1>");
   Type("'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
@@ -1094,7 +1100,7 @@ TEST_F(RealTerminal, RemembersCommands) {
   Await("->PRINT 1+1\n 2\n->PRINT 1+1");
   Type("BSpace 5 Enter");
   Await("->PRINT 1+5\n 6\n->");
-  // Whatever was typed makes way, and comes back.
+  // Text that was already typed is replaced, and can be restored.
   Type("LI Up");
   Await("->PRINT 1+5\n 6\n->PRINT 1+5\n");
   Type("Down");
@@ -1105,7 +1111,7 @@ TEST_F(RealTerminal, RemembersCommands) {
   Await("->QUIT\nended");
 }
 
-// The lines of the screen as tmux gives them, and the cursor's place behind them.
+// Returns the lines of the screen in the format of tmux, followed by the cursor position.
 std::string Dump(Terminal& terminal) {
   Screen& screen = terminal.screen();
   screen.Refresh();
@@ -1124,7 +1130,7 @@ std::string Dump(Terminal& terminal) {
 }
 
 TEST_F(RealTerminal, ShowsWhatEveryMnemonicDoes) {
-  // Mnemonics in quotes, and text between them. ("!w" has no such form.)
+  // Mnemonics in quotes, and text between them. ("!w" can't be written like this.)
   std::string_view steps =
       "'RS''CS''SB'protected'SF'free'CF''LF'first line'LF'second line'CR'S'RT''RT'C'LT''LT'"
       "'BS'E'DN''DN'below'UP'above'VT'higher'CH''F1'F'F:'I'B4'R'BK''F2'S'B0''F7''DF''DN''BR'"

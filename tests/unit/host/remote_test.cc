@@ -1,4 +1,5 @@
-// Links between interpreters when the other end sends anything at all: nothing is believed, nothing hangs.
+// Links between interpreters with a hostile or broken peer: its data isn't trusted, and nothing
+// hangs.
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <stdio.h>
@@ -47,7 +48,7 @@ int Rounds() {
   return IsLongRun() ? 1'000'000 : 100'000;
 }
 
-// Files below one folder, and no trust.
+// Allows only files in one folder, and no programs.
 class Sandbox : public Permissions {
  public:
   std::string Program(Interpreter&, std::string_view) override { Fail(Error::Access); }
@@ -81,7 +82,7 @@ TEST(RemoteLinks, AnswerAnyRequest) {
   for (int round = 0; round < Rounds(); ++round) {
     Frame frame{commands[random() % commands.size()], codes[random() % codes.size()], true, {}};
     FieldWriter fields(kOwnLevel);
-    // Requests meet controls that are there.
+    // Requests use controls that exist.
     const std::string_view buttons = "BCTR", controls = "BCTRLlDdMGa|-";
     if (controls.find(frame.command) != controls.npos) {
       fields.Short(random() % 5 + 1);
@@ -91,7 +92,7 @@ TEST(RemoteLinks, AnswerAnyRequest) {
         for (int part : {6000, 1500, 3000, 900}) fields.Short(random() % part + 1);
       }
     }
-    if (frame.command == 'F' && random() % 2 == 0) {  // with all that partners are told
+    if (frame.command == 'F' && random() % 2 == 0) {  // with all details for partners
       fields.Short(20000 + random() % 3);
       fields.Byte('+');
     }
@@ -142,7 +143,7 @@ TEST(RemoteLinks, KeepNoFilesThatWereClosed) {
 }
 
 TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
-  std::filesystem::remove_all("sandbox");  // others have left files there
+  std::filesystem::remove_all("sandbox");  // other tests have left files there
   MakeFolder("sandbox");
   WaitPoint wait;
   const std::unique_ptr<Terminal> terminal = Terminal::OpenHidden(wait);
@@ -168,7 +169,7 @@ TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
   session.End();
 }
 
-// One folder is open to somebody else, and there links lead out of it.
+// A folder that is shared with another user. It contains links that lead out of it.
 class SharedFolder {
  public:
   SharedFolder() : before_(CurrentFolder()) {
@@ -182,7 +183,8 @@ class SharedFolder {
       fs::create_symlink("../private/salaries.txt", std::string("shared/open/") + name);
     fs::create_symlink("../private/payout", "shared/open/payout");
     fs::create_symlink("../private", "shared/open/more");
-    // Files here whose names, read again, are those of files there.
+    // Files in this folder whose names, if they are interpreted a second time, mean files in the
+    // private folder.
     const std::string slashes = "x\\..\\..\\private\\salaries.txt", twin = "\xC3\x85\xC2\x81";
     for (const std::string& name : {slashes, twin}) std::ofstream("shared/open/" + name) << "0\n";
     fs::create_symlink(slashes, "shared/open/slashes");
@@ -193,8 +195,9 @@ class SharedFolder {
   ~SharedFolder() { ChangeFolder(before_); }
 
   std::string Path() const { return before_ + "/shared/open"; }
-  std::string Mark() const { return before_ + "/shared/private/ran"; }  // made by what must not run
-  std::string Private() const {                                         // all that lies there
+  // Created by code that must not run.
+  std::string Mark() const { return before_ + "/shared/private/ran"; }
+  std::string Private() const {  // all files of the private folder
     std::set<std::string> files;
     for (const auto& entry : fs::directory_iterator(before_ + "/shared/private"))
       files.insert(entry.path().filename().string() + " " + std::to_string(entry.file_size()));
@@ -209,7 +212,7 @@ class SharedFolder {
   const std::string before_;
 };
 
-// Of a clerk who shows a program of the firm, which may use the open folder.
+// Permissions of a user who displays a program of the firm. The program may use the open folder.
 std::unique_ptr<ClientPermissions> PermissionsOfClerk(const SharedFolder& folder) {
   const std::string settings = folder.Path() + "/../clerk.ini";
   std::ofstream(settings) << "[ssh://firm]\nFiles=" << folder.Path() << "\n";
@@ -217,7 +220,7 @@ std::unique_ptr<ClientPermissions> PermissionsOfClerk(const SharedFolder& folder
                                              settings);
 }
 
-// Requests for files, programs and commands as somebody sends them who knows their fields.
+// Random requests for files, programs and commands, with valid fields.
 class RandomRequests {
  public:
   explicit RandomRequests(const SharedFolder& folder) : mark_(folder.Mark()) {}
@@ -234,7 +237,7 @@ class RandomRequests {
       fields.Text(frame.code == 'C' ? Name() : Command());
       fields.Short(random_() % 2);
     } else if (frame.code == 'O' || frame.code == 'o') {
-      // Who wants a file alone that others have open waits for it.
+      // An exclusive open waits for others that have the file open, so it is rare here.
       fields.Byte(random_() % 100 ? " *I"[random_() % 3] : "LP"[random_() % 2]);
       fields.Short(Number());
       fields.Text(Name());
@@ -314,14 +317,15 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
     Session session(ReadCommandLine({"-L:" + library}), wait, *terminal);
     ASSERT_TRUE(session.Begin());
     Interpreter& in = session.interpreter();
-    in.parameters[param::kBusyRetries] = 0;  // a record that another request has would be awaited
+    // Otherwise a request waits for records that another one has locked.
+    in.parameters[param::kBusyRetries] = 0;
     RunStatement(in, "KEYED \"rates\",3");
 
     if (isPartner) {
       permissions = std::make_unique<FolderPermissions>(folder.Path());
     } else {
       auto clerk = PermissionsOfClerk(folder);
-      clerk->AskAt(*terminal);  // nobody is there, so the answer is No
+      clerk->AskAt(*terminal);  // there is no user, so the answer is No
       terminal->dialogs().onUnasked = nullptr;
       permissions = std::move(clerk);
       RegisterScreenAnswers(in, *permissions);
@@ -341,8 +345,8 @@ TEST(RemoteLinks, LeadOutOfNoFolder) {
   }
 }
 
-// A partner may only call programs. The layout of a record that it sends along names fields: a list of fields could also
-// call functions, which would run here.
+// A partner may only call programs. The layout of a record that it sends names fields. A field list
+// could also call functions, which would run here.
 TEST(RemoteLinks, RunNoCodeInALayout) {
   const SharedFolder folder;
   std::ofstream("takes") << "ENTER R$; X$=R.A$; EXIT\n";
@@ -370,8 +374,8 @@ TEST(RemoteLinks, RunNoCodeInALayout) {
   session.End();
 }
 
-// Another user who may write in the open folder puts links in the place of a folder and of a file, and takes them away
-// again, while somebody else uses these.
+// Another user with write access to the open folder repeatedly replaces a folder and files by
+// links, while they are in use.
 class LinkSwapper {
  public:
   LinkSwapper() {
@@ -396,7 +400,7 @@ class LinkSwapper {
     swapping_.join();
     close(box_);
   }
-  // The files of the private folder have namesakes in the box.
+  // Creates files in the box with the names of the files in the private folder.
   void Refill() const {
     for (const char* name : {"salaries.txt", "payout"})
       close(openat(box_, name, O_WRONLY | O_CREAT, 0666));
@@ -424,7 +428,7 @@ struct Clerk {
   const std::unique_ptr<ClientPermissions> permissions;
 };
 
-// A program of the host may have written there what stands for another file.
+// A program of the host may have created a file that is a link to another one.
 TEST(RemoteLinks, FollowNoFileThatIsALink) {
   const SharedFolder folder;
   Clerk clerk(folder);
@@ -442,7 +446,7 @@ TEST(RemoteLinks, FollowNoFileThatIsALink) {
             Error::Access);
   EXPECT_EQ(folder.Private(), before);
 
-  // What the clerk types is kept in a file that the host names.
+  // The input history of the user is kept in a file that the host names.
   gui::InputHistory hosts, own;
   RemoteStateOf(in).permissions = clerk.permissions.get();
   hosts.Set(in, "DATAFILE=towns;READONLY=NO");
@@ -510,7 +514,7 @@ TEST(RemoteLinks, FollowNoLinkThatComesLater) {
     EXPECT_EQ(bytes.find(folder.kSecret), bytes.npos) << times << " times";
 }
 
-// A line at whose other end somebody sends what he likes.
+// A connection whose peer sends arbitrary data.
 class FakeLine : public TerminalLine {
  public:
   explicit FakeLine(int descriptor) : descriptor_(descriptor) {}
@@ -547,7 +551,7 @@ TEST(RemoteLinks, BelieveNoClient) {
     for (unsigned length = random() % 60; length > 0; --length)
       fake.reply +=
           random() % 3 ? favourites[random() % favourites.size()] : static_cast<char>(random());
-    fake.reply += "\x16\x18\x05";  // whatever came before, an end
+    fake.reply += "\x16\x18\x05";  // a valid end after the random data
     try {
       link.Describe();
     } catch (const ValueError&) {
@@ -579,7 +583,7 @@ TEST(RemoteLinks, KeepNoMoreKeysThanSomebodyReads) {
   close(descriptor);
 }
 
-// A client that has nothing but the debugger's windows.
+// A client that only has the debugger's windows.
 class DebuggerLine : public FakeLine {
  public:
   DebuggerLine(int descriptor, Debugger& debugger)
@@ -607,7 +611,7 @@ TEST(RemoteLinks, HaveOneDebuggerForBothEnds) {
   Session client(options, wait, *ours);
   Debugger& here = client.debugger();
   here.ShowOnly();
-  here.onChange = [](Debugger::Tool) {};  // windows
+  here.onChange = [](Debugger::Tool) {};  // the debugger has windows
   const int descriptor = open("/dev/zero", O_RDONLY);
   auto line = std::make_unique<DebuggerLine>(descriptor, here);
   line->next = "typed";

@@ -1,4 +1,4 @@
-// The terminal in a window, without a display: what its windows, settings and tools do.
+// The terminal in a window, without a display: its windows, settings and tools.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -21,7 +21,7 @@
 namespace vlt {
 namespace {
 
-// Waits take no time: the clock goes on by as much instead.
+// Waits take no time: the clock is advanced instead.
 class FakeWait : public WindowWait {
  public:
   using WindowWait::WindowWait;
@@ -58,7 +58,7 @@ class WindowTest : public testing::Test {
       text += terminal->screen().Row(line)[i].character;
     return text.substr(0, text.find_last_not_of(' ') + 1);
   }
-  // What the program's next inputs would be told.
+  // Returns the events that the program's next inputs would get.
   std::vector<int> Events() {
     std::vector<int> events;
     wait.Serve(0);
@@ -103,8 +103,8 @@ TEST_F(WindowTest, TellsOfAnotherSizeOnceUntilAProgramLooks) {
   EXPECT_EQ(resize(25, 8), (std::vector<int>{-1105, -1107}));
 }
 
-// A size that was told before the bar came is out of date, and where a point is no whole number of pixels the next one
-// is a point less: nobody wished for either.
+// A resize event from before the bar appeared is out of date. If a point isn't a whole number of
+// pixels, the next size is a point smaller. Neither was requested by the user.
 TEST_F(WindowTest, ABarLeavesAllCellsInView) {
   const ui::Id frame = system.frames.front(), port = frame + 1;
   const auto resize = [&](Size to) {
@@ -173,17 +173,17 @@ TEST(WindowPlace, EachWindowStaysOnTheScreenThatShowsMostOfIt) {
   EXPECT_EQ(inside({2400, 100, 600, 400}), 1960);
   EXPECT_EQ(inside({1000, 100, 600, 400}), 1280);
   EXPECT_EQ(inside({900, 100, 600, 400}), 680);
-  EXPECT_EQ(inside({5000, 100, 600, 400}), 1960);  // a third screen has gone
+  EXPECT_EQ(inside({5000, 100, 600, 400}), 1960);  // a third screen was removed
   EXPECT_EQ(ScreenOf({5, 5, 9, 9}, {}), Box());
 }
 
-// It begins with the text that it covers.
+// A new window begins with the text that it covers.
 TEST_F(WindowTest, AWindowOverAnotherShowsNothingOfItsFrame) {
   Run("PRINT 'CS','WINDOW'(5,5,30,9,\"Below\"),'WINDOW'(20,5,40,12),");
   for (const int line : {5, 8, 13}) EXPECT_EQ(Line(line), "");
 }
 
-// Its button may be let go where nobody hears of it.
+// The mouse button may be released where the window system doesn't report it.
 TEST_F(WindowTest, AWindowThatVanishesWhileItIsDraggedLeavesTheMouseFree) {
   terminal->Flush();
   const ui::Id below = system.focus;
@@ -226,7 +226,7 @@ TEST_F(WindowTest, ABoxStillWaitsBehindOneThatOpensMeanwhile) {
 
 TEST_F(WindowTest, StaysHiddenUntilAProgramShowsIt) {
   const auto isShown = [this] { return system.views[system.frames.front()].isShown; };
-  Run("PRINT \"Miller\"+$1B6D6E1602FFFF$,");  // the same in a name, which has come from elsewhere
+  Run("PRINT \"Miller\"+$1B6D6E1602FFFF$,");  // the same sequence in a name from another source
   terminal->Flush();
   EXPECT_TRUE(isShown());
   Run("PRINT 'MN22'(-1),");
@@ -246,7 +246,7 @@ TEST_F(WindowTest, TracesTheLastLines) {
   EXPECT_TRUE(lines.ends_with("\r\n1100\r\n"));
 }
 
-// Nobody could leave it otherwise: the keys of all windows come the same way.
+// Otherwise the user couldn't stop it: the keys of all windows arrive in the same way.
 TEST_F(WindowTest, AWatchThatSomebodyAddsMayNotEnd) {
   Run("10 DEF FNE(X)");
   Run("20 GOTO 20");
@@ -267,7 +267,7 @@ TEST_F(WindowTest, AWatchThatSomebodyAddsMayNotEnd) {
   EXPECT_EQ(session->debugger().watches.Lines(), std::vector<std::string>{"FNE(1)=<Err>"});
 }
 
-// As after START: the next interpreter waits at the same place.
+// As after START, where the next interpreter uses the same wait point.
 TEST_F(WindowTest, AnInterpreterThatHasEndedWatchesNothing) {
   Run("PRINT 'OPTION'(\"DebugWindow\",\"watch add A$\"),");
   session.reset();
@@ -305,7 +305,7 @@ TEST_F(WindowTest, TracesNothingThatTheDebuggerCalls) {
   EXPECT_EQ(system.Clipboard(), " 0010 DEF FNE(X)\r\n 0040 A=1\r\n 65000 END\r\n");
 }
 
-// A screen that nobody sees need not make sense, but nothing may break.
+// The screen may show nonsense, but nothing may crash.
 TEST_F(WindowTest, BearsWhateverComes) {
   std::mt19937 random(7);
   auto upTo = [&](int most) {
@@ -333,7 +333,7 @@ TEST_F(WindowTest, BearsWhateverComes) {
   constexpr uint8_t kOpening[] = {1, 2, 20, 27};
   for (int i = 0; i < (IsLongRun() ? 100'000 : 3000); ++i) {
     if (upTo(2) == 0) {
-      // Letters of another size are kept in a file each time.
+      // Each change of the letter size writes a file, so this is rare.
       const int codes[] = {1, 2, 4, 'A', 'V', ui::kKeyMenu, ui::kKeyEnter, ui::kKeyTab};
       const char zooms[] = {'+', '-', '0', '+'};
       const int code = upTo(500) ? codes[upTo(std::size(codes) - 1)] : zooms[upTo(3)];
@@ -351,7 +351,7 @@ TEST_F(WindowTest, BearsWhateverComes) {
       terminal->ring().Clear();
       ClearInterrupt();
     } else {
-      // A program would get what is wrong with it as an error.
+      // A program would get errors, which are ignored here.
       CatchError(session->interpreter(), [&] {
         const bool opens = upTo(3) == 0;
         const int kind = opens ? kOpening[upTo(3)] : upTo(46);

@@ -1,4 +1,4 @@
-// Files with flipped bytes or without their end give errors, and nothing worse.
+// Files with changed bytes or without their end raise errors, but never cause a crash.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -20,7 +20,7 @@ std::string KeyOf(unsigned number) {
   return std::string(20, static_cast<char>('a' + number % 26)) + std::to_string(number);
 }
 
-// With a header that can be read the rest becomes sound.
+// If the header is readable, the repair produces a sound file.
 void Repair() {
   try {
     RepairKeyedFile("data");
@@ -31,7 +31,7 @@ void Repair() {
   EXPECT_FALSE(FindFile("data.damaged") || FindFile("data.repaired"));
 }
 
-// Every kind of work on the file; each piece may fail.
+// All operations on the file. Each one may fail.
 void Use(KeyedFiles& files, std::mt19937& random) {
   auto attempt = [](auto work) {
     try {
@@ -96,7 +96,7 @@ TEST_P(DamageTest, GivesErrors) {
   }
 }
 
-// As programs do that book much side by side, and later take it away.
+// As with programs that write many records in parallel and delete them later.
 TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
   KeyedFiles files;
   files.Create("data", GetParam().Define(100, 10));
@@ -124,7 +124,7 @@ TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
   }
 }
 
-// In a file that has nothing but keys no record tells which of them should be there.
+// In a file that has only keys, there are no records that show which keys should exist.
 TEST_P(DamageTest, IsSeenWhereKeysAreNotFound) {
   constexpr int kFirst = 1000, kEnd = 1400;
   KeyedDefinition d = GetParam().Define(20, 0);
@@ -141,7 +141,7 @@ TEST_P(DamageTest, IsSeenWhereKeysAreNotFound) {
     const std::string key = std::to_string(i);
     const size_t first = whole.find(key), second = whole.find(key, first + 1);
     if (second == whole.npos) continue;  // it leads to no leaf
-    if (key[2] == '9') continue;         // it would become another one that may be there
+    if (key[2] == '9') continue;         // the key would become another one that may exist
     for (const size_t at : {first, second}) {
       std::string damaged = whole;
       ++damaged[at + 2];

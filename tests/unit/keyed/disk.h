@@ -1,5 +1,5 @@
-// What a disk may have of a file when the power goes: all that was synced, and of what was written since any part,
-// sector by sector.
+// Simulates the state of a disk after a power failure: it contains everything that was synced, and
+// any of the sectors written since.
 #pragma once
 
 #include <fcntl.h>
@@ -25,7 +25,7 @@ namespace vlt {
 
 inline constexpr size_t kSector = 512, kPage = 4096;
 
-// The content of a file that is mostly hole, as one with shadow pages is.
+// Contents of a sparse file, such as one with shadow pages.
 class SparseFile {
  public:
   explicit SparseFile(std::string_view content) { Write(0, content); }
@@ -51,7 +51,7 @@ class SparseFile {
     }
   }
 
-  // The sector that begins there.
+  // Returns the sector that begins at `at`.
   std::string_view Sector(size_t at) const {
     static constexpr Page kZeros = {};
     const auto page = pages_.find(at / kPage);
@@ -76,12 +76,12 @@ class SparseFile {
   std::map<size_t, Page> pages_;
 };
 
-// The file as the programs see it, and as a disk may have it.
+// A file as programs see it, and as a disk may contain it.
 class FileOnDisk {
  public:
   explicit FileOnDisk(std::string_view content) : now_(content), disk_(content) {}
 
-  // written: how many of a hundred sectors reach the disk soon.
+  // `written`: percentage of the sectors that reach the disk soon.
   void Apply(const DiskEvent& event, unsigned written, std::mt19937& random) {
     switch (event.kind) {
       case DiskEvent::kWrite:
@@ -110,7 +110,7 @@ class FileOnDisk {
   const SparseFile& OnDisk() const { return disk_; }
 
  private:
-  // What is written behind the new end of a file comes after the cut.
+  // Truncates the file. Data that is written after the new end comes later.
   void Cut() {
     if (cut_ < disk_.Size()) disk_.Resize(cut_);
     cut_ = std::string::npos;
@@ -126,7 +126,8 @@ class FileOnDisk {
   size_t cut_ = std::string::npos;
 };
 
-// Shared memory reaches the disk at any moment: each state of it is as good as a write.
+// Records the changes in shared memory as writes, because the system can write it to the disk at
+// any moment.
 class MemoryOnDisk {
  public:
   MemoryOnDisk(DiskRecord& record, const std::vector<std::string>& names) : record_(record) {
@@ -143,13 +144,13 @@ class MemoryOnDisk {
     for (auto& [name, file] : files_) LookAt(name, file.Now());
   }
 
-  // Holes have nothing to tell.
+  // Compares only data, and skips holes.
   void LookAt(const std::string& name, const SparseFile& known) {
     const int file = open(name.c_str(), O_RDONLY);
     struct stat status;
     fstat(file, &status);
     const off_t size = status.st_size;
-    if (static_cast<size_t>(size) == known.Size()) {  // else it is just being cut off
+    if (static_cast<size_t>(size) == known.Size()) {  // otherwise it is just being truncated
       Memory& memory = memories_[name];
       if (known.Size() != memory.size) memory.Map(file, known.Size());
       for (off_t begin, end = 0; (begin = lseek(file, end, SEEK_DATA)) >= 0 && begin < size;) {
@@ -166,7 +167,7 @@ class MemoryOnDisk {
     close(file);
   }
 
-  // Seen in a way that counts for nobody as a use of the file.
+  // A mapping that doesn't count as a use of the file.
   struct Memory {
     char* bytes = nullptr;
     size_t size = 0;

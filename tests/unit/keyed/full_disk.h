@@ -1,4 +1,4 @@
-// Disks of a test's own: small ones, to be filled, and one of another kind.
+// Private disks for a test: small ones that it can fill, and one with Btrfs.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -14,8 +14,8 @@
 
 namespace vlt {
 
-// Runs in a process of its own, in a folder where only that process sees the disk. False when this system lets no
-// test have one.
+// Runs `work` in a process of its own, in a folder where only that process sees the disk. Returns
+// false if the system doesn't allow tests to mount one.
 template <typename Mount, typename Work>
 bool OnOwnDisk(Mount mountHere, Work work) {
   constexpr int kNoDisk = 77;
@@ -23,7 +23,7 @@ bool OnOwnDisk(Mount mountHere, Work work) {
   const int answer = InOtherProcess([&] {
     if (unshare(CLONE_NEWNS) != 0) {
       if (unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) return kNoDisk;
-      // Without a number of his own there the user could make no file.
+      // Without a mapping for its user number, the process couldn't create files.
       std::ofstream("/proc/self/uid_map") << user << ' ' << user << " 1";
       std::ofstream("/proc/self/setgroups") << "deny";
       std::ofstream("/proc/self/gid_map") << group << ' ' << group << " 1";
@@ -42,14 +42,14 @@ bool OnOwnDisk(Mount mountHere, Work work) {
   return answer != kNoDisk;
 }
 
-// Of so many MB.
+// Runs `work` on a disk of this size in MB.
 template <typename Work>
 bool OnSmallDisk(int megabytes, Work work) {
   const std::string size = "size=" + std::to_string(megabytes) + "m";
   return OnOwnDisk([&] { return mount("tmpfs", ".", "tmpfs", 0, size.c_str()) == 0; }, work);
 }
 
-// Which never writes where something stands already.
+// The same on Btrfs, which never overwrites data in place.
 template <typename Work>
 bool OnBtrfs(int megabytes, Work work) {
   const std::string command =

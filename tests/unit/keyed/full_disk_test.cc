@@ -1,4 +1,5 @@
-// On a full disk a statement says at once that it is full, and whatever was taken before finds its place.
+// On a full disk, a statement reports the error at once, and data whose space was already allocated
+// can be written.
 #include "keyed/full_disk.h"
 
 #include <gtest/gtest.h>
@@ -52,7 +53,7 @@ class FullDiskTest : public ScratchFolder, public testing::WithParamInterface<La
   void TearDown() override { RefuseRoom(false); }
 };
 
-// Some disks say so even of what has its place there.
+// Some disks report an error even for data whose space is allocated.
 TEST_P(FullDiskTest, TakesWhatHasItsPlaceAlready) {
   Create();
   KeyedFiles files;
@@ -76,8 +77,8 @@ TEST_P(FullDiskTest, TakesWhatHasItsPlaceAlready) {
   ExpectRecords(contents);
 }
 
-// Tells this process, as the system does, that the disk refuses a change of a page that it shares by the file. False:
-// there are fewer.
+// Sends this process the signal by which the system reports that the disk refuses a change of a
+// memory-mapped page of the file. Returns false if the file has fewer pages.
 bool RefusePage(int number) {
   std::ifstream maps("/proc/self/maps");
   for (std::string line; std::getline(maps, line);) {
@@ -109,15 +110,15 @@ TEST_P(FullDiskTest, EmptiesNoFileThatItSaysItCannot) {
   ASSERT_EQ(Write(*file, 0), 0);
   {
     DiskRecord record;
-    record.lookAtMemory = [] { RefusePage(0); };  // the room was there, and is taken back
+    record.lookAtMemory = [] { RefusePage(0); };  // the space was allocated, and is revoked
     EXPECT_EQ(OsNumberOf([&] { file->Purge(); }), kOsDiskFull);
   }
   file->Close();
   ExpectRecords(std::string(20, 'x'));
 }
 
-// Where a copy shares the disk's blocks with the file, each page that changes needs a new one, whatever was claimed. It
-// may be refused once, or from then on.
+// If a copy shares its disk blocks with the file, each changed page needs a new block, whatever was
+// allocated. The disk can refuse this once, or permanently.
 TEST_P(FullDiskTest, KeepsWhatCountsWhenAPageIsRefused) {
   Create();
   KeyedFiles files;
@@ -155,8 +156,8 @@ TEST_P(FullDiskTest, KeepsWhatCountsWhenAPageIsRefused) {
   ExpectRecords(contents);
 }
 
-// What finds no room between the changes that wait is written once more when these are saved, at whatever place that
-// happens.
+// Changes that find no space among the pending ones are written again when these are saved,
+// wherever that happens.
 TEST_P(FullDiskTest, WritesTransactionsOnceMore) {
   Create();
   KeyedFiles files;
@@ -164,10 +165,10 @@ TEST_P(FullDiskTest, WritesTransactionsOnceMore) {
   std::string contents(200, 'x');
   for (int i = 0; i < 300; ++i) ASSERT_EQ(Write(*file, i), 0);
   for (int i = 200; i < 300; ++i)
-    file->Remove({.key = std::to_string(i)});  // changes need other places
+    file->Remove({.key = std::to_string(i)});  // changes need other pages
   file->Close();
   file = files.Open(File::Open("F"));
-  ASSERT_EQ(Write(*file, 0), 0);  // there is room for few changes now
+  ASSERT_EQ(Write(*file, 0), 0);  // there is space for only a few changes now
   RefuseRoom(true);
   int refused = 0;
   constexpr int kRounds = 300;
@@ -200,7 +201,7 @@ TEST_P(FullDiskTest, WritesTransactionsOnceMore) {
   ExpectRecords(contents);
 }
 
-// A Btrfs takes its time to say that it is full, and asks for room where none is needed.
+// Btrfs takes a long time to report that it is full, and requires space where none is needed.
 TEST_P(FullDiskTest, WaitsForNoBtrfs) {
   if (!IsLongRun() && GetParam().format != KeyedFormat::kKey2) GTEST_SKIP();
   const bool isPossible = OnBtrfs(120, [] {
@@ -220,7 +221,7 @@ TEST_P(FullDiskTest, WaitsForNoBtrfs) {
       file->Close();
       ExpectRecords(contents);
 
-      // Now there is no room for changes that wait.
+      // Now there is no space for pending changes.
       file = files.Open(File::Open("F"));
       if (isAlone) file->TryLockExclusive();
       const int64_t start = Ticks();

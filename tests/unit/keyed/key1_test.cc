@@ -1,4 +1,4 @@
-// The bytes of "key]" files.
+// The exact bytes of "key]" files.
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -92,7 +92,8 @@ TEST_F(Key1Test, RecordsInBlocks) {
                       {40, "00 00 12 00"}});
 }
 
-// Earlier versions made such files: their option allows long records, for which a slot has no place.
+// Earlier versions created such files: their option allows long records, which don't fit into a
+// slot.
 TEST_F(Key1Test, SlotsRefuseWhatTheyCannotReturn) {
   KeyedDefinition definition = WithExternalKey(4, 20);
   definition.longRecords = true;
@@ -106,7 +107,8 @@ TEST_F(Key1Test, SlotsRefuseWhatTheyCannotReturn) {
   EXPECT_EQ(data.size(), 20u);
 }
 
-// Files of earlier versions change when a channel that may write has them alone.
+// Files of earlier versions are converted when a channel with write access is the only one that has
+// them open.
 TEST_F(Key1Test, RecordsKeepTheirPlaces) {
   constexpr Expected kMoves = {255, "00"}, kStays = {255, "28"};
   KeyedDefinition definition = WithExternalKey(4, 20);
@@ -130,7 +132,7 @@ TEST_F(Key1Test, RecordsKeepTheirPlaces) {
   EXPECT_FALSE(writer->Definition().longRecords);
   EXPECT_THROW(writer->Write({.key = "AB"}, std::string(21, 'x')), ValueError);
 
-  // No block has room for this record and the address of a piece.
+  // No block has space for this record and the address of a further part.
   name_ = "large";
   definition = WithExternalKey(4, 32768 - 10 - 3 - 4);
   definition.anyLength = true;
@@ -148,7 +150,7 @@ TEST_F(Key1Test, OwnSeparator) {
   ExpectBytes(name_, {{241, "48"}, {247, "7C"}});
 }
 
-// No program of ours makes such files.
+// Our programs don't create such files.
 TEST_F(Key1Test, TwoRecordsWithTheSameKey) {
   files_.Create(name_, WithExternalKey(4, 20));
   for (const char* key : {"A", "B", "C"}) Open()->Write({.key = key}, key);
@@ -162,7 +164,7 @@ TEST_F(Key1Test, TwoRecordsWithTheSameKey) {
   EXPECT_EQ(file->Read({}, data), KeyedAnswer::kEnd);
 }
 
-// Key 0 ends in a number that the file counts.
+// Key 0 ends in a sequence number from the file.
 TEST_F(Key1Test, SequenceKey) {
   KeyedDefinition definition = WithExternalKey(4, 20);
   definition.keys = {{"", {{1, 0, 2, 0, 0}}}, {"", {{2, 0, 2, 0, 0}}}};
@@ -214,7 +216,7 @@ TEST_F(Key1Test, GoesOnInSegments) {
   EXPECT_EQ(report.faults, std::vector<std::string>());
   EXPECT_EQ(report.records, 600u);
 
-  // A segment may lie elsewhere.
+  // A segment can be in another place.
   RenameFile("data.002", "elsewhere");
   WriteWholeFile("data.002", "[Vltlnk]elsewhere" + std::string(60, '\0'));
   EXPECT_EQ(CheckKeyedFile(name_).faults, std::vector<std::string>());
@@ -227,7 +229,8 @@ TEST_F(Key1Test, GoesOnInSegments) {
       ValueError);
 }
 
-// Whoever comes behind a process that was killed while it emptied a file of several parts can do it again.
+// If a process was killed while it emptied a file of several segments, the next process can repeat
+// that.
 TEST_F(Key1Test, IsEmptiedAgainAfterAKill) {
   KeyedDefinition definition = WithExternalKey(9, 900);
   definition.anyLength = true;

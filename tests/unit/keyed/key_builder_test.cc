@@ -14,7 +14,7 @@ KeySegment Field(uint16_t field, uint8_t length, uint16_t options = 0, char pad 
   return {field, 0, length, pad, options};
 }
 
-// The length byte and all bytes of the key, as hexadecimal digits.
+// Returns the length byte and all bytes of the key in hexadecimal digits.
 std::string Built(const FileKey& definition, const KeyRules& rules, const RecordView& record,
                   bool hasSuffix = true) {
   KeyValue key;
@@ -50,7 +50,7 @@ TEST(KeyBuilder, MakesTheBytesThatFilesHold) {
   };
   for (const Case& c : cases) EXPECT_EQ(Built(c.key, c.rules, r), c.expected);
 
-  // "AB", 5, 1.25, a number above 2^48 and "Z", each with its own kind and length.
+  // "AB", 5, 1.25, a number above 2^48 and "Z", each with its own type and length.
   std::string fields(
       "\x02"
       "AB\x81\x05\x91\x02\x7D\x88\x01\0\0\0\0\0\0\0\x01Z",
@@ -108,7 +108,7 @@ TEST(FileKey, SurvivesItsPackedForm) {
   EXPECT_TRUE(UnpackKeyTable("\xFE\x01\x02\x03").empty());
 }
 
-// Keys in files were folded by these tables: another letter in one of them and records are no
+// Keys in existing files were folded with these tables. If a letter changes, their records are no
 // longer found.
 TEST(KeyBuilder, FoldsLettersAsItAlwaysDid) {
   auto check = [](const ByteTable& table) { return Crc16Update({table.data(), table.size()}); };

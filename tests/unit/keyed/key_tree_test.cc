@@ -23,7 +23,8 @@ std::string TextAt(const KeyTree& tree, const KeyPath& path) {
   return {key + 1, static_cast<size_t>(static_cast<uint8_t>(key[0]))};
 }
 
-// The tree beside a sorted map, through inserts and removes in every order, small blocks and big.
+// Compares the tree with a sorted map, with inserts and removes in any order, and small and large
+// blocks.
 class TreeAndModel {
  public:
   TreeAndModel(uint32_t blockSize, uint32_t keyLength, bool keepsToLeaf)
@@ -72,7 +73,8 @@ class TreeAndModel {
     if (!keepsToLeaf_ && store_.Root(0) != 0) CheckBelow(store_.Root(0));
   }
 
-  // The entry above a block has the block's last key: no search begins too early and skips blocks.
+  // Checks that the entry above each block has the block's last key. Otherwise searches would begin
+  // too early and skip blocks.
   std::string CheckBelow(uint32_t number) {
     const std::string entries(store_.Get(number, BlockKind::kKeys).Body(), store_.BodySize());
     const size_t size = tree_.KeyLength() + 5;
@@ -86,8 +88,8 @@ class TreeAndModel {
     return entries.substr((count - 1) * size + 4, size - 4);
   }
 
-  // From a key that isn't there, the way up begins with the next larger one and the way down with
-  // the next smaller.
+  // From a key that doesn't exist, the upward search begins with the next larger key, and the
+  // downward search with the next smaller one.
   void CompareFrom(const std::string& key) {
     KeyPath path;
     tree_.Find(MakeKey(key), path);
@@ -152,7 +154,7 @@ TEST_P(KeyTreeTest, AgreesWithASortedMap) {
   t.CheckEmpty();
 }
 
-// As when orders go from one state to another: however many go together, no search becomes longer.
+// As when orders change their state: however many are moved together, searches don't become longer.
 TEST_P(KeyTreeTest, KeysMoveToALowerPlace) {
   auto [blockSize, keyLength, keepsToLeaf] = GetParam();
   constexpr unsigned kKeys = 5000;

@@ -1,4 +1,4 @@
-// Keyed files beside a sorted map that is used in the same way.
+// Compares keyed files with a sorted map that gets the same operations.
 #include "keyed/keyed_file.h"
 
 #include <gtest/gtest.h>
@@ -74,10 +74,11 @@ TEST_P(KeyedFileTest, AgreesWithASortedMap) {
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
 }
 
-// By a key that many of them share, while another channel, and another program, make records longer and shorter.
+// The records share their keys, while another channel and another program make records longer and
+// shorter.
 TEST_P(KeyedFileTest, ALoopReadsEachRecordOnce) {
   constexpr int kRecords = 600, kLoops = 10, kMostChanges = 4;
-  constexpr size_t kShortest = 12;  // packed it still has room for an address
+  constexpr size_t kShortest = 12;  // even compressed, it has space for an address
   std::mt19937 random(2);
   for (const Packing packing : {Packing::kNone, Packing::kRuns, Packing::kZlib}) {
     KeyedFiles files, elsewhere;
@@ -118,7 +119,7 @@ TEST_P(KeyedFileTest, ALoopReadsEachRecordOnce) {
       ASSERT_EQ(seen.size(), model.size());
     }
     if (GetParam().format == KeyedFormat::kKey2)
-      index.clear();  // there it says where a record lies
+      index.clear();  // there it depends on where a record is stored
     for (const auto& [wanted, at] : index) {
       ASSERT_EQ(reader->Read({.index = at}, data), KeyedAnswer::kDone);
       ASSERT_EQ(data, model[wanted]) << "IND= names the same record";

@@ -1,5 +1,5 @@
-// A process is killed at every single change it makes to a file. Afterwards the file is sound, every
-// finished statement is in it, and the interrupted one wholly or not at all.
+// A process is killed at every single change that it makes to a file. Afterwards the file is sound.
+// It contains every finished statement, and the interrupted one completely or not at all.
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -30,7 +30,7 @@ TEST_P(KillTest, LosesNothingAndTearsNothing) {
   constexpr unsigned kStatements = 200;
   const std::string name = "data";
   KeyedFiles files;
-  int step = IsLongRun() ? 1 : 67;  // with no relation to the number of writes of a statement
+  int step = IsLongRun() ? 1 : 67;  // not related to the number of writes in a statement
   for (int kill = 1, status = -1; status != 0; kill += step) {
     if (FindFile(name)) EraseFile(name);
     files.Create(name, DefinitionFor(c.format, c.anyLength));
@@ -86,7 +86,8 @@ INSTANTIATE_TEST_SUITE_P(Formats, KillTest,
 
 class OtherComputersTest : public ScratchFolder, public testing::WithParamInterface<Layout> {};
 
-// Its last second stands behind the data. Another computer brings it in, and the file goes on there and here.
+// The changes of the last second are stored after the data. Another computer merges them, and both
+// can continue with the file.
 TEST_P(OtherComputersTest, LoseNothingThatAKillHasLeft) {
   const std::string name = "data";
   constexpr unsigned kRecords = 2000, kMore = 300;
@@ -120,7 +121,8 @@ TEST_P(OtherComputersTest, LoseNothingThatAKillHasLeft) {
   EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
 }
 
-// Who may only read can't bring in what the server's programs have in memory, and sees it all the same.
+// A process without write access can't merge changes that the server's programs have in memory, but
+// it sees them.
 TEST_P(OtherComputersTest, SeeWhatIsInMemory) {
   KeyedFiles here, there;
   there.host.sharesMemory = false;

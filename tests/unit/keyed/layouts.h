@@ -1,4 +1,4 @@
-// All layouts that keyed files on disk have, for tests that none of them may fail.
+// All layouts of keyed files on disk, for tests that each of them must pass.
 #pragma once
 
 #include <gtest/gtest.h>

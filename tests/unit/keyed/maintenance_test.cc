@@ -1,4 +1,4 @@
-// Work on a keyed file as a whole, after which it must be as sound as before.
+// Operations on a whole keyed file, which must be as sound afterwards as before.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -27,7 +27,7 @@ std::string KeyOf(int number) {
 
 class MaintenanceTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
  protected:
-  // Records whose text begins with two letters that ten of them share.
+  // Creates records. Each group of ten begins with the same two letters.
   void Fill() {
     KeyedDefinition d = GetParam().Define(5, 60);
     d.keys.push_back({"letters", {{0, 0, 2, 0, 0}}});
@@ -82,7 +82,7 @@ TEST_P(MaintenanceTest, PurgeKeepsTheFileItself) {
   EXPECT_EQ(First(*file, 1), "xx");
 }
 
-// The blocks that it needed meanwhile are never written.
+// The blocks that the transaction needed temporarily are never written.
 TEST_P(MaintenanceTest, IsSoundAfterATransactionThatFillsAndEmptiesIt) {
   files_.Create("data", GetParam().Define(5, 60));
   auto file = Open();
@@ -94,13 +94,13 @@ TEST_P(MaintenanceTest, IsSoundAfterATransactionThatFillsAndEmptiesIt) {
   ExpectSound(0);
 }
 
-// One access that fails is not damage: all stays as it was, or is done.
+// A single failed access isn't damage: the operation is completed or changes nothing.
 TEST_P(MaintenanceTest, ADiskThatRefusesOnceCostsNothing) {
   Fill();
   int refusals = 0;
   for (int at = 1, isReached = true; isReached && !HasFailure(); at += 3) {
     fs::copy_file("data", "copy", fs::copy_options::overwrite_existing);
-    KeyedFiles files;  // which has nothing in memory yet
+    KeyedFiles files;  // nothing is cached yet
     auto file = files.Open(File::Open("copy"));
     RefuseAccess(DiskAccess::kRead, at);
     try {
@@ -205,7 +205,7 @@ TEST_P(MaintenanceTest, PasswordsOpenFilesAndEncipherThem) {
   }
 }
 
-// What a damaged file still has is compared elsewhere; here nothing may be missing.
+// The contents of damaged files are compared elsewhere. Here, nothing may be missing.
 TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   Fill();
   auto file = Open();
@@ -238,7 +238,7 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   EXPECT_EQ(RepairKeyedFile("locked", "twelve chars").records, 1u);
   EXPECT_EQ(CheckKeyedFile("locked", "twelve chars").faults, std::vector<std::string>());
 
-  // Whoever opens the file by its own name has the new one as well.
+  // The repaired file also replaces the one to which a link leads.
   std::filesystem::create_directory("there");
   std::filesystem::rename("data", "there/data");
   std::filesystem::create_symlink("there/data", "data");
@@ -247,7 +247,7 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   EXPECT_TRUE(std::filesystem::exists("there/data.damaged"));
 }
 
-// The number of an invoice that was removed stands on paper somewhere.
+// The number of a deleted invoice still exists on paper, so it must not be reused.
 TEST_P(MaintenanceTest, ARepairedFileGivesNoNumberAgain) {
   KeyedDefinition d = GetParam().Define(5, 60);
   d.keys.push_back({"number", {{0, 0, 4, '0', kAutoZeros}}});
@@ -264,7 +264,7 @@ TEST_P(MaintenanceTest, ARepairedFileGivesNoNumberAgain) {
   EXPECT_EQ(data, "0004");
 }
 
-// Each is one change: it is all there after a kill, or the file is as it was.
+// Each operation is atomic: after a kill, it is complete, or the file is unchanged.
 TEST_P(MaintenanceTest, SurvivesKills) {
   Fill();
   auto before = Open();

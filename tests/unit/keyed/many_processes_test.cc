@@ -1,5 +1,5 @@
-// Processes that write, rewrite, remove and read the same records at the same time, beside a plain model
-// of the file that they share.
+// Processes write, rewrite, remove and read the same records at the same time. The results are
+// compared with a model in shared memory.
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <sys/mman.h>
@@ -29,18 +29,18 @@ constexpr int kProcesses = 8;
 constexpr unsigned kKeys = 3000;
 constexpr unsigned kLongest = 100;
 
-// What the file must hold: for each key so many times one letter. Whoever works on a key keeps the others
-// from it, so that the model and the file change as one.
+// Model of the file: for each key, a letter that is repeated. A process locks a key while it uses
+// it, so that the model and the file change together.
 struct Model {
   struct Record {
     std::atomic<bool> isTaken;
-    uint8_t length;  // 0: there is none
+    uint8_t length;  // 0: there is no record
     char letter;
 
     std::string Text() const { return std::string(length, letter); }
   };
   Record records[kKeys];
-  std::atomic<Clock::time_point> begun;  // with the first record
+  std::atomic<Clock::time_point> begun;  // when the first record was written
 
   static Model& Share() {
     void* memory =
@@ -49,7 +49,8 @@ struct Model {
   }
 };
 
-// Records of a file in blocks move when they grow, as in files of earlier versions, until a process opens it alone.
+// Creates a file as earlier versions did: in files with blocks, records move when they grow, until
+// a process opens the file exclusively.
 void CreateAsBefore(const std::string& name, const KeyedDefinition& definition) {
   KeyedFiles().Create(name, definition);
   if (definition.anyLength) File::Open(name).Write(Key1Header::kOptions, std::string_view("\0", 1));
@@ -63,7 +64,7 @@ bool IsWhole(std::string_view data) {
   return !data.empty() && data.find_first_not_of(data[0]) == data.npos;
 }
 
-// Zero, or the number of what was wrong.
+// Returns 0 or the number of an error.
 int WorkOn(KeyedFile& file, unsigned number, Model::Record& record, std::mt19937& random) {
   const std::string key = KeyOf(number);
   const KeyedAnswer expected = record.length ? KeyedAnswer::kDone : KeyedAnswer::kMissing;
@@ -111,7 +112,8 @@ int WorkFor(std::chrono::milliseconds time, Model& model, unsigned seed, bool sh
       model.begun.compare_exchange_strong(none, Clock::now());
     record.isTaken = false;
     if (fault) return fault;
-    // Records in the order of a key change while they are read; each of them must still be whole.
+    // Records that are read in the order of a key change meanwhile. Each of them must still be
+    // complete.
     const int key = static_cast<int>(random() % 2);
     for (int i = 0; i < 3; ++i)
       if (file->Read({.keyNumber = key}, data) == KeyedAnswer::kDone && !IsWhole(data)) return 8;
@@ -167,7 +169,7 @@ TEST_P(ManyProcessesTest, AgreeWithoutSharedMemory) {
   Work([](unsigned) { return false; });
 }
 
-// Some work on the server, others on other computers.
+// Some processes work on the server, others on other computers.
 TEST_P(ManyProcessesTest, AgreeFromSeveralComputers) {
   Work([](unsigned process) { return process % 2 == 0; });
 }
@@ -176,7 +178,8 @@ std::string OtherName(const std::string& name) {
   return name == "data" ? "moved" : "data";
 }
 
-// What else people do to a file that programs have open. Who opens it next does so by its new name.
+// Other operations on a file that programs have open. Processes that open it later use its new
+// name.
 void Disturb(std::string& name, std::mt19937& random) {
   const std::string other = OtherName(name);
   switch (random() % 6) {
@@ -189,7 +192,7 @@ void Disturb(std::string& name, std::mt19937& random) {
       fs::create_hard_link(name, other);
       name = other;
       break;
-    case 2: {  // a copy in the midst of a save may be torn, but does no harm
+    case 2: {  // a copy during a save can be inconsistent, but does no harm
       std::error_code noRoom;
       fs::copy_file(name, "copy", noRoom);
       const int answer = InOtherProcess([] {
@@ -215,8 +218,8 @@ void Disturb(std::string& name, std::mt19937& random) {
   }
 }
 
-// Some of them are killed at any moment, while the others go on; the file is renamed, linked and copied, and
-// the disk is full at times. Each adds records of its own, and counts them.
+// Processes are killed at random moments, while the others continue. The file is renamed, linked
+// and copied, and the disk is full at times. Each process adds its own records and counts them.
 void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
   constexpr int kWriters = 4;
   std::string name = "data";
@@ -241,11 +244,12 @@ void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
           written[writer] = ++n;
         } catch (const ValueError& error) {
           if (error.error == Error::NoFile)
-            name = OtherName(name);  // it was renamed just now
+            name = OtherName(name);  // the file was just renamed
           else if (error.error != ErrorForOsNumber(kOsDiskFull))
             return 2;
           usleep(1000);
-          if (ChangeIsTorn()) DieNow();  // who finds no room for long is killed, too
+          // A process without disk space for a long time is killed, too.
+          if (ChangeIsTorn()) DieNow();
         }
     }));
   };
@@ -272,12 +276,13 @@ void SurviveEachOther(const Layout& layout, bool hasSmallDisk) {
 }
 
 TEST_P(ManyProcessesTest, SurviveEachOther) {
-  const int megabytes = IsLongRun() ? 400 : 64;  // so much do the records take
+  const int megabytes = IsLongRun() ? 400 : 64;  // the size that the records need
   if (!OnSmallDisk(megabytes, [] { SurviveEachOther(GetParam(), true); }))
     SurviveEachOther(GetParam(), false);
 }
 
-// Eight of them count in five records, each of which is mostly taken. A busy machine spoils the shares.
+// Eight processes count in five records, most of which are locked at any time. A busy machine
+// distorts the shares.
 TEST_P(ManyProcessesTest, GetTheirShares) {
   if (!IsLongRun()) GTEST_SKIP();
   constexpr int kRecords = 5;

@@ -1,5 +1,5 @@
-// A keyed file in use is treated like any other file: renamed, linked, copied, replaced, cut off. Nothing that a
-// program was told is written gets lost by it.
+// A keyed file in use is renamed, linked, copied, replaced and truncated like any other file. No
+// change that was reported as written is lost.
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/mman.h>
@@ -42,7 +42,7 @@ class PlainFileTest : public ScratchFolder, public testing::WithParamInterface<L
                 KeyedAnswer::kDone);
   }
 
-  // By a second program, which closes the file.
+  // Writes records in a second program, which closes the file.
   static void WriteElsewhere(const char* name, int first, int count = 1) {
     EXPECT_EQ(InOtherProcess([&] {
                 KeyedFiles files;
@@ -52,7 +52,7 @@ class PlainFileTest : public ScratchFolder, public testing::WithParamInterface<L
               0);
   }
 
-  // By one that is killed afterwards.
+  // Writes records in a second program, which is killed afterwards.
   static void WriteAndDie(const char* name, int first, int count, int pauseAfter = 0) {
     EXPECT_EQ(InOtherProcess([&] {
                 KeyedFiles files;
@@ -67,7 +67,7 @@ class PlainFileTest : public ScratchFolder, public testing::WithParamInterface<L
               -SIGKILL);
   }
 
-  // The records of a file that is sound.
+  // Checks the file and returns the number of its records.
   uint64_t RecordsOf(const char* name) {
     EXPECT_EQ(CheckKeyedFile(name).faults, std::vector<std::string>());
     return InOtherProcess([&] {
@@ -80,7 +80,8 @@ class PlainFileTest : public ScratchFolder, public testing::WithParamInterface<L
     });
   }
 
-  // Nothing stands beside a file, open or not.
+  // Returns the number of files in the folder. Keyed files have no companion files, whether they
+  // are open or not.
   static int FilesHere() {
     return static_cast<int>(std::distance(fs::directory_iterator("."), fs::directory_iterator()));
   }
@@ -125,7 +126,8 @@ TEST_P(PlainFileTest, LeavesNothingToTheNextOfItsName) {
   EXPECT_EQ(RecordsOf("F"), 0u);
 }
 
-// What a restart of the machine in good order leaves is the same as a copy: all bytes, and no memory of the run.
+// A copy is like the state after a regular restart of the machine: it has all bytes, but no shared
+// memory.
 TEST_P(PlainFileTest, IsCopiedAfterAKill) {
   WriteAndDie("F", 1, 200, 5);
   fs::copy_file("F", "G");
@@ -148,7 +150,8 @@ TEST_P(PlainFileTest, IsRestoredWhileOpen) {
   EXPECT_EQ(RecordsOf("F"), 6u);
 }
 
-// Killed at each change that a save makes. Nothing of the newer file may come back into the older one.
+// The process is killed at each change of a save. No data of the newer file may get into the
+// restored older one.
 TEST_P(PlainFileTest, IsRestoredAfterAKill) {
   WriteElsewhere("F", 1, 5);
   fs::copy_file("F", "backup");
@@ -169,7 +172,7 @@ TEST_P(PlainFileTest, IsRestoredAfterAKill) {
   }
 }
 
-// Who may write the file, and make nothing beside it, is killed in the midst of his work.
+// A process that can write the file, but not create others in the folder, is killed while it works.
 TEST_P(PlainFileTest, NeedsNoRightsInItsFolder) {
   if (getuid() != 0) GTEST_SKIP() << "only root can be somebody else";
   fs::permissions(".", fs::perms(0755));
@@ -227,7 +230,7 @@ TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
     KeyedFiles files;
     auto file = Open(files);
 
-    // There is room for some pages, but not for all that the first record claims.
+    // There is space for some pages, but not for everything that the first record allocates.
     const auto size = fs::file_size("F");
     FillDisk();
     fs::resize_file("filler", fs::file_size("filler") - 65536);
@@ -250,7 +253,7 @@ TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
     file->Close();
     EXPECT_EQ(RecordsOf("F"), static_cast<uint64_t>(written - 1) % 256);
 
-    // A transaction that finds no room leaves all as it was, and may be tried again.
+    // A transaction without disk space changes nothing, and can be retried.
     fs::remove("filler");
     file = Open(files);
     Write(*file, 1);
@@ -268,7 +271,8 @@ TEST_P(PlainFileTest, KeepsWhatItTookWhenTheDiskIsFull) {
   if (!isPossible) GTEST_SKIP() << "no disk of its own";
 }
 
-// Each has a file for himself, which keeps what it takes for a while, and all of them fill the disk.
+// Each process has a file of its own, which keeps its allocated space for a while. Together they
+// fill the disk.
 void FillDiskAlone(const Layout& layout) {
   constexpr int kWriters = 4;
   void* memory = mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -307,13 +311,13 @@ TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenTheDiskIsFull) {
   if (!OnSmallDisk(24, [] { FillDiskAlone(GetParam()); })) GTEST_SKIP() << "no disk of its own";
 }
 
-// Which takes its time to say that it is.
+// Btrfs takes a long time to report that it is full.
 TEST_P(PlainFileTest, KeepsWhatItTookAloneWhenABtrfsIsFull) {
   if (!IsLongRun()) GTEST_SKIP();
   if (!OnBtrfs(150, [] { FillDiskAlone(GetParam()); })) GTEST_SKIP() << "no disk of its own";
 }
 
-// Whoever may write the file may put any number behind its data.
+// Anyone with write access to the file can write any number after its data.
 TEST_P(PlainFileTest, ClaimsNoRoomForADamagedNumber) {
   constexpr int kBanksAt = 84;
   WriteAndDie("F", 1, 20);

@@ -1,6 +1,6 @@
-// The power goes at many moments of a run. The disk then has what was synced, and of what was written
-// since any part, sector by sector. The file is sound all the same, and has every statement that was
-// reported to be safe, and none in part.
+// Simulates power failures at many moments of a run. The disk then contains everything that was
+// synced, and any of the sectors written since. The file must be sound, contain every statement
+// that was reported as saved, and no partial statement.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -20,9 +20,9 @@
 namespace vlt {
 namespace {
 
-// What programs did to a file, and what it had to hold meanwhile.
+// Operations on a file, and its expected states.
 struct Work {
-  // After so many events the file had to hold one of the states from the first one on.
+  // After `events` events, the file had to contain one of the states from `safe` on.
   struct Moment {
     size_t events;
     size_t safe;
@@ -31,7 +31,7 @@ struct Work {
   std::string before;
   std::vector<DiskEvent> events;
   std::vector<Model> states;
-  std::vector<Moment> moments;  // for each state that which was reached with it
+  std::vector<Moment> moments;  // one for each state
 };
 
 class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<Layout> {
@@ -44,10 +44,10 @@ class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<La
 };
 
 constexpr unsigned kStatements = 150;
-constexpr int64_t kStatementTakes = 30;   // milliseconds: the file is saved behind some of them
-constexpr int64_t kMostBytes = 16 << 20;  // whatever cuts leave after the data
+constexpr int64_t kStatementTakes = 30;   // milliseconds: the file is saved after some of them
+constexpr int64_t kMostBytes = 16 << 20;  // limit for data that power failures leave after the end
 
-// The space that a file takes on the disk, without its holes.
+// Returns the disk space of a file, without its holes.
 int64_t SpaceOf(const char* name) {
   constexpr int64_t kUnit = 512;
   struct stat status = {};
@@ -103,7 +103,7 @@ Work PowerCutTest::Run(TicksOfTest& ticks, const Model& start, unsigned first, u
   return work;
 }
 
-// The power goes after so many events. The answer is what the file holds then.
+// Simulates a power failure after `count` events. Returns the contents of the file.
 Model PowerCutTest::Check(const Work& work, size_t count, const FileOnDisk& disk) {
   disk.OnDisk().Save("data");
   size_t last = 0;
@@ -124,7 +124,8 @@ Model PowerCutTest::Check(const Work& work, size_t count, const FileOnDisk& disk
   return found;
 }
 
-// At every event, or every so many, on a disk that is slower or quicker with what isn't synced.
+// Simulates a failure after every `step` events, with disks that write more or less of the data
+// that isn't synced.
 void PowerCutTest::CutInTurn(const Work& work, size_t step,
                              const std::function<void(const Model&)>& goOn) {
   constexpr std::array kWritten = {0u, 10u, 50u, 90u, 100u};
@@ -142,20 +143,21 @@ void PowerCutTest::CutInTurn(const Work& work, size_t step,
 
 TEST_P(PowerCutTest, LeavesTheFileWhole) {
   KeyedFiles().Create("data", DefinitionFor(GetParam().format, GetParam().anyLength));
-  TicksOfTest ticks;  // which go on behind a cut
+  TicksOfTest ticks;  // the clock continues after a failure
   const Work work = Run(ticks, {}, 0, kStatements, true);
   int cuts = 0;
   CutInTurn(work, IsLongRun() ? 1 : work.events.size() / 20, [&](const Model& found) {
     if (++cuts % (IsLongRun() ? 100 : 4) != 0) return;
-    // Work goes on with what is left, and the power goes again.
+    // Work continues with the remaining data until the next failure.
     const unsigned first = random_() % (kStatements - 10);
     const Work more = Run(ticks, found, first, first + 10, false);
     CutInTurn(more, more.events.size() / 2, [](const Model&) {});
   });
 }
 
-// While programs go on for hours. What a called program has written and closed is no exception, whether the main
-// program has the file open or not, for reading only or not.
+// While programs run for hours, a power failure only loses the last moment. This includes files
+// that a called program has written and closed, whether the main program has them open or not, and
+// whether for reading only or not.
 TEST_P(PowerCutTest, CostsTheLastMomentAlone) {
   using Clock = std::chrono::steady_clock;
   enum { kAlwaysOpen, kClosed, kClosedBesideReader, kClosedBesideWriter, kWays };
@@ -174,7 +176,7 @@ TEST_P(PowerCutTest, CostsTheLastMomentAlone) {
     always->Write({.key = "early"}, "x");
     for (const int way : {kClosed, kClosedBesideReader, kClosedBesideWriter})
       files.Open(File::Open(names[way]))->Write({.key = "early"}, "x");
-    // As between statements; the first program is busy with its file.
+    // Like the flush between statements, while the first program is busy with its file.
     for (const auto start = Clock::now(); Clock::now() - start < std::chrono::milliseconds(1300);) {
       always->Write({.key = "late"}, "x");
       for (KeyedFile* file : {reader.get(), writer.get()}) file->Flush();

@@ -1,4 +1,5 @@
-// Who waits for a record comes first, but only as long as he comes for it.
+// The queue for a locked record: the first to wait gets it first, but only as long as it keeps
+// asking.
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -33,7 +34,7 @@ class RecordQueueTest : public ScratchFolder {
 TEST_F(RecordQueueTest, WhoGivesARecordBackLetsOthersPassOnce) {
   std::string_view data;
   for (int i = 0; i < 3; ++i) {
-    seller_.reset();  // many programs open a file for each record
+    seller_.reset();  // many programs open the file again for each record
     seller_ = files_.Open(File::Open("F"));
     EXPECT_EQ(seller_->Extract({.key = "1"}, data), KeyedAnswer::kBusy);
     seller_->StopWaiting();
@@ -48,7 +49,7 @@ TEST_F(RecordQueueTest, NobodyWaitsForARecordThatHasGone) {
   EXPECT_FALSE(other_->IsWaiting());
 }
 
-// He is passed after a moment, however much is done with other records of the file.
+// The first in the queue is skipped after a moment, however busy the other records of the file are.
 TEST_F(RecordQueueTest, WhoDoesNotComeKeepsNobodyWaiting) {
   const auto open = [&] { return files_.Open(File::Open("F")); };
   const auto second = open(), waiting = open(), passing = open();
@@ -66,7 +67,7 @@ TEST_F(RecordQueueTest, WhoDoesNotComeKeepsNobodyWaiting) {
   EXPECT_LT(Ticks() - since, 1000);
 }
 
-// Each of them was the only one who has been called.
+// Each of these processes was the only one that was woken, and must wake the next one.
 TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
   other_->StopWaiting();
   const auto start = [](auto statement) {
@@ -100,7 +101,8 @@ TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
   EXPECT_LT(Ticks() - since, 20'000);
 }
 
-// The first in the queue is busy with something else when the record becomes free: the next one must not sleep on.
+// The first in the queue is busy with something else when the record is unlocked. The next one must
+// be woken.
 TEST_F(RecordQueueTest, TheNextOneIsWokenWhenTheFirstDoesNotListen) {
   OtherProcess next([] {
     KeyedFiles files;
@@ -115,7 +117,8 @@ TEST_F(RecordQueueTest, TheNextOneIsWokenWhenTheFirstDoesNotListen) {
   EXPECT_LT(Ticks() - since, 20'000);
 }
 
-// Whoever books at full speed would else have the next record before anybody sees that the file is free.
+// Otherwise a program that writes at full speed would lock the next record before others notice
+// that the file is free.
 TEST_F(RecordQueueTest, WhoHasBookedLetsThoseWhoWaitLookFirst) {
   constexpr Region kSomebodyWaits = {1, 1, true};
   files_.Create("G", Layout{"ky2", KeyedFormat::kKey2, false}.Define(8, 100));
@@ -142,10 +145,11 @@ TEST_F(RecordQueueTest, WhoHasBookedLetsThoseWhoWaitLookFirst) {
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
   }
-  EXPECT_GT(first, 5);  // he may look just when the other one pauses
+  EXPECT_GT(first, 5);  // the program may try just when the other one pauses
 }
 
-// The file grows meanwhile, and its records come to where the number stood at which those who wait sleep.
+// The file grows meanwhile, and its records reach the position of the number on which waiting
+// processes sleep.
 TEST_F(RecordQueueTest, WhoWaitsOrGivesARecordBackWritesIntoNoOther) {
   constexpr int kRecords = 30000;
   const std::string text(100, 'x');

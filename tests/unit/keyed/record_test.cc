@@ -1,4 +1,4 @@
-// Records, items and their blocks over memory.
+// Records, items and their blocks, in memory.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -58,7 +58,7 @@ TEST_P(BlockRecordsTest, KeepWhatWasStored) {
     } else if (choice < 8) {
       auto any = pick();
       uint32_t address = records.Replace(any->first, {key, data});
-      // An address of 4 bytes has to find room in the record's place.
+      // An address of 4 bytes must fit into the record's place.
       if (GetParam().keepsPlaces && any->second.data.size() >= 4) {
         ASSERT_EQ(address, any->first);
       }

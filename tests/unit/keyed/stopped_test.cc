@@ -1,5 +1,5 @@
-// Two at once, without luck: a second process stops at each of its steps, in shared memory or on the disk, while others
-// work with the same files. Then it goes on, or is killed.
+// Tests races systematically: a second process stops at each of its steps, in shared memory or on
+// the disk, while others work with the same files. Then it continues, or is killed.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -20,9 +20,10 @@ namespace {
 namespace fs = std::filesystem;
 
 const std::vector<std::string> kNames = {"A", "B", "C"};
-constexpr uint64_t kHeaderLock = 4096;  // of a file with blocks of that size
+constexpr uint64_t kHeaderLock = 4096;  // position in a file with blocks of that size
 
-// What somebody sees of a transaction over these files: all of it or nothing, and for ever once anybody has seen it.
+// Checks what readers see of a transaction over these files: everything or nothing, and it stays
+// visible once anyone has seen it.
 class Watch {
  public:
   void Look(KeyedFile& file) {
@@ -72,7 +73,7 @@ class StoppedTest : public ScratchFolder {
     }
   }
 
-  // Stops before the transaction, and then at its step.
+  // Stops before the transaction, and then at this step of it.
   static void Book(int step) {
     Reader own;
     for (auto& file : own.open) file->Write({.key = "first"}, "x");
@@ -89,7 +90,8 @@ class StoppedTest : public ScratchFolder {
     StopAtStep(0);
   }
 
-  // At rest all files have it or none, and are sound.
+  // When all processes have finished, all files contain the transaction or none does, and they are
+  // sound.
   static void CheckAll(Watch& watch) {
     Reader last;
     for (auto& file : last.open) file->Write({.key = "after"}, "x");
@@ -137,7 +139,7 @@ TEST_F(StoppedTest, TransactionCountsForAllAtOnce) {
   EXPECT_TRUE(wasSeen);
 }
 
-// Whoever comes next finishes it, in whatever he does first, while others read.
+// The next process completes the transaction, whatever its first operation is, while others read.
 TEST_F(StoppedTest, TransactionOfAKilledProgramIsWhole) {
   enum {
     kReads,
@@ -219,7 +221,7 @@ TEST_F(StoppedTest, TransactionOfAKilledProgramIsWhole) {
   EXPECT_LT(counts, steps);
 }
 
-// The one who finishes it is killed as well, at each of his own steps.
+// The process that completes the transaction is killed as well, at each of its own steps.
 TEST_F(StoppedTest, TransactionIsWholeAfterTwoKills) {
   const int stride = IsLongRun() ? 1 : 9;
   bool isOver = false;
@@ -260,13 +262,13 @@ std::string KeyOf(int number) {
   return std::to_string(1000 + number);
 }
 
-const std::string kEarly(90, 'e'), kLater(90, 'l');  // so that they take many pages
+const std::string kEarly(90, 'e'), kLater(90, 'l');  // long, so that the records need many pages
 
 void Fill(KeyedFile& file, int first, int step, std::string_view data) {
   for (int number = first; number < 1000; number += step) file.Write({.key = KeyOf(number)}, data);
 }
 
-// A save, after which the pages fill up in another order.
+// Saves the file, and then fills the pages in another order.
 void SaveAndGoOn(KeyedFile& file) {
   file.BeginTransaction();
   file.Write({.key = "saved"}, "x");
@@ -274,7 +276,8 @@ void SaveAndGoOn(KeyedFile& file) {
   Fill(file, 7, 31, kLater);
 }
 
-// He comes beside a transaction, where nobody waits for the lock, and writes when that is over.
+// A process opens the file during a transaction, when nobody waits for the lock, and writes after
+// its end.
 TEST_F(StoppedTest, NewcomerLosesNothing) {
   for (int step = 1, hasJoined = false; !hasJoined && !HasFailure(); ++step) {
     SCOPED_TRACE(step);
@@ -339,7 +342,8 @@ TEST_F(StoppedTest, ReaderGetsTheRightRecord) {
   }
 }
 
-// Others save the file and begin a transaction, at whatever step he is: he reads beside it.
+// At any step of the reader, others save the file and begin a transaction. The reader doesn't have
+// to wait.
 TEST_F(StoppedTest, ReaderWaitsForNoTransaction) {
   for (int step = 1, stops = true; stops && !HasFailure(); ++step) {
     SCOPED_TRACE(step);
@@ -400,7 +404,7 @@ TEST_F(StoppedTest, LastOneToLeaveTakesNothingAlong) {
   }
 }
 
-// Ctrl+Z while a file is saved to a slow disk must not keep others out of it.
+// Ctrl+Z during a save to a slow disk must not lock others out of the file.
 TEST_F(StoppedTest, WaitsForTheEndOfASave) {
   OtherProcess writer([] {
     CatchSignals();

@@ -1,5 +1,5 @@
-// A transaction over several files, ended by a kill at each of its changes or by a power cut at any moment: it is in
-// all of them or in none.
+// A transaction over several files, interrupted by a kill at each of its changes or by a power
+// failure at any moment: all files contain it, or none does.
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -35,8 +35,8 @@ class TransactionTest : public ScratchFolder {
     }
   }
 
-  // Some records first, so that shadow pages are there; then the transaction. decides: it is on the disk, and will count
-  // from now on. isDone: it was reported as saved.
+  // Writes some records, so that there are shadow pages, and then the transaction. `decides` is
+  // called when it is on the disk and therefore valid, `isDone` when it was reported as saved.
   static void Work(const std::function<void()>& begins, const std::function<void()>& isDone,
                    const std::function<void()>& decides = {}) {
     KeyedFiles files;
@@ -58,7 +58,8 @@ class TransactionTest : public ScratchFolder {
     for (KeyedFile* file : all) file->Write({.key = "later"}, "x");
   }
 
-  // How many of the files have it. They are looked at in different orders.
+  // Returns how many of the files contain the transaction. Begins with the file `first`, so that
+  // the order differs.
   static size_t FilesWithIt(size_t first, const std::vector<std::string>& names = kNames) {
     size_t count = 0;
     KeyedFiles files;
@@ -101,8 +102,8 @@ void TransactionTest::KillAtChanges(int step) {
   EXPECT_EQ(seen.size(), 2u);
 }
 
-// The files have other names by the time when somebody looks: the folder was renamed, copied or restored, or one
-// of them was renamed.
+// The files have other names when they are opened again: the folder was renamed, copied or
+// restored, or one of them was renamed.
 TEST_F(TransactionTest, IsWholeWhereverTheFilesAre) {
   namespace fs = std::filesystem;
   enum { kFolderRenamed, kFileRenamed, kCopied, kWays };
@@ -161,7 +162,8 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
          [&] { decided = record.events.size(); });
     events = record.events;
   }
-  // The moments that matter most are few: half of the cuts come before the decision has surely reached the disk.
+  // The critical moments are few: half of the failures happen before the commit is certainly on the
+  // disk.
   const auto next =
       std::find_if(events.begin() + static_cast<ptrdiff_t>(decided), events.end(),
                    [](const DiskEvent& event) { return event.kind == DiskEvent::kSync; });
@@ -181,8 +183,8 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
   }
 }
 
-// One books without a pause, and another one keeps his transaction open: whoever comes reads and writes beside the
-// first, and reads beside the second.
+// One program writes without a pause, and another one keeps a transaction open. New programs can
+// read and write during the first, and read during the second.
 TEST_F(TransactionTest, KeepsNobodyOutForLong) {
   using Clock = std::chrono::steady_clock;
   Create();
@@ -199,7 +201,7 @@ TEST_F(TransactionTest, KeepsNobodyOutForLong) {
         if (stage == 1) usleep(400000);
         KeyedFile::CommitTogether({file.get()});
         file->EndTransaction(true);
-        if (stage == 0) usleep(20);  // the program's own statements
+        if (stage == 0) usleep(20);  // time for the program's other statements
       }
       return 0;
     }));
@@ -230,7 +232,7 @@ TEST_F(TransactionTest, KeepsNobodyOutForLong) {
   EXPECT_EQ(status, 0);
 }
 
-// A database that belongs to the transaction commits while the files can still go either way.
+// A database in the same transaction commits while the files can still be committed or rolled back.
 TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
   for (const size_t count : {size_t{1}, kNames.size()}) {
     Create();
@@ -250,7 +252,7 @@ TEST_F(TransactionTest, CountsOnlyWithWhatBelongsToIt) {
     open.clear();
     EXPECT_EQ(FilesWithIt(0), count);
 
-    // The error came, and the program is killed before it can do anything.
+    // The program gets the error, and is killed before it can react.
     Create();
     EXPECT_EQ(InOtherProcess([&] {
                 KeyedFiles own;
@@ -272,9 +274,10 @@ uint64_t TransactionStagedIn(const std::string& name) {
   return ShadowPages::StagedIn(File::Open(name, Access::kRead, Sharing::kUnseen)).transaction;
 }
 
-// A disk that refuses one thing, or everything from there on. Whoever is told of an error does it again.
+// A disk refuses a single access, or all accesses from one on. A program that gets an error repeats
+// its work.
 TEST_F(TransactionTest, IsRefusedOrCounts) {
-  LeaveOutSyncs();  // so that all of them come one after the other
+  LeaveOutSyncs();  // so that all accesses come in sequence
   for (const size_t count : {size_t{1}, kNames.size()})
     for (const bool goesOn : {false, true}) {
       std::map<bool, int> seen;
@@ -317,15 +320,16 @@ TEST_F(TransactionTest, IsRefusedOrCounts) {
     }
 }
 
-// Eight programs give numbers to orders, book them and look at them, and are killed at any moment: no number is given
-// twice, each order is there as soon as its number is, and the sum is that of all.
+// Eight programs assign numbers to orders, write them and read them, and are killed at random
+// moments: no number is assigned twice, each order exists as soon as its number does, and the total
+// includes all orders.
 class Shop {
  public:
   explicit Shop(unsigned seed) : random_(seed) {
     for (const std::string& name : kNames) files_.push_back(all_.Open(File::Open(name)));
   }
 
-  // Zero, or the number of what was wrong.
+  // Returns 0 or the number of an error.
   int Work() {
     for (;;) {
       const int fault = random_() % 4 == 0 ? Sell() : Look();
@@ -350,7 +354,8 @@ class Shop {
     KeyedFile& numbers = *files_[kNumbers];
     std::string_view data;
     unsigned last = 0;
-    const bool isHeld = random_() % 2;  // by the number's record, or by the transaction
+    // The number is locked by its record; otherwise by the transaction.
+    const bool isHeld = random_() % 2;
     if (isHeld) {
       const KeyedAnswer answer = numbers.Extract({.key = "last"}, data);
       if (answer == KeyedAnswer::kBusy) return 0;

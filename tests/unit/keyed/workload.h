@@ -1,4 +1,5 @@
-// A fixed run of statements on a keyed file, and what the file must hold after each of them.
+// A fixed sequence of statements on a keyed file, and a model of what the file must contain after
+// each of them.
 #pragma once
 
 #include <map>
@@ -18,7 +19,7 @@ inline std::string Field(unsigned n) {
   return std::string(8 - text.size(), '0') + text;
 }
 
-// Two keys as long as may be, so that few records make several levels.
+// Two keys of the maximum length, so that a few records are enough for several levels.
 inline KeyedDefinition DefinitionFor(KeyedFormat format, bool anyLength) {
   KeyedDefinition d;
   d.format = format;
@@ -29,7 +30,7 @@ inline KeyedDefinition DefinitionFor(KeyedFormat format, bool anyLength) {
   return d;
 }
 
-// Statement i of a fixed run: inserts, then a mixture, then removes.
+// Runs statement `i` of the sequence: first inserts, then a mixture, then removes.
 inline void RunStatement(KeyedFile* file, Model& model, unsigned i, unsigned count) {
   std::mt19937 random(i);
   std::string key(kKeyLength - 8, 'k');

@@ -1,4 +1,4 @@
-// Work done by a second, real process while the test waits.
+// Runs work in a second, real process.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -14,8 +14,8 @@
 
 namespace vlt {
 
-// What the work answers, or minus the signal that ended it. Files that the test has open stay the
-// test's: the work opens its own.
+// Waits for the work and returns its result, or minus the signal that ended it. The work must open
+// its own files, and not use those that the test has open.
 template <typename Work>
 int InOtherProcess(Work work) {
   pid_t child = fork();
@@ -36,8 +36,8 @@ int InOtherProcess(Work work) {
   return WIFSIGNALED(status) ? -WTERMSIG(status) : WEXITSTATUS(status);
 }
 
-// One that works beside the test. It begins with none of the files that the test has open, and may stop itself
-// (StopAtStep).
+// A process that runs in parallel to the test. It inherits none of the files that the test has
+// open, and can stop itself (StopAtStep).
 class OtherProcess {
  public:
   template <typename Work>
@@ -61,7 +61,7 @@ class OtherProcess {
   ~OtherProcess() { Kill(); }
   OtherProcess(const OtherProcess&) = delete;
 
-  // Waits until it stops itself, or ends. True when it has stopped.
+  // Waits until the process stops itself or ends. Returns true if it has stopped.
   bool Stops() {
     if (!hasEnded_ && waitpid(process_, &status_, WUNTRACED) == process_)
       hasEnded_ = !WIFSTOPPED(status_);
@@ -70,7 +70,7 @@ class OtherProcess {
   void GoOn() {
     if (!hasEnded_) kill(process_, SIGCONT);
   }
-  // It has found no fault until then.
+  // Kills the process. It must not have reported a failure before.
   void Kill() {
     if (hasEnded_) return;
     kill(process_, SIGKILL);

@@ -1,5 +1,5 @@
-// A folder of its own for each test, which is current while the test runs. It stays for a look when
-// the test fails.
+// Gives each test a folder of its own, which is the current one while the test runs. If the test
+// fails, the folder stays.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -23,7 +23,8 @@ struct ScratchFolder : testing::Test {
     if (mkdir(folder_.c_str(), 0777) != 0 || chdir(folder_.c_str()) != 0) ADD_FAILURE() << folder_;
   }
   ~ScratchFolder() override {
-    if (chdir(folder_.parent_path().c_str()) != 0) ADD_FAILURE();  // wherever the test has gone
+    // The test may have changed the folder.
+    if (chdir(folder_.parent_path().c_str()) != 0) ADD_FAILURE();
     if (!HasFailure()) std::filesystem::remove_all(folder_);
   }
 
@@ -31,7 +32,7 @@ struct ScratchFolder : testing::Test {
   std::filesystem::path folder_;
 };
 
-// The number of the refusal, or 0.
+// Returns the number of the OsError that `work` throws, or 0.
 template <typename Work>
 int OsNumberOf(Work work) {
   try {

@@ -1,5 +1,5 @@
-// A window system without a display. Characters are 8 by 16 points, nothing is painted, and a test does what
-// a person would.
+// A fake window system without a display. Characters are 8 by 16 points, nothing is painted, and
+// the test plays the user.
 #pragma once
 
 #include <algorithm>
@@ -23,12 +23,12 @@ class BlankCanvas : public Canvas {
   void Image(const Picture&, Box, Box) override {}
   std::optional<Rgb> At(Point) const override { return std::nullopt; }
   void Clip(Box) override {}
-  std::string drawn;  // all texts since somebody cleared it
+  std::string drawn;  // all texts since a test cleared it
 };
 
 class FakeSystem : public System {
  public:
-  // --- What a test does ---
+  // --- Actions of the user ---
 
   void Type(std::string_view text) {
     for (char c : text) {
@@ -44,7 +44,7 @@ class FakeSystem : public System {
     if (!field || !field->Edit(key))
       Note({.kind = Event::kKey, .source = focus, .code = key, .modifiers = modifiers});
   }
-  // On the topmost view there, which gets the keyboard.
+  // Clicks on a view, which gets the focus.
   void Click(Id view, Point at, bool twice = false) {
     if (focus != view) {
       focus = view;
@@ -60,18 +60,18 @@ class FakeSystem : public System {
   }
   void Note(Event event) { notes_.push_back(std::move(event)); }
   Id focus = 0;
-  // What somebody answers to a box; he leaves one by Escape where nothing else is said.
+  // The user's answer to a message box. Without it, the box is closed by Escape.
   std::function<Event(const Question&)> answer;
 
-  // --- What he sees ---
+  // --- What the user sees ---
 
   struct Seen {
     Box place;
     bool isShown = false, isEnabled = true;
   };
   std::map<Id, Seen> views;
-  std::vector<Id> frames;  // in the order in which they came
-  std::string spoken;      // what a screen reader heard last
+  std::vector<Id> frames;  // in the order of their creation
+  std::string spoken;      // what a screen reader got last
 
   // --- The interface ---
 
