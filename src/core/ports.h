@@ -221,7 +221,7 @@ struct PrintQuestion {
   // Printers to choose from. If there are none, the user only chooses a file, and `settings`
   // becomes its name.
   std::vector<std::string> printers;
-  // Such as PRINTER=Office;COPIES=2;DUPLEX=2, in the words of PRINTER WRITE PROPERTIES. Passes in
+  // For example PRINTER=Office;COPIES=2;DUPLEX=2, in the words of PRINTER WRITE PROPERTIES. Passes in
   // the current settings and returns the chosen ones.
   std::string settings;
 };

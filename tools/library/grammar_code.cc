@@ -18,7 +18,7 @@ using grammar::TokenSet;
 struct First {
   TokenSet tokens;
   bool anything = false;  // a name, whose letters can also be any word
-  // It can be empty, or begin with something that only exists in source text or only in token code.
+  // The part can be empty, or begin with something that only exists in source text or only in token code.
   bool nothing = false;
 };
 

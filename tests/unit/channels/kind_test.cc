@@ -1,4 +1,4 @@
-// What a module can define for a channel kind that it registers.
+// Callbacks that a module can define for a channel kind that it registers.
 #include "base/text.h"
 #include "channels/channel_kind.h"
 #include "channels/kinds/kinds.h"

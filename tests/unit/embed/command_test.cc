@@ -1,4 +1,4 @@
-// What a C program gets when it runs BASIC with varlenta.h.
+// Results that a C program gets when it runs BASIC with varlenta.h.
 #include <gtest/gtest.h>
 #include <malloc.h>
 

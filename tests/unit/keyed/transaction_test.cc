@@ -183,7 +183,7 @@ TEST_F(TransactionTest, IsInAllFilesOrNoneAfterAPowerCut) {
   }
 }
 
-// One program writes without a pause, and another one keeps a transaction open. New programs can
+// A program writes without a pause, while another one keeps a transaction open. New programs can
 // read and write during the first, and read during the second.
 TEST_F(TransactionTest, KeepsNobodyOutForLong) {
   using Clock = std::chrono::steady_clock;

@@ -13,7 +13,7 @@
 namespace vlt {
 namespace {
 
-// A process at a terminal of its own, seen from the other side: what a person would type and see.
+// A process with a terminal of its own. The test types and reads like a user.
 class AtTerminal {
  public:
   template <typename Work>
@@ -27,7 +27,7 @@ class AtTerminal {
   }
   ~AtTerminal() { close(side_); }
 
-  // What the screen got, up to the text that is waited for.
+  // Returns the output of the process up to the expected text.
   std::string See(std::string_view text) {
     std::string seen;
     pollfd output = {side_, POLLIN, 0};
@@ -65,7 +65,7 @@ class AtTerminal {
   pid_t process_ = 0;
 };
 
-// Shows each key in brackets, and what else happens, until "q".
+// Shows each key in brackets, and other events, until "q".
 void ShowKeys() {
   Console console("<in>", "<out>");
   for (std::string keys; keys != "q" && !console.IsGone();) {
@@ -109,13 +109,13 @@ TEST(Console, GivesTheTerminalBackWhateverEndsOrStopsIt) {
   }
   AtTerminal user(ShowKeys);
   user.See(";");
-  user.Type("\x1C");  // Ctrl+4 or Ctrl+\, a key like others
+  user.Type("\x1C");  // Ctrl+4 or Ctrl+\, an ordinary key
   EXPECT_EQ(user.See("]"), "[\x1C]");
-  // No shell is there that could end a stop.
+  // There is no shell that could continue a stopped process, so it doesn't stop.
   user.Type("\x1A");
   EXPECT_EQ(user.See(";"), "<out><in>as it was;");
   EXPECT_FALSE(user.Echoes());
-  user.Signal(SIGTERM);  // a wish, which this program doesn't grant
+  user.Signal(SIGTERM);  // a request that this program doesn't follow
   user.Type("x");
   EXPECT_EQ(user.See("]"), "[x]");
   user.Signal(SIGTERM);

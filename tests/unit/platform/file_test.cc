@@ -87,7 +87,7 @@ TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
       [] { return File::Open("data").Lock(Region::Gate(), LockKind::kExclusive, 20); }));
   EXPECT_TRUE(elsewhere({uint64_t{1} << 40, ~0u}, LockKind::kExclusive)) << "beyond 4 GB";
 
-  // Earlier versions have the gate on the first byte. Both must see each other.
+  // Earlier versions lock the first byte instead. Both must respect each other.
   auto byEarlier = [&](short type) {
     struct flock range = {.l_type = type, .l_whence = SEEK_SET, .l_start = 0, .l_len = 1};
     return fcntl(second.Descriptor(), F_OFD_SETLK, &range) == 0;
@@ -153,11 +153,12 @@ TEST_F(FileTest, AppearsWholeOrNotAtAll) {
 
 TEST_F(FileTest, MakesTheBestOfMissingRights) {
   Make("data", "abc");
-  File user = File::Open("data", Access::kRead);  // who may write takes a lock that tells
+  // A process that may write to the file takes a lock by which others notice the use.
+  File user = File::Open("data", Access::kRead);
   ASSERT_EQ(chmod("data", 0444), 0);
   auto other = [](auto work) {
     return InOtherProcess([&] {
-      // Root may write everything.
+      // Root has write access to everything, so the process gives up its rights.
       if (getuid() == 0 && setuid(65534) != 0) return 254;
       File file = File::Open("data");
       return static_cast<int>(work(file));

@@ -29,7 +29,7 @@ TEST_F(FolderTest, FindsNamesAsProgramsWriteThem) {
   EXPECT_EQ(ReadWholeFile("c:" + CurrentFolder() + "\\DATA\\ORDERS"), "x");
   EXPECT_FALSE(FindFile("D:\\Data\\Orders")) << "there is no other drive";
 
-  // The exact name comes first, and a choice between two others is none.
+  // The exact name has priority. If only two others differ in case, neither is chosen.
   WriteWholeFile("data/new", "small");
   EXPECT_EQ(rename("Data/new", "Data/orders"), 0);
   EXPECT_EQ(ReadWholeFile("data/orders"), "small");
@@ -46,7 +46,7 @@ TEST_F(FolderTest, SeesEachNewNamesakeAtOnce) {
   }
 }
 
-// Whoever fills a large folder knows what isn't there, also when others work in it.
+// A program that fills a large folder knows which names don't exist, even if others work there too.
 TEST_F(FolderTest, SeesNamesakesInALargeFolderThatIsWatched) {
   const auto make = [](const std::string& name) { ASSERT_EQ(close(creat(name.c_str(), 0666)), 0); };
   for (int i = 0; i < 600; ++i) make("old" + std::to_string(i));
@@ -66,12 +66,12 @@ TEST_F(FolderTest, SeesNamesakesInALargeFolderThatIsWatched) {
         EXPECT_TRUE(FindFile("MOVED" + number)) << i;
         break;
       case 2:
-        WaitPoint().Serve(1, Awaited::kPeople);  // nobody watches from now on
+        WaitPoint().Serve(1, Awaited::kPeople);  // ends the watch of the folder
     }
     EXPECT_TRUE(FindFile("OLD" + number)) << i;
   }
 
-  // The system drops events of a program that hasn't read its queue for too long.
+  // The system drops events if a program doesn't read its queue for too long.
   size_t longestQueue = 0;
   std::ifstream("/proc/sys/fs/inotify/max_queued_events") >> longestQueue;
   ASSERT_GT(longestQueue, 0u);
@@ -116,7 +116,7 @@ TEST_F(FolderTest, KeepsLettersBeyondAscii) {
             "Gr\xF6\xDF"
             "e \x80");
 
-  // A name that no program can write still opens as the folder lists it.
+  // A name that programs can't write can still be opened as the folder lists it.
   EraseFile(
       "Gr\xF6\xDF"
       "e \x80");
@@ -130,7 +130,8 @@ TEST_F(FolderTest, KeepsLettersBeyondAscii) {
   EXPECT_THROW(FindFile(std::string_view("a\0b", 3)), ValueError);
 }
 
-// What the folder lists, what the program makes of it, and what commands are given all mean the same file.
+// The name in the folder, the program's form of it and the form for shell commands all mean the
+// same file.
 TEST_F(FolderTest, EveryNameLeadsBackToItsFile) {
   MakeFolder("B\xFCro");
   MakeFolder("done");
@@ -144,7 +145,7 @@ TEST_F(FolderTest, EveryNameLeadsBackToItsFile) {
     RenameFile("B\xFCro/" + name, "done/" + name);
     EXPECT_EQ(access(("done/" + native + "/ü").c_str(), F_OK), 0) << native;
   }
-  // Names that look like others are found all the same.
+  // Names that look like others are still found.
   for (const char* native : {"Spaß“", "M\xFCller"}) {
     ASSERT_EQ(close(creat(native, 0666)), 0);
     EXPECT_EQ(NativePath(ListFolder(".").back().name), native);
@@ -202,7 +203,8 @@ TEST_F(FolderTest, MakesFullPaths) {
   EXPECT_EQ(FolderPart("a/b\\c"), "a/b\\");
 }
 
-// A settings file there may name a program to start. The owner of a folder is believed by others, not by root.
+// A settings file can name a program to start. Other users trust the owner of the folder, but root
+// doesn't.
 TEST_F(FolderTest, RootTrustsNobodyElse) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can try this";
   constexpr uid_t kShe = 1001, kHe = 1002;
@@ -219,7 +221,8 @@ TEST_F(FolderTest, RootTrustsNobodyElse) {
   EXPECT_EQ(TrustIn("hers/vlt.ini"), Trust::kShared) << "she may have renamed another file of his";
 }
 
-// Whoever may write the folder can give any file there the name, and whoever may write the file its content.
+// A user with write access to the folder can give any file there this name. A user with write
+// access to the file can change its contents.
 TEST_F(FolderTest, TellsWhoHasASayInAFile) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can try this";
   constexpr uid_t kStranger = 64001;
@@ -246,7 +249,7 @@ TEST_F(FolderTest, TellsWhoHasASayInAFile) {
     EXPECT_EQ(TrustIn("firm/vlt.ini"), one.expected) << one.what;
   }
 
-  // A second name, a link of his own, and one of somebody else.
+  // A hard link, a symbolic link of the same user, and one of another user.
   ASSERT_EQ(chmod("firm", 01777) | chmod("firm/vlt.ini", 0644), 0);
   ASSERT_EQ(link("firm/vlt.ini", "firm/second"), 0);
   EXPECT_EQ(TrustIn("firm/second"), Trust::kShared);
@@ -260,7 +263,8 @@ TEST_F(FolderTest, TellsWhoHasASayInAFile) {
   EXPECT_EQ(TrustIn("own/vlt.ini"), Trust::kNone);
 }
 
-// What a program may do through a link, and through a file that stands for another one, when both are somebody else's.
+// Permissions of a program that opens a file through a symbolic link, or through a link file, when
+// both belong to another user.
 TEST_F(FolderTest, LinksLeadWhereTheirOwnersMayGo) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can try this";
   constexpr uid_t kOther = 64001;
@@ -278,7 +282,7 @@ TEST_F(FolderTest, LinksLeadWhereTheirOwnersMayGo) {
       {"nobody else may go there", 0700, 0666, 0, kNothing},
       {"others may do more than the owner", 0755, 0066, kOther, kNothing},
   };
-  char place[] = "/tmp/vlt-links.XXXXXX";  // the folder of the test may be closed to others
+  char place[] = "/tmp/vlt-links.XXXXXX";  // other users may have no access to the test's folder
   ASSERT_TRUE(mkdtemp(place));
   ASSERT_EQ(chmod(place, 0755) | chdir(place), 0);
   MakeFolder("in");
@@ -300,7 +304,8 @@ TEST_F(FolderTest, LinksLeadWhereTheirOwnersMayGo) {
     EXPECT_EQ(RequireReadableByLinkFile(File::Open("native"), "in/file").has_value(), isReadOnly);
   }
 
-  // Whoever may write the native one counts, and of the link in a log only the owner.
+  // For a link file, everyone with write access to it counts. For a symbolic link to a log, only
+  // its owner does.
   ASSERT_EQ(chmod("in", 0750) | chown("native", 0, kOther) | chmod("native", 0664), 0);
   EXPECT_THROW(RequireReadableByLinkFile(File::Open("native"), "in/file"), OsError);
   EXPECT_THROW(AppendToFile("link", "more"), OsError);

@@ -42,7 +42,8 @@ TEST_F(ProcessTest, InheritsNoDataFileToCommands) {
   ASSERT_TRUE(file.TryLockExclusive());
   StartCommand("sleep 5");
   file.Close();
-  // The command has it for a moment, until it becomes another program; then nobody may even open the file.
+  // The command inherits the lock for a moment, until it executes another program. Until then,
+  // nobody can even open the file.
   bool isFree = false;
   const auto tryAgain = [&] {
     OsNumberOf([&] { isFree = File::Open("data").TryLockExclusive(); });
@@ -72,7 +73,7 @@ TEST_F(ProcessTest, CountsInterruptsAndGivesUpAfterTheSeventh) {
 TEST_F(ProcessTest, LeavesInterruptsToTheCommandThatIsStillRunning) {
   CatchSignals();
   WaitPoint wait;
-  // An event's program runs a command of its own meanwhile.
+  // Meanwhile, the program of an event runs a command of its own.
   wait.After(10, [&] {
     RunCommand("true", wait);
     raise(SIGINT);

@@ -8,7 +8,7 @@
 namespace vlt {
 namespace {
 
-// Closed connections are listed as root's, whoever had them.
+// The system lists closed connections as root's, whoever owned them.
 TEST(Sockets, TrustNobodyWhoHasLeftAlready) {
   Socket listener = Socket::Listen(LookUp("127.0.0.1", 0).front());
   Socket ours = Socket::Connect(listener.Own());

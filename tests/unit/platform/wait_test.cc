@@ -40,7 +40,7 @@ TEST(WaitPoint, ServesOthersWhileAHandlerWaits) {
   wait.Every(5, [&] { ++inner; });
   number = wait.Every(5, [&] {
     ++outer;
-    wait.Forget(number);  // also while it runs
+    wait.Forget(number);  // also while it is running
     wait.Until([&] { return inner >= 3; });
   });
   EXPECT_TRUE(wait.Until([&] { return inner >= 5; }, 5000));
@@ -80,10 +80,10 @@ TEST(WaitPoint, ServesWhileACallBlocks) {
   writeByte('!');
   EXPECT_THROW(wait.RunAside(readByte, 5000), std::string);
   EXPECT_FALSE(wait.RunAside(readByte, 10, [&] { writeByte('.'); }));
-  EXPECT_FALSE(wait.RunAside(readByte, 10));  // left to itself
+  EXPECT_FALSE(wait.RunAside(readByte, 10));  // the call continues in the background
   writeByte('.');
   for (int unread = 1; unread > 0;)
-    ASSERT_EQ(ioctl(ends[0], FIONREAD, &unread), 0);  // it has taken its byte
+    ASSERT_EQ(ioctl(ends[0], FIONREAD, &unread), 0);  // until the call has read its byte
   RequestInterrupt();
   EXPECT_FALSE(wait.RunAside(readByte, 5000, [&] { writeByte('.'); }));
   ClearInterrupt();
@@ -102,7 +102,7 @@ TEST(WaitPoint, MakesACallWithinACallAndInATwin) {
         while (!mayEnd) std::this_thread::yield();
       },
       5000));
-  const int twin = ForkProcess();  // it has none of the threads that are there
+  const int twin = ForkProcess();  // the new process has none of the threads
   if (twin == 0) _exit(wait.RunAside([] {}, 5000) ? 0 : 1);
   EXPECT_EQ(EndOfProgram(twin), 0);
 }
@@ -113,7 +113,7 @@ TEST(WaitPoint, SaysThatALoginMayHaveNoMoreThreads) {
     WaitPoint wait;
     const rlimit none{};
     setrlimit(RLIMIT_NPROC, &none);
-    if (geteuid() == 0 && setuid(54321) != 0) _exit(2);  // no limit holds for the administrator
+    if (geteuid() == 0 && setuid(54321) != 0) _exit(2);  // limits don't apply to root
     for (int i = 0; i < 2; ++i) {
       try {
         wait.RunAside([] {}, 5000);
@@ -126,7 +126,8 @@ TEST(WaitPoint, SaysThatALoginMayHaveNoMoreThreads) {
   EXPECT_EQ(EndOfProgram(twin), 0);
 }
 
-// Time passes only while somebody sleeps. What comes and goes is noted with its second.
+// Time only passes during waits. The test records the second in which each callback begins and
+// ends.
 class Visits : public testing::Test {
  protected:
   class QuickWait : public WaitPoint {
@@ -167,11 +168,12 @@ TEST_F(Visits, ComeOneAfterTheOtherThroughOneDoor) {
   Visit("calls", "a", 2), Visit("calls", "b", 2), Visit("calls", "c", 0), Visit("timer", "t", 1);
   wait_.Pass(10'000);
   EXPECT_EQ(Said(), "a0 t0 t-1 a-2 b2 b-4 c4");
-  // The one inside may wait for just the next. After him nobody waits for that one any more.
+  // The running callback may be waiting for the next one. Once that has run, the others have to
+  // wait for the running one again.
   Visit("calls", "a", 20), Visit("calls", "b", 0), Visit("calls", "c", 3), Visit("calls", "d", 0);
   wait_.Pass(30'000);
   EXPECT_EQ(Said(), "a10 b15 c15 c-18 d18 a-30");
-  // A beat is left out while the one before it is there.
+  // A timer skips a callback while the previous one is running.
   const int timer = wait_.Every(1000, {"timer"}, [this] {
     Note("t");
     wait_.Pass(2500);
@@ -198,7 +200,8 @@ TEST_F(Visits, WaitForTheProgramThoughNotForEver) {
   wait_.Pass(10'000);
   EXPECT_EQ(Said(), "t2 u8 v8");
   EXPECT_EQ(complaints, 1);
-  // Who has nothing to do lets anybody in, and so does who waits for an answer of just that program.
+  // A program that is idle admits all callbacks. One that waits for an answer admits callbacks of
+  // the program that it has asked.
   isBusy = true;
   Visit("timer", "t", 0);
   wait_.Until([] { return false; }, 1000, Awaited::kTime);
@@ -215,7 +218,7 @@ TEST(WaitPoint, EndsBySignalsAndWakes) {
   WaitPoint wait;
   wait.Serve(0);
   int64_t start = Ticks();
-  raise(SIGWINCH);  // came before the wait
+  raise(SIGWINCH);  // arrives before the wait
   wait.Serve(5000);
   wait.Wake();
   wait.Serve(5000);

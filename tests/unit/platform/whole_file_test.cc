@@ -53,7 +53,7 @@ TEST_F(WholeFileTest, LeavesSingleUsersTheirRights) {
     int32_t id;
   };
   const struct {
-    // The owner, user 4321, the group, the most that both of these get, others.
+    // The owner, user 4321, the group, the mask of both, others.
     uint32_t version = 2;
     Entry entries[5] = {{1, 6, -1}, {2, 6, 4321}, {4, 4, -1}, {16, 6, -1}, {32, 0, -1}};
   } list;
@@ -66,7 +66,7 @@ TEST_F(WholeFileTest, LeavesSingleUsersTheirRights) {
   EXPECT_EQ(std::memcmp(now.data(), &list, sizeof list), 0);
 }
 
-// Root may write everywhere; this process may not any more.
+// Root can write everywhere, so this process gives up that right.
 void GiveUpRootsRights() {
   __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
   __user_cap_data_struct rights[_LINUX_CAPABILITY_U32S_3] = {};
@@ -142,7 +142,7 @@ TEST_F(WholeFileTest, OneLetterSpoilsNoOtherSetting) {
   EXPECT_EQ(ReadWholeFile("vlt.ini"), before + "New=ä\n");
 }
 
-// Every interpreter of a user keeps in the same file what people choose.
+// All interpreters of a user store the user's choices in the same file.
 TEST_F(WholeFileTest, SettingsOfSeveralWritersAreAllKept) {
   constexpr int kWriters = 3, kSettings = 40;
   LeaveOutSyncs();

@@ -1,4 +1,4 @@
-// What terminals send for their keys, and the keys that it is.
+// The sequences that terminals send, and the keys that they mean.
 #include "terminal/key_decoder.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
     const char* sent;
     std::string keys;
   } cases[] = {
-      // xterm, and tmux, which passes them on in this form
+      // xterm, and tmux, which uses the same sequences
       {"\x1bOP", f1},
       {"\x1b[1;2P", shiftF1},
       {"\x1b[42~\x1b[45~", SpecialKey(0, kKeyF1 + 20) + SpecialKey(0, kKeyF1 + 23)},
@@ -40,7 +40,7 @@ TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
       {"\x1bOd", controlLeft},
       {"\x1b[b", SpecialKey(kShift, kKeyDown)},
       {"\x1b[8^", SpecialKey(kCtrl, kKeyEnd)},
-      // PuTTY; its Shift+F1 is F11 for everybody
+      // PuTTY, where Shift+F1 is the same as F11
       {"\x1b[23~", SpecialKey(0, kKeyF1 + 10)},
       {"\x1bOD", controlLeft},
       {"\x1b[D", SpecialKey(0, kKeyLeft)},
@@ -49,9 +49,9 @@ TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
       {"\x1b[[A", f1},
       {"\x1b[[E", SpecialKey(0, kKeyF1 + 4)},
       {"\x1b[[x", ""},
-      // a number pad in its application mode
+      // a numeric keypad in application mode
       {"\x1bOp\x1bOy\x1bOk\x1bOm\x1bOl\x1bOn\x1bOM", "09+-,.\r"},
-      // Two keys at once stay two.
+      // Two keys that arrive together remain two keys.
       {"\x1b\x1bOP", escape + f1},
       {"\x1b\x1b[A", escape + SpecialKey(0, kKeyUp)},
   };
@@ -63,7 +63,8 @@ TEST(KeyDecoder, KnowsTheKeysOfManyTerminals) {
     EXPECT_EQ(ring.Waiting(), c.keys) << c.sent + 1;
     EXPECT_FALSE(decoder.IsWaiting()) << c.sent + 1;
     ring.Clear();
-    for (const char* byte = c.sent; *byte; ++byte) decoder.Decode({byte, 1});  // from a slow line
+    // As on a slow connection.
+    for (const char* byte = c.sent; *byte; ++byte) decoder.Decode({byte, 1});
     if (c.sent[1] != escape[0]) {
       EXPECT_EQ(ring.Waiting(), c.keys) << c.sent + 1;
     }
@@ -95,18 +96,18 @@ TEST(KeyDecoder, NamesKeepTheirLetters) {
   InputRing ring;
   KeyDecoder decoder(ring);
   const std::string name = "Łukasz Özdoğan, Nguyễn", decomposed = "Ozdog\u0306an";
-  decoder.Decode(name + "中");  // which has no base letter
+  decoder.Decode(name + "中");  // a character without a base letter
   EXPECT_EQ(ring.Waiting(), "Lukasz \xD6zdogan, Nguyen");
   ring.Clear();
   decoder.Decode("\x1b[200~" + name + decomposed + "中\x1b[201~");
   EXPECT_EQ(PastedTextOf(ring.TakeEvent()), "Lukasz \xD6zdogan, NguyenOzdogan?");
 }
 
-// Half of it may come while the program is busy, and a Tab in front of it.
+// Half of the text may arrive while the program is busy, and after a Tab.
 TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
   InputRing ring;
   KeyDecoder decoder(ring);
-  decoder.Decode("\t\x1b[200~Mu");  // the ü of two characters, in pieces
+  decoder.Decode("\t\x1b[200~Mu");  // the ü as two characters, in pieces
   decoder.Decode("\xCC");
   decoder.Decode("\x88ller\x1b[A & Co\r\n12 High");
   EXPECT_EQ(ring.Waiting(), "\t");
@@ -120,7 +121,7 @@ TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
   EXPECT_EQ(ring.Waiting(), "M\xFCller[A & Co\r12 High Street\rx");
 }
 
-// As the keys that were typed until then.
+// Like the keys that were typed before.
 TEST(KeyDecoder, ATextWhileWhosePastingKeysAreForgottenIsForgottenWhole) {
   InputRing ring;
   KeyDecoder decoder(ring);

@@ -1,5 +1,5 @@
-// The terminal as programs and people meet it: printed bytes go in, and the screen, the cursor and
-// the line that was read come out.
+// The terminal as programs and users see it: the tests print bytes and type keys, and check the
+// screen, the cursor and the line that was read.
 #include "terminal/terminal.h"
 
 #include <gtest/gtest.h>
@@ -30,12 +30,12 @@ Error ErrorOf(const std::function<void()>& action) {
   } catch (const ValueError& e) {
     return e.error;
   }
-  return Error::Busy;  // none of these actions gives it
+  return Error::Busy;  // none of these actions raises this error
 }
 
 class TerminalTest : public testing::Test {
  protected:
-  // "'CS'" and the like, as a program prints them.
+  // Returns a mnemonic such as 'CS' as a program prints it.
   static std::string M(const char (&letters)[3]) { return "\x1b"s + letters; }
 
   static std::string Window(int x, int y, int width, int height, const std::string& rest = "") {
@@ -87,7 +87,7 @@ TEST_F(TerminalTest, PositionsAreBytesAndMnemonicsAreLetters) {
   EXPECT_EQ(Cursor(), std::pair(7, 6));
   Print(M("2D"));
   EXPECT_EQ(Cursor(), std::pair(7, 6));
-  Print("\x1b");  // a sequence may come in pieces
+  Print("\x1b");  // a sequence may arrive in pieces
   Print("@2\x01");
   Print("\x02!");
   EXPECT_EQ(Line(2), " !");
@@ -99,9 +99,9 @@ TEST_F(TerminalTest, WindowsRestoreWhatTheyCover) {
   EXPECT_EQ(terminal->columns(), 1);
   EXPECT_EQ(terminal->lines(), 1);
   EXPECT_EQ(PrintError("\x1b@1\x01"), Error::Position);
-  EXPECT_EQ(Line(2), "01234ATB89reversed");  // the title in a frame of line-drawing letters
+  EXPECT_EQ(Line(2), "01234ATB89reversed");  // the title is in a frame of line-drawing characters
   EXPECT_TRUE(Look(5, 2).Has(kGraphics));
-  EXPECT_EQ(Line(3), "01234F6F89reversed");  // a new window begins with what it covers
+  EXPECT_EQ(Line(3), "01234F6F89reversed");  // a new window shows what it covers
   Print("\xE4" + M("WR"));
   EXPECT_EQ(Line(3), "0123456789reversed");
   EXPECT_EQ(Look(5, 2), Attributes{});
@@ -126,7 +126,7 @@ TEST_F(TerminalTest, WindowsAreNumberedAndChecked) {
   Print(Sequence(3, "\x02"));
   EXPECT_EQ(Line(0), "    B");
   Print(Window(0, 0, 9, 5, "\xFA"));
-  Print(M("WC"));  // beside 250 the highest free number
+  Print(M("WC"));  // apart from 250, the highest free number
   EXPECT_EQ(terminal->screen().window().number, 249);
   EXPECT_EQ(PrintError(Window(0, 0, 9, 5, "\xFB")), Error::Window);
 }
@@ -223,7 +223,8 @@ TEST_F(TerminalTest, LivesThroughAnyBytes) {
   }
   Print(M("RM") + M("RS") + "usable");
   EXPECT_EQ(Line(0), "usable");
-  Print("\x1bmx\x09\x00\x0F\xFF\xFF");  // cut short, it would take a megabyte of text with it
+  // An incomplete sequence, which would otherwise swallow a megabyte of text.
+  Print("\x1bmx\x09\x00\x0F\xFF\xFF");
   Print(M("RM") + "!");
   EXPECT_EQ(Line(0), "usable!");
   EXPECT_EQ(PrintError("\x1bmx\x09\x7F\xFF\xFF\xFF"), Error::Position);
@@ -246,7 +247,7 @@ TEST_F(TerminalTest, ReadsLinesAsAShellDoes) {
   EXPECT_EQ(Type("A\x1b\x07\x05"
                  "B\r")
                 .text,
-            "AB");  // keys without a meaning leave no trace
+            "AB");  // keys without a meaning are ignored
   LineRequest limited;
   limited.limit = 3;
   EXPECT_EQ(Type("abcdef\r", limited).text, "abc");
@@ -270,7 +271,7 @@ TEST_F(TerminalTest, TypedTextIsShownAndNeverRun) {
 }
 
 TEST_F(TerminalTest, LinesThatEventsPrintStandAboveTheOneThatIsTyped) {
-  const std::string text(100, 'x');  // goes on in the next line
+  const std::string text(100, 'x');  // continues in the next line
   Print("First\n" + M("BR") + "Name:" + M("ER") + " ");
   terminal->ring().Put(text);
   wait.After(1, [&] { Print("Second\n"); });
@@ -286,7 +287,7 @@ TEST_F(TerminalTest, LinesThatEventsPrintStandAboveTheOneThatIsTyped) {
   EXPECT_TRUE(Look(0, 3).Has(kReverse));
   EXPECT_FALSE(Look(5, 3).Has(kReverse));
 
-  // Not in a form, which has something below.
+  // Not in a form, where there is text below.
   Print(M("CS") + "\x1b@2" + "\x02\x05" + "Total" + "\x1b@2" + "\x02\x03" + "Name: ");
   wait.After(1, [&] { Print("!"); });
   wait.After(20, [&] { terminal->ring().Put("y\r"); });
@@ -321,12 +322,12 @@ TEST_F(TerminalTest, WhatIsTypedTakesThePlaceOfWhatWasPrinted) {
       {"  1,234", {.mask = "###,##0", .isNumber = true}, "7", "7"},
       {" 1234", {.isNumber = true, .text = "1234"}, "", "1234"},
       {"Jones Limited", {.text = "Miller"}, "", "Miller"},
-      // What the variable has stands there until the first letter, and no longer. Nothing else goes.
+      // The variable's old value is shown until the first typed letter. Nothing else is erased.
       {" 123456 pieces", {.isNumber = true, .old = " 123456"}, "", " 123456 pieces"},
       {" 123456 pieces", {.isNumber = true, .old = " 123456"}, "7", "7       pieces"},
       {"Jones Limited  Hull", {.old = "Jones Limited "}, "Ab", "Ab             Hull"},
       {"Jones Limited", {.old = "Jones & Sons"}, "Ab", "Ab"},
-      // In whatever format it was printed, and whosoever's value it is.
+      // In any format in which the value was printed, whichever variable it belongs to.
       {"1,845.30", {.isNumber = true, .old = " 1845.3"}, "6", "6"},
       {"1,845.30", {.isNumber = true, .text = "1845.3"}, "", "1845.3"},
       {"1,845.30", {.mask = "##0", .isNumber = true, .old = " 1845.3"}, "6", "6"},
@@ -362,12 +363,12 @@ TEST_F(TerminalTest, WhatIsTypedAlsoReplacesTextThatContinuesOnTheNextLine) {
   };
   Print(M("CS") + start + remark);
   const std::string shown = "Delivered to the bac/k door on Mondays only";
-  EXPECT_EQ(ask(""), shown);  // it isn't the variable's value
+  EXPECT_EQ(ask(""), shown);  // the text isn't the variable's value
   EXPECT_EQ(ask("", {.old = remark}), "/");
   EXPECT_EQ(ask(remark), shown);
   EXPECT_EQ(ask("Al"), "Al/");
 
-  // A text that only ends there leaves the next line alone.
+  // If the text only ends at the same place, the next line stays unchanged.
   Print(start + remark + start + remark.substr(0, 20) + "\x1b@2" + "\x02\x07" + "Town");
   EXPECT_EQ(ask("Al"), "Al/k door on Mondays only");
   EXPECT_EQ(Line(7), "  Town");
@@ -389,10 +390,10 @@ TEST_F(TerminalTest, WhoeverPausesGoesOnWithTheSameLine) {
   ask(home, edited);
   EXPECT_EQ(ask("X\r", edited), "XSmith");
   ask(home, edited);
-  EXPECT_EQ(ask("X\r", {.text = "Jones"}), "JonesX");  // he had changed nothing
+  EXPECT_EQ(ask("X\r", {.text = "Jones"}), "JonesX");  // the user had changed nothing
   ask("31", digits);
   EXPECT_EQ(ask("12\r", digits), "3112");
-  // Any other line drops it.
+  // Any other input discards the interrupted line.
   for (const LineRequest& other : {digits, prompt}) {
     ask("Mil", plain);
     EXPECT_EQ(ask("12\r", other), "12");
@@ -420,19 +421,21 @@ TEST_F(TerminalTest, MasksGuideTheTyping) {
       {"00-00", "3112", "\b5\r", "3115", "31-15"},
       {"A(3)\\A0", "", "ab1c7\r", "ABC7", "ABCA7"},
       {"(000) 000", "", "(555) 123\r", "555123", "(555) 123"},
-      {"00-00", "AB1", "\r", "AB1", "AB1"},              // no mask cuts what is there
-      {"00-00", "AB1", "x\b\r\b\b12\r", "12", "12-00"},  // and Enter waits until a change fits
+      {"00-00", "AB1", "\r", "AB1", "AB1"},  // a mask never truncates an existing value
+      // Enter is refused until a changed value fits.
+      {"00-00", "AB1", "x\b\r\b\b12\r", "12", "12-00"},
       {"#####", "5E+999", "\r", "5E+999", "5E+999"},
       {"#####", "", "01234\r", "01234", "01234"},
       {"#####", "", "12-34\r", "1234", " 1234"},
       {"###-####", "", "555-1234\r", "5551234", "555-1234"},
-      {"#####", "", "0004212\r", "00042", "00042"},  // a text's zeros take places
+      {"#####", "", "0004212\r", "00042", "00042"},  // in a string, zeros need places
       {"#####", "00042", "123\r", "123", "  123"},
       {"#####", "12", "3\r", "123", "  123"},
-      // Behind what is typed there are only hints.
+      // After the typed characters, there are only placeholders.
       {"00000", "12", right + right + "\b3\r", "13", "13000"},
       {"0000", "1234", home + over + "56\r", "5634", "5634"},
-      // Behind a full one there is no place: the first letter types over it, unless another key comes first.
+      // After a full value, there is no free place: the first letter replaces it, unless another
+      // key comes first.
       {"00/00/0000", "15022027", "x16032028\r", "16032028", "16/03/2028"},
       {"00/00/0000", "15022027", "x\r", "15022027", "15/02/2027"},
       {"00/00/0000", "15022027", "\b8\r", "15022028", "15/02/2028"},
@@ -464,29 +467,30 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
       {"##0.00", "", "1x2.345\r", "12.34", " 12.34", &usual},
       {"##0.00-", "", "-1234\r", "-123", "123.00-", &usual},
       {"#,##0.00-", "", "1,234.5-5\r", "1,234.5-", "1,234.50-", &usual},
-      // No digit changes places because a sign in front of it was refused.
+      // A refused character doesn't shift the following digits to other places.
       {"##0", "", "2.5\r", "2", "  2", &usual},
       {"##0", "7", ".5\r", "7", "  7", &usual},
       {"##0", "", "-5\b\r", "", "  0", &usual},
       {"##0", "", "-5\b5\r", "5", "  5", &usual},
       {"##0", "", "1O0\r", "1", "  1", &usual},
-      {"##0", "", "12.5\b4\r", "12", " 12", &usual},  // Backspace first takes back what nobody sees
+      // Backspace first deletes the decimals that aren't visible.
+      {"##0", "", "12.5\b4\r", "12", " 12", &usual},
       {"##0", "", "12.5\b\b\b3\r", "13", " 13", &usual},
       {"##0", "12", home + "1/2\r", "112", "112", &usual},
       {"##0", "", "2,5\r", "2", "  2", &german},
-      // Whether a separator parts thousands is seen from the digits behind it.
+      // The digits after a separator show whether it separates thousands.
       {"#,##0.00", "", "1,50\r", "1,50", "    1.50", &usual},
       {"#,##0.00", "", "1,500\r", "1,500", "1,500.00", &usual},
       {"#,##0", "", "2,5\r", "2", "    2", &usual},
       {"#,##0.00", "", "1.50\r", "1.50", "    1,50", &german},
       {"00-00", "", "3-112\r", "3112", "31-12", &usual},
-      {"##0.00CR", "", "-.\r5\r", "-.5", "  0.50CR", &usual},  // Enter waits for a digit
+      {"##0.00CR", "", "-.\r5\r", "-.5", "  0.50CR", &usual},  // Enter is refused without a digit
       {"#,##0.00", "", "1.234,5.\r", "1.234,5", "1.234,50", &german},
       {"#0.00", "1.95583", "\r", "1.95583", " 1.96", &usual},
       {"#0.00", "1.95", home + over + "2\r", "2.95", " 2.95", &usual},
       {"##0-", "12", "-\r", "-12", " 12-", &usual},
       {"##0-", "12", "-7\r", "-7", "  7-", &usual},
-      // What is offered has room.
+      // An offered value always fits.
       {"##0", "12.5", "\b7\r", "12.7", " 13", &usual},
       {"##0", "12.5", "7.5\r", "7.5", "  8", &usual},
   };
@@ -514,12 +518,12 @@ TEST_F(TerminalTest, KeysWithAValueEndTheLine) {
   EXPECT_EQ(input.control, 500);
   EXPECT_EQ(input.terminator, f2);
   EXPECT_EQ(Type("\r").control, 0);
-  terminal->screen().window().keys.Define(f2, 7);  // the window's keys come first
+  terminal->screen().window().keys.Define(f2, 7);  // the keys of the window have priority
   EXPECT_EQ(Type(f2).control, 7);
   terminal->keys().DefineCode(kEditHome, 600);  // an editing code gets a value
   EXPECT_EQ(Type(SpecialKey(0, kKeyHome)).control, 600);
   const std::string altK = SpecialKey(kAltKey, 'K');
-  EXPECT_EQ(Type("a" + altK + "b\r").text, "ab");  // nobody has a use for it
+  EXPECT_EQ(Type("a" + altK + "b\r").text, "ab");  // nothing uses this key
   terminal->keys().Define("\x1bOK", 9);            // several keys in one definition
   EXPECT_EQ(Type("a\x1bOX\x1bOK").text, "aOX");
   terminal->keys().Define("\x1bK", 10);
@@ -533,7 +537,7 @@ TEST_F(TerminalTest, KeysWithAValueEndTheLine) {
   EXPECT_EQ(Type(SpecialKey(0, kKeyUp) + "y\r").text, "y");
 }
 
-// The reference lists every mnemonic: what it names, the terminal knows, and the other way round.
+// The reference lists all mnemonics that the terminal knows, and no others.
 TEST_F(TerminalTest, TheReferenceKnowsAllMnemonics) {
   const std::string reference = ProjectFile("docs/reference/terminal.md");
   const size_t begin = reference.find("\n### Mnemonics\n");
@@ -542,7 +546,8 @@ TEST_F(TerminalTest, TheReferenceKnowsAllMnemonics) {
   for (char first = '!'; first <= 'z'; ++first) {
     for (char second = '!'; second <= 'z'; ++second) {
       const char code[] = {first, second, '\0'};
-      // These hold a colour, a shape or a line's number; "mn" and "mx" begin the longer ones.
+      // These families contain a colour, a shape or a line's number. "mn" and "mx" begin longer
+      // sequences.
       const bool isFamily = std::strchr("fbm", first) ||
                             (std::strchr("FBCS", first) && second >= '0' && second <= '?');
       if (isFamily) continue;
@@ -557,15 +562,15 @@ TEST_F(TerminalTest, TheReferenceKnowsAllMnemonics) {
 TEST_F(TerminalTest, SingleKeysComeByteByByte) {
   terminal->ring().Put(SpecialKey(0, kKeyF1));
   for (int byte : {0, 0, 0x70}) EXPECT_EQ(terminal->ReadKey(), byte);
-  // Whoever takes whole ones passes over the rest of one.
+  // Code that reads whole keys skips the rest of a partly read one.
   terminal->ring().Put(SpecialKey(0, kKeyPageDown) + "1250\r");
   EXPECT_EQ(terminal->ReadKey(), 0);
   EXPECT_EQ(terminal->ReadLine({}).text, "1250");
   terminal->ring().Put(SpecialKey(0, kKeyPageDown) + "\r");
   EXPECT_EQ(terminal->ReadKey(), 0);
   EXPECT_EQ(TextDialogs(*terminal).Ask({.text = "Go on?", .buttons = {"OK"}}, -1).button, 1);
-  EXPECT_EQ(terminal->ReadKey(1), std::nullopt);   // a hundredth of a second later
-  terminal->ring().Put(SpecialKey(kAltKey, 'x'));  // which is what the terminal has sent
+  EXPECT_EQ(terminal->ReadKey(1), std::nullopt);   // after a hundredth of a second
+  terminal->ring().Put(SpecialKey(kAltKey, 'x'));  // read as the bytes that the terminal has sent
   for (int byte : {0x1B, 0x78}) EXPECT_EQ(terminal->ReadKey(), byte);
   for (int i = 0; i < 400; ++i) terminal->ring().PutControlEvent(i);
   terminal->ring().PutWheel(kWheelDown | kWheelCtrl);
@@ -573,7 +578,7 @@ TEST_F(TerminalTest, SingleKeysComeByteByByte) {
   EXPECT_TRUE(terminal->ring().Waiting().ends_with("\x00\xFE\x42"s));
 }
 
-// A program that works whenever no key came isn't to do so all the time once nobody types any more.
+// A program that works during the timeouts must not work without pause once the input has ended.
 TEST_F(TerminalTest, ATimeLimitAlsoHoldsAtTheEndOfTheInput) {
   terminal->ring().ended = true;
   const int64_t start = Ticks();
@@ -611,7 +616,7 @@ TEST_F(TerminalTest, ABoxTakesItsLettersWithAltToo) {
   terminal->ring().Put(SpecialKey(kAltKey, 'n') + "rest\r");
   EXPECT_TRUE(dialogs.OpenMenuOf('O'));
   EXPECT_EQ(terminal->ReadLine({}).control, 4);  // before the keys that were typed after it
-  EXPECT_TRUE(dialogs.OpenMenuOf('e'));          // and not with the next key
+  EXPECT_TRUE(dialogs.OpenMenuOf('e'));          // not only with the next key
   EXPECT_EQ(terminal->ReadLine({}).control, 3);
   EXPECT_FALSE(dialogs.OpenMenuOf('x'));
   EXPECT_EQ(Type("").text, "rest");
@@ -620,7 +625,7 @@ TEST_F(TerminalTest, ABoxTakesItsLettersWithAltToo) {
 TEST_F(TerminalTest, TypeAheadComesFirst) {
   terminal->TypeAhead({"A"});
   terminal->TypeAhead({"B", 7, true});
-  Print(M("CI"));  // leaves what is to stay
+  Print(M("CI"));  // keeps input that is marked to stay
   LineInput input = terminal->ReadLine({});
   EXPECT_EQ(input.text, "B");
   EXPECT_EQ(input.control, 7);
@@ -631,7 +636,7 @@ TEST_F(TerminalTest, TypeAheadComesFirst) {
   terminal->TypeAhead({"new"});
   terminal->TypeAhead({"old", kEditOffer}, true);
   EXPECT_EQ(terminal->ReadLine({}).text, "new");
-  Print(Window(0, 0, 5, 5) + M("TW"));  // in a text, which answers nothing
+  Print(Window(0, 0, 5, 5) + M("TW"));  // in a string, which gets no answer
   terminal->Mnemonic(MnemonicCode("TW"));
   EXPECT_EQ(terminal->ReadLine({}).text, "\x02\x02\x01");
   EXPECT_EQ(Type("typed\r").text, "typed");
@@ -657,7 +662,7 @@ TEST(Stream, WritesOnlyWhatIsPrinted) {
        "CSnew",
        "old\nnew"},
       {"a\n\nb", "a\n\nb"},
-      // ~ stands for a pause in which people see the line so far.
+      // ~ is a pause, in which users see the line so far.
       {"<~text\r\n", "<text\n"},
       {"10%~\r20%~\r\n~ready", "10%\r20%\nready"},
   };

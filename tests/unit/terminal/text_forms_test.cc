@@ -1,4 +1,4 @@
-// Controls made of characters.
+// Controls on text terminals.
 #include "terminal/text_forms.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-// What the tty shows must be what the screen says, whatever a program does. A small terminal
-// emulator stands in for the tty.
+// Whatever a program does, the tty must show the contents of the screen. A small terminal emulator
+// replaces the tty.
 #include "terminal/tty_view.h"
 
 #include <gtest/gtest.h>
@@ -41,7 +41,7 @@ class Emulator {
     }
   }
   std::string Row(int row) const { return rows_[static_cast<size_t>(row)]; }
-  // The next row is a part of the same line, and is broken anew with it.
+  // Returns true if the next row belongs to the same line, and is wrapped with it again.
   bool GoesOn(int row) const { return goesOn_[static_cast<size_t>(row)]; }
 
   std::vector<std::string> history;
@@ -101,7 +101,7 @@ class Emulator {
   int columns_, lines_;
   std::vector<std::string> rows_;
   std::vector<bool> goesOn_;
-  bool wraps_ = false;  // the next character goes to the next line
+  bool wraps_ = false;  // the next character begins the next line
 };
 
 struct Seat {
@@ -133,7 +133,7 @@ struct Seat {
   TtyView* view;
 };
 
-// Printing, moving, scrolling, clearing and windows in any order.
+// Random sequences of output, cursor movements, scrolling, clearing and windows.
 void PlayAtRandom(Seat& seat, unsigned seed, bool screenOnly) {
   std::mt19937 random(seed);
   auto pick = [&](unsigned below) { return random() % below; };
@@ -200,7 +200,7 @@ TEST(TtyView, ASmallerTtyShowsThePartAroundTheCursor) {
   }
 }
 
-// Their names stand left of the fields.
+// The names of the fields are on their left.
 TEST(TtyView, ASmallerTtyGoesBackToTheBeginningOfAForm) {
   Seat seat(40, 12);
   const std::string at = "\x1b@2";
@@ -215,7 +215,8 @@ TEST(TtyView, ASmallerTtyGoesBackToTheBeginningOfAForm) {
   EXPECT_EQ(TrimRight(seat.tty.Row(0)), "Name:");
 }
 
-// The picture has one line more than the tty. What is new comes into view once, with the cursor.
+// The screen has one line more than the tty. New output becomes visible once, together with the
+// cursor.
 TEST(TtyView, ASmallerTtyShowsWhatWasPrintedSinceTheLastKey) {
   Seat seat(80, 24);
   const auto print = [&](int line, const std::string& text) {
@@ -234,7 +235,7 @@ TEST(TtyView, ASmallerTtyShowsWhatWasPrintedSinceTheLastKey) {
   EXPECT_EQ(TrimRight(seat.tty.Row(23)), "No such customer.");
   EXPECT_EQ(seat.tty.row, 2);
   EXPECT_EQ(seat.view->CellAt({4, 3}), (Point{4, 4}));
-  print(0, "12:01");  // a clock does not make it jump
+  print(0, "12:01");  // a clock doesn't make the view jump
   EXPECT_EQ(TrimRight(seat.tty.Row(23)), "No such customer.");
   seat.view->KeyPressed();
   print(0, "12:02");
@@ -264,7 +265,7 @@ TEST(TtyView, LinesFlowIntoTheHistoryUntilAProgramTakesTheScreen) {
   EXPECT_LE(history.size(), expected.size() + 1);
 }
 
-// On a page of any ground.
+// With any background colour.
 TEST(TtyView, TheShellGoesOnBelowTheLastWords) {
   for (const std::string page : {"\x1b"
                                  "CS",
@@ -286,7 +287,7 @@ TEST(TtyView, TheShellGoesOnBelowTheLastWords) {
 }
 
 TEST(TtyView, LinesBehindAClearedScreenReachTheHistoryOfASmallTtyToo) {
-  Seat seat(80, 24);  // the picture has 25 lines
+  Seat seat(80, 24);  // the screen has 25 lines
   std::string expected;
   seat.terminal->Write(
       "\x1b"
@@ -328,7 +329,7 @@ TEST(TtyView, LongLinesFlowOnANarrowTty) {
     PlayAtRandom(seat, seed, false);
     std::string shown;
     for (int row = 0; row < 10; ++row) shown += seat.tty.Row(row);
-    // The end of the picture, laid out in rows of 33.
+    // The end of the screen, wrapped to rows of 33 columns.
     std::string expected;
     for (int line = 0; line <= seat.terminal->line(); ++line) {
       std::string text = seat.Model(line);

@@ -1,4 +1,4 @@
-// What a screen reader gets of a form: Qt's own accessible objects tell it.
+// Output for screen readers, as reported by Qt's accessible objects.
 #include <gtest/gtest.h>
 
 #include <QAccessible>
@@ -67,7 +67,7 @@ TEST(ScreenReader, HearsEachControl) {
   button->SetFace(
       {.kind = ButtonFace::kCheck, .mark = ButtonFace::kOn, .caption = "Paid", .isCheck = true});
   EXPECT_EQ(Heard(AccessOf(*button)), "CheckBox Paid checked");
-  button->SetFace({.mark = ButtonFace::kHalf, .isCheck = true});  // with a picture alone
+  button->SetFace({.mark = ButtonFace::kHalf, .isCheck = true});  // with a picture and no text
   button->SetSpoken("Some are paid", "");
   button->Change({.enabled = ViewState::kOff});
   EXPECT_EQ(Heard(AccessOf(*button)), "CheckBox Some are paid mixed disabled");

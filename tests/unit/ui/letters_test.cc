@@ -1,4 +1,4 @@
-// Letters as the display sends them, and as other programs leave them in the clipboard.
+// Characters as the display sends them, and as other programs put them into the clipboard.
 #include <gtest/gtest.h>
 
 #include <QApplication>

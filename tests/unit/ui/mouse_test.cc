@@ -1,4 +1,4 @@
-// Clicks as the display sends them. Those that a test plays never come this way.
+// Clicks as the display sends them. Events that tests simulate bypass this code.
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -22,7 +22,7 @@ class MouseTest : public testing::Test {
       if (widget->property("vltId").toInt() == frame->id()) return widget->windowHandle();
     return nullptr;
   }
-  // What the pane noted, as far as it is about buttons.
+  // Returns the mouse button events that the pane has received.
   std::string Heard() {
     std::string heard;
     for (int idle = 0; idle < 3; ++idle) {

@@ -1,4 +1,4 @@
-// The window system itself, on a platform without a display.
+// The Qt window system, on a platform without a display.
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
@@ -22,7 +22,7 @@ System& TheSystem() {
 
 class QtTest : public testing::Test {
  protected:
-  // What happens until nothing more does, as far as it is of these kinds.
+  // Waits until there are no more events, and returns those of these kinds.
   std::vector<Event> Take(std::initializer_list<Event::Kind> kinds) {
     std::vector<Event> events;
     for (int idle = 0; idle < 3; ++idle) {
@@ -63,7 +63,7 @@ TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
   EXPECT_EQ((*picture.pixels)[20 + 10 * 200], 0xFFFF0000);
 }
 
-// A picture that was taken first shows nobody what was drawn.
+// A window that was captured before must still show new drawings.
 TEST_F(QtTest, TheWindowShowsWhatItsPictureHas) {
   frame->Change({.shown = ViewState::kOn});
   for (const Rgb colour : {Rgb{0, 0, 200}, Rgb{200, 0, 0}}) {
@@ -106,7 +106,8 @@ TEST_F(QtTest, CellsStandSideBySide) {
   EXPECT_EQ(canvas.At({19, height - 1}), (Rgb{0, 99, 0}));
   EXPECT_EQ(canvas.At({26, 0}), (Rgb{0, 99, 0}));
 
-  // And one below the other: nothing of what was there before stays between them, whichever came first.
+  // The same for pictures that cover each other: nothing of the previous contents remains between
+  // them, whatever the order.
   for (int first = 0; first < 4; ++first) {
     look.behind.green = static_cast<uint8_t>(100 + first);
     for (int row : {first, 0, 1, 2, 3}) canvas.Text({0, row * height}, "    ", look);
@@ -130,7 +131,7 @@ TEST(QtScale, SoDoTheyWhereAPointIsNoWholePixel) {
             0);
 }
 
-// What is typed behind a key that somebody listens to stays back until he has taken that key.
+// Keys that follow a handled key are held back until the program has read that key.
 TEST_F(QtTest, OneActionAtATime) {
   frame->Change({.shown = ViewState::kOn});
   pane->Change({.focused = ViewState::kOn});
@@ -201,7 +202,7 @@ TEST_F(QtTest, MenusAndBoxesAnswer) {
   EXPECT_EQ(events[0].code, 2);
 }
 
-// A form that renews itself may call MENU_BAR DISABLE each second.
+// A form that refreshes itself may call MENU_BAR DISABLE every second.
 TEST_F(QtTest, AMenuStaysOpenWhileItsItemsAreDisabled) {
   Menu menu{
       {.text = "&File", .items = {{.code = 5, .text = "&Open"}, {.code = 6, .text = "&Close"}}}};
@@ -244,7 +245,7 @@ TEST_F(QtTest, SleepsForDescriptorsToo) {
   close(ends[1]);
 }
 
-struct Capitals : TypingRule {  // at most three
+struct Capitals : TypingRule {  // at most three letters
   bool Type(FieldText& field, std::string_view typed) const override {
     std::string text = field.text.substr(0, static_cast<size_t>(field.from));
     for (char c : typed) text += static_cast<char>(c & ~32);
@@ -292,7 +293,7 @@ TEST_F(QtTest, RowsTellWhichOneWasMeant) {
   list->SetCurrent(0);
   Take({});
   Picture picture = list->Capture();
-  EXPECT_EQ(picture.width, 153);  // its frame stands beside it, as far as the window goes
+  EXPECT_EQ(picture.width, 153);  // its frame is included, as far as the window extends
   auto click = [&](int x, int y) {
     system.Play({.kind = Event::kPress, .source = list->id(), .code = kLeftButton, .x = x, .y = y});
     return Take({Event::kPicked, Event::kToggled});

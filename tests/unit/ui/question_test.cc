@@ -1,4 +1,5 @@
-// What people do while a box or a window opens, as the desktop tells it: Qt drops some of it before anybody here sees it.
+// User input while a message box or a window opens, as the desktop sends it. Qt drops some of it
+// before our code gets it.
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -31,7 +32,7 @@ class QuestionTest : public testing::Test {
     return nullptr;
   }
 
-  // As the desktop tells it, to the window below.
+  // Sends keys as the desktop does, to the window below.
   void Type(const char* letters) {
     for (; *letters; ++letters) QTest::keyClick(window, *letters);
   }
@@ -42,7 +43,7 @@ class QuestionTest : public testing::Test {
             .text = "Go?", .buttons = {"&Yes", "&No"}, .atEscape = 2, .givesRights = givesRights},
         frame->id());
   }
-  // Answers and letters, in their order; "!" for a click.
+  // Returns answers and letters in the order of their arrival; "!" for a click.
   std::string Heard() {
     std::string heard;
     for (int idle = 0; idle < 3; ++idle) {
@@ -118,7 +119,8 @@ TEST_F(QuestionTest, ALetterOfAButtonHasChosenItAtOnce) {
   EXPECT_EQ(Heard(), "1b");
 }
 
-// Qt's dialogs do so, such as whether to delete a file, and keep everybody else waiting meanwhile.
+// Qt's dialogs do this, for example to confirm that a file is deleted. They block all other windows
+// meanwhile.
 TEST_F(QuestionTest, DialogsAskByBoxesOfTheirOwn) {
   const Id id = Ask();
   Heard();
@@ -133,7 +135,7 @@ TEST_F(QuestionTest, DialogsAskByBoxesOfTheirOwn) {
   system.Close(id);
 }
 
-// Such as those of the debugger.
+// For example the windows of the debugger.
 TEST_F(QuestionTest, WindowsThatBelongToNobodyKeepTheirKeys) {
   const Id box = Ask();
   const auto beside = system.NewFrame({.title = "Lines", .place = {0, 0, 90, 90}}, nullptr);
@@ -146,7 +148,8 @@ TEST_F(QuestionTest, WindowsThatBelongToNobodyKeepTheirKeys) {
   system.Close(box);
 }
 
-// It takes some time to hand the keyboard over, and what is typed meanwhile arrives at the window before.
+// The desktop needs some time to move the focus. Keys that are typed meanwhile arrive at the
+// previous window.
 TEST_F(QuestionTest, TheDesktopFollowsTheProgramLater) {
   auto above = system.NewFrame({.title = "Look up", .place = {0, 0, 90, 90}}, frame.get());
   auto list = system.NewPane(*above, {0, 0, 90, 90});
@@ -165,13 +168,13 @@ TEST_F(QuestionTest, TheDesktopFollowsTheProgramLater) {
   Type("a");
   EXPECT_EQ(heardAt(), "^a");
 
-  // Once it has followed, somebody who types below has gone there.
+  // Once the focus has moved, keys typed in the window below are meant for it.
   QWindow* const opened = WindowOf(*above);
   window->requestActivate();
   Type("c");
   EXPECT_EQ(heardAt(), "c");
 
-  // What is still on its way to a window that has gone is meant for the one below.
+  // Keys that are still on their way to a closed window are meant for the one below.
   opened->requestActivate();
   heardAt();
   const QPointer<QWindow> gone = opened;

@@ -1,4 +1,4 @@
-// A window that is smaller than its form: what keys mean is seen all the same.
+// A window that is smaller than its form: the control with the focus is always visible.
 #include <gtest/gtest.h>
 
 #include <QApplication>
@@ -46,7 +46,8 @@ class SmallWindowTest : public testing::Test {
     view.Change({.shown = ViewState::kOn, .focused = ViewState::kOn});
     Settle();
   }
-  // A place on the form, where the control with the keyboard stands.
+  // Returns true if a place is visible. `place`: position on the form that contains the control with
+  // the focus.
   static bool IsSeen(Box place) {
     const QWidget* widget = QApplication::focusWidget()->parentWidget();
     QPoint middle(place.x + place.width / 2, place.y + place.height / 2);

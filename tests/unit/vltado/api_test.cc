@@ -1,4 +1,4 @@
-// The calls of the library as programs in C make them, on a database of SQLite.
+// The library's functions as C programs call them, with an SQLite database.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -65,7 +65,7 @@ TEST(AdoHandles, AreCheckedAndCounted) {
   ASSERT_EQ(VltAdoAllocConnection(&connection), 0);
   EXPECT_EQ(VltAdoAllocStatment(connection, &statement), kFailed);
   EXPECT_EQ(ErrorOf(connection, nullptr), "HY000 The database connection has not been established");
-  EXPECT_EQ(VltAdoFetch(connection, 0), kNoHandle);  // it is no statement
+  EXPECT_EQ(VltAdoFetch(connection, 0), kNoHandle);  // not a statement
   VltAdoLockConnection(connection);
   VltAdoLockConnection(connection);
   EXPECT_EQ(VltAdoFreeHandle(1, connection), kNoHandle);
@@ -92,7 +92,7 @@ TEST_F(Ado, RowsComeOneAfterTheOther) {
   EXPECT_EQ(Rows(), 1);
   for (int16_t expected : {0, 0, 0, 100, 100}) EXPECT_EQ(VltAdoFetch(statement, 0), expected);
   EXPECT_EQ(Rows(), 3);
-  // The limit counts for one answer.
+  // The limit applies to a single result.
   constexpr int32_t kMostRows = 1;
   VltAdoSetStatementAttr(statement, kMostRows, 2, 0);
   for (const int16_t third : {100, 0}) {
@@ -100,7 +100,7 @@ TEST_F(Ado, RowsComeOneAfterTheOther) {
     for (int16_t expected : {int16_t{0}, int16_t{0}, third})
       EXPECT_EQ(VltAdoFetch(statement, 0), expected);
   }
-  // What has columns has rows, whatever it begins with.
+  // Every statement with columns can return rows, whatever its first word is.
   ASSERT_EQ(Run("WITH w(a) AS (SELECT 1) SELECT a FROM w"), 0);
   ASSERT_EQ(VltAdoFetch(statement, 0), 0);
   EXPECT_EQ(Read(1), "1");
@@ -122,11 +122,11 @@ TEST_F(Ado, ValuesComeInManyForms) {
   EXPECT_EQ(VltAdoGetData(statement, 3, 1, &number, sizeof number, &length), 0);
   EXPECT_EQ(number, 7);
   EXPECT_EQ(VltAdoGetData(statement, 2, 1, &number, sizeof number, &length), 0);
-  EXPECT_EQ(number, 0);  // of a missing value
+  EXPECT_EQ(number, 0);  // for a missing value
   EXPECT_EQ(VltAdoGetData(statement, 9, 0, &number, sizeof number, &length), kFailed);
   EXPECT_EQ(VltAdoGetData(statement, 3, 1, &number, 0, &length), kFailed);
   EXPECT_EQ(VltAdoGetData(statement, 3, 3, &number, sizeof number, &length), 0);
-  EXPECT_EQ(length, 0);  // only texts and bytes come in pieces
+  EXPECT_EQ(length, 0);  // only strings and bytes can be read in pieces
   ASSERT_EQ(Run("select 3000000000"), 0);
   EXPECT_EQ(VltAdoGetData(statement, 1, 1, &number, sizeof number, &length), kFailed);
 
@@ -157,7 +157,7 @@ TEST_F(Ado, BoundColumnsReadAndChangeRows) {
   nameLength = 6;
   std::strcpy(day, "2024-02-29");
   dayLength = 10;
-  EXPECT_EQ(VltAdoSetPos(statement, 2, 2), kFailed);  // a date says that it is one
+  EXPECT_EQ(VltAdoSetPos(statement, 2, 2), kFailed);  // dates are marked as such
   std::strcpy(day, "{d'2024-02-29'}");
   dayLength = 15;
   EXPECT_EQ(VltAdoSetPos(statement, 2, 2), 0) << ErrorOf(connection, statement);

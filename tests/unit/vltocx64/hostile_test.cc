@@ -1,5 +1,5 @@
-// A service that answers whatever it likes: descriptions of members, values and errors that fit nothing, calls
-// back, signals, silence. Programs get errors, and nothing else happens.
+// A hostile service returns unsuitable descriptions of members, values and errors, calls back,
+// sends signals or doesn't answer. Programs get errors, and nothing else happens.
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
@@ -37,7 +37,8 @@ class Chance {
   std::mt19937 engine_;
 };
 
-// Both ends are served here. So when nothing is left to do no answer will come, and somebody presses Ctrl+C.
+// The test serves both ends. So if there is nothing left to do, no answer will come, and the test
+// simulates Ctrl+C.
 class Host : public ComponentHost {
  public:
   int OnReadable(int descriptor, std::function<void()> handler) override {
@@ -116,7 +117,7 @@ class Service {
     sd_bus_send(bus_, made, nullptr);
   }
 
-  // Calls and signals that nobody has asked for.
+  // Sends unrequested calls and signals.
   void Disturb() {
     sd_bus_message* made = nullptr;
     const int result =
@@ -230,7 +231,7 @@ std::pair<sd_bus*, sd_bus*> Connect() {
   return both;
 }
 
-// What a program may do with a member, right or wrong.
+// Uses a member in a random way, which may be right or wrong.
 bool UseMember(Library& library, std::vector<int32_t>& handles, Chance& chance) {
   constexpr const char* kNames[] = {"VltForEach", "VltDescribe", "VltEvents",      "*",
                                     "VltError",   "VltRecords",  "VltAllocRecord", "VltISA",
@@ -284,7 +285,7 @@ TEST(HostileService, ProgramsGetErrorsAndNothingElse) {
     std::vector<int32_t> handles;
     int done = 0;
     for (int i = 0; i < rounds; ++i) {
-      if (handles.empty() || chance.OneIn(200)) {  // other members every time
+      if (handles.empty() || chance.OneIn(200)) {  // a new object, with other members
         library.ReleaseAll();
         handles.clear();
         if (const int32_t handle = library.Create("org.example.A/a", host, {}, why))
@@ -293,7 +294,7 @@ TEST(HostileService, ProgramsGetErrorsAndNothingElse) {
       }
       done += UseMember(library, handles, chance);
     }
-    EXPECT_GT(done, rounds / 20);  // some of it fits
+    EXPECT_GT(done, rounds / 20);  // some of the calls succeed
     library.ReleaseAll();
   }
   host.Forget(watch);

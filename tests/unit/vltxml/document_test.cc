@@ -17,10 +17,12 @@
 #include "platform/whole_file.h"
 #include "platform/write_fault.h"
 
-// What is different on a file server: its clock may be ahead, and two files can't take each other's name.
+// Simulates the differences of a file server: its clock may be ahead, and it can't exchange the
+// names of two files.
 static int secondsBehind = 0;
 static bool hasExchange = true;
-// What another program does while the system lets ours wait, just when it has looked at the clock.
+// Simulates another program that runs when the system has interrupted ours, just after it has read
+// the clock.
 static std::function<void()> meanwhile;
 
 extern "C" int clock_gettime(clockid_t clock, timespec* now) {
@@ -145,7 +147,7 @@ TEST(Document, NewElementsStandWhereAPersonWouldPutThem) {
     document.Build("n", "");
     document.Commit();
     EXPECT_EQ(ReadWholeFile("placed.xml"), c.result) << c.file;
-    // What is added next, here and further up, finds its place too.
+    // Elements that are added next, here and on higher levels, get the right position too.
     document.Build("m", "1");
     document.Commit();
     while (document.Go(Move::kParent, {})) continue;
@@ -165,7 +167,7 @@ TEST(Document, SaysWhatIsWrongAndWhere) {
   EXPECT_EQ(FaultIn("<?xml version='1.0' encoding='Shift_JIS'?><r/>"),
             "Line 1, column 1: The encoding Shift_JIS is not known");
   EXPECT_EQ(FaultIn(std::string("<\0\0\0r\0\0\0", 8)), "The encoding UTF-32 is not known");
-  // What an unread DTD may have declared is missing, in texts and in attributes.
+  // Entities that an unread DTD may define are missing, in text and in attributes.
   const std::string dtd = "<!DOCTYPE r SYSTEM 'http://localhost/r.dtd'>";
   EXPECT_EQ(FaultIn(dtd + "<r>plain</r>"), "none");
   EXPECT_EQ(FaultIn(dtd + "<r>Caf&eacute;</r>"),
@@ -195,7 +197,7 @@ TEST(Document, ReadsNoFileButItsDtdBesideIt) {
   EXPECT_THROW(open("<!DOCTYPE r SYSTEM 'r.dtd'><r><a>&out;</a></r>"), ParseError);
 }
 
-// Every commit is killed at every change that it makes to a file, and in the middle of it.
+// Each commit is killed at every change that it makes to a file, and in the middle of it.
 TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
   LeaveOutSyncs();
   constexpr int kCommits = 40;
@@ -231,7 +233,7 @@ TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
     }
   }
   hasExchange = true;
-  // What the killed ones have left beside it goes with the next change.
+  // Files that killed processes have left are removed with the next change.
   {
     Document document = Document::Open("killed.xml");
     document.Build("n", std::string(5000, 'v'));
@@ -241,8 +243,8 @@ TEST(Document, AKillLeavesTheOldFileOrTheNewOne) {
     EXPECT_FALSE(entry.name.starts_with("killed.xml.new")) << entry.name;
 }
 
-// What stands in the file must be what the open document believes, also about places: the next element goes by
-// them.
+// The file must match the state of the open document, including offsets: the next element depends
+// on them.
 void ExpectSame(const Tree& known, Index i, const Tree& read, Index j, const std::string& file) {
   const Element &a = known[i], &b = read[j];
   const auto whole = [](const Tree& tree, const Element& e) {
@@ -283,7 +285,7 @@ TEST(Document, WhatIsAddedAnywhereIsInTheFileAndNothingElseHasMoved) {
                        "<r>" + element(0) + one({"", "\n"}) + "</r>" +
                        one({"", "\n", "\r\n<!-- end -->\n", " <?p?>"});
     const size_t kind = below(4);
-    if (below(2)) {  // to the end of a page
+    if (below(2)) {  // up to the end of a page
       const size_t size = 4096 - std::min<size_t>(4000, text.size()) - below(40);
       text.insert(text.find("<r>") + 3, std::string(size, ' '));
     }
@@ -312,7 +314,7 @@ TEST(Document, WhatIsAddedAnywhereIsInTheFileAndNothingElseHasMoved) {
   }
 }
 
-// A limit lets a part of a write pass, as a full disk does.
+// A size limit allows a part of a write, as a full disk does.
 TEST(Document, ARefusedChangeLeavesTheFileAndTheNextOneGoesOn) {
   signal(SIGXFSZ, SIG_IGN);
   const auto limit = [](rlim_t size) {
@@ -357,7 +359,7 @@ TEST(Document, SomebodyElsesChangesStay) {
   EXPECT_EQ(ReadWholeFile("shared.xml"), "<r>\n  <n/>\n  <m/>\n</r>");
 }
 
-// They may go on in a newer text, but only where nothing but the last tag has moved.
+// Readers may continue in a newer version, but only if nothing except the last tag has moved.
 TEST(Document, WhoReadsWhileElementsComeInTheMiddleGetsNoneTwice) {
   std::string text = "<r><a></a>";
   while (text.size() < 20000) text += "\n  <n>1</n>";
@@ -413,7 +415,7 @@ TEST(Document, TheClockOfAFileServerMayBeAhead) {
   secondsBehind = 0;
 }
 
-// Whatever comes in, there is an answer.
+// For any input, there is a result or an error.
 TEST(Document, SurvivesAnyDamage) {
   const std::string_view pieces[] = {"<r",
                                      ">",
