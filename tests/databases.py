@@ -1,10 +1,12 @@
-"""Databases for programs that begin with a remark like "! databases: sqlite postgresql mariadb".
+"""Databases for programs with a remark like "! databases: sqlite postgresql mariadb".
 
-Such a program runs once for each, with the same expected lines, and finds an empty database as the data source
-"test". TEST_TABLES is what stands in front of a table's name there; for "file" it is empty. "mysql" is MariaDB by
-its own library, "ado" PostgreSQL by vltado, "db2" PostgreSQL as if it were DB2, and "oci" MariaDB with the language of Oracle. Servers start when
-the first program wants them, without network ports, and end with this process however that ends. What isn't
-installed is left out.
+Such a program runs once with each of them, with the same expected lines. It gets an empty database as the data source
+"test", and must write TEST_TABLES before the name of a table; this is empty for "file". Further names are "mysql"
+(MariaDB through its own library), "ado" (PostgreSQL through vltado), "db2" (PostgreSQL as if it were DB2) and "oci"
+(MariaDB with Oracle's SQL mode).
+
+A server starts when the first program needs it, without network ports. It ends with this process, however that ends.
+Databases that aren't installed are left out.
 """
 import atexit
 import functools
@@ -17,13 +19,13 @@ import tempfile
 import threading
 import time
 
-os.environ["PATH"] += ":/usr/sbin"  # where mariadbd is; ordinary users have only /usr/bin in it
+os.environ["PATH"] += ":/usr/sbin"  # for mariadbd; the PATH of ordinary users doesn't contain it
 unpacked = str(pathlib.Path(__file__).resolve().parent.parent / "build/servers")
 postgresql = sorted(glob.glob("/usr/lib/postgresql/*/bin") or glob.glob(unpacked + "/usr/lib/postgresql/*/bin"))[-1:]
 locks = {"postgresql": threading.Lock(), "mariadb": threading.Lock()}
 folders = {}
 count = 0
-# As firms' servers have them for other software. No program may notice.
+# Unusual settings, as companies have them for other software. Programs must work the same.
 DEFAULTS = {
     "postgresql": ["--TimeZone=Asia/Kolkata", "--DateStyle=German,DMY", "--bytea_output=escape",
                    "--standard_conforming_strings=off", "--default_transaction_isolation=serializable",
@@ -32,13 +34,13 @@ DEFAULTS = {
                 "--character-set-server=latin1", "--skip-character-set-client-handshake",
                 "--transaction-isolation=READ-UNCOMMITTED", "--idle-transaction-timeout=1",
                 "--idle-readonly-transaction-timeout=1"]}
-SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # that stand for others
+SERVERS = {"mysql": "mariadb", "ado": "postgresql", "db2": "postgresql", "oci": "mariadb"}  # stand-ins
 
 
 @functools.cache
 def can_run_postgresql():
-    """The user that it runs for may not get at a folder of somebody else. A shell starts it: only then that user's
-    rights count."""
+    """Returns False if the server's user has no access to its program. A shell starts the program, so that the
+    permissions of that user apply."""
     return bool(postgresql) and subprocess.run(as_user(["sh", "-c", '"$0" --version', postgresql[0] + "/postgres"]),
                                                cwd="/", capture_output=True).returncode == 0
 
@@ -50,13 +52,13 @@ def is_there(database):
 
 
 def as_user(command):
-    """Both servers refuse to run for root, and none may outlive the tests."""
+    """Returns a command that runs as an ordinary user and ends with the tests. Both servers refuse to run as root."""
     user = ["--reuid=nobody", "--regid=nogroup", "--clear-groups"] if os.getuid() == 0 else []
     return ["setpriv", "--pdeathsig=KILL", *user, *map(str, command)]
 
 
 def make_data(database, data):
-    """The server's own files. On a busy machine that fails now and then."""
+    """Creates the server's own files. On a busy machine, this sometimes fails, so it is tried three times."""
     if database == "postgresql":
         command = [postgresql[0] + "/initdb", "-A", "trust", "--no-sync", "-U", "tester", "--locale-provider=icu",
                    "--icu-locale=en", "-D", data]
@@ -80,12 +82,13 @@ def start(database):
         command = [postgresql[0] + "/postgres", "-D", data, "-k", folder, "-c", "listen_addresses=", "-c", "fsync=off",
                    "-c", "jit=off"]
     else:
-        # Each server that starts removes the temporary tables of all others from their common folder.
+        # In a common folder, each server would remove the temporary tables of all others when it starts.
         command = ["mariadbd", "--no-defaults", "--skip-networking", f"--datadir={data}", f"--socket={folder}/socket",
                    f"--tmpdir={folder}"]
     command += DEFAULTS[database]
     servers = []
-    # The kernel ends a server with the thread that has started it: that one lives as long as the tests.
+    # The kernel ends a server together with the thread that has started it, so this thread must live as long as the
+    # tests.
     started = threading.Event()
 
     def watch():
@@ -107,7 +110,7 @@ def start(database):
 
 
 def source(wanted, folder, name):
-    """The data source of one program, in the folder in which it runs, and how its tables are named."""
+    """Returns the data source for a program that runs in this folder, and the prefix for the names of its tables."""
     global count
     if wanted == "file":
         return "", ""
@@ -124,7 +127,7 @@ def source(wanted, folder, name):
         create = [postgresql[0] + "/createdb", "-h", server, "-U", "tester", name]
         lines = f"Driver=PostgreSQL Unicode\nServername={server}\nDatabase={name}\nUsername=tester\n"
     else:
-        # Without a name in the program its library takes that of whoever has logged in: no name is for all of them.
+        # If a program gives no user name, the library uses the login name: the user '' accepts all of them.
         create = ["mariadb", "--no-defaults", f"--socket={server}/socket", "-u", "root", "-e",
                   f"create user if not exists ''@localhost; grant all on *.* to ''@localhost; create database {name}"]
         lines = f"Driver=MariaDB Unicode\nSOCKET={server}/socket\nDATABASE={name}\nUID=root\n"

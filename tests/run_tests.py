@@ -1,18 +1,32 @@
-"""Runs every test and closes with a line that counts them: run_tests.py ROOT BUILD [long] [WORD ...]
+"""Runs all tests and prints their number at the end: run_tests.py ROOT BUILD [long] [WORD ...]
 
-Unit tests are the GoogleTest programs BUILD/tests/test_*. Program tests are the BASIC programs under
-tests/programs: each line that prints says in a remark what it must print ("! => text"); a program may begin
-with remarks "! args: ..." and "! input: ..." (one line of input each) and "! exit: N". "! terminals: script
-window remote" runs it on each, with the same expected lines, the last one being a window that shows a program of
-another machine (which nobody trusts if it is "guest"); in a window a person played by a script types the input, or does what remarks "! user: ..." say
-(src/host/scripted_user.h has the steps). "long" also runs all others in that last window, but for those that say why not:
-"! not elsewhere: REASON". "! bus" gives it a message bus of its own, which starts the services
-that the test's folder describes in dbus-1/services. "! root" leaves it out for other users. "! unreadable lines" allows lines that are no statements. "! beside: COMMAND" is a command of the shell that runs
-meanwhile; $PORT is a free port for both, and what it prints stands in remarks "! beside => text". "! commas" runs it a
-second time with commas in numbers, where what it prints has other signs and is the same otherwise. "! databases: sqlite
-postgresql mariadb" runs it on each of them (databases.py). A .session file is what a person sees at the prompt:
-"> " and a line that is typed, and between them what is printed, messages included. A folder beside either that
-has its name holds further files for it: they lie in the current folder when it runs.
+Unit tests are the GoogleTest programs BUILD/tests/test_*.
+
+Program tests are the BASIC programs under tests/programs. Each line that prints has a remark with the expected output:
+"! => text". Further remarks:
+  ! args: WORDS                     arguments of the program
+  ! input: TEXT                     a line of input; several of these are possible
+  ! exit: N                         the expected exit code
+  ! terminals: script window remote guest
+                                    runs the program on each of these, with the same expected lines. "remote" is a
+                                    window that shows a program of another machine; "guest" is the same for a host that
+                                    isn't trusted. In a window, a scripted user types the input.
+  ! user: STEP                      a step of that user instead (src/host/scripted_user.h describes them)
+  ! not elsewhere: REASON           "long" also runs all other programs as "remote", except for those with this remark
+  ! bus                             runs the program with its own message bus, which starts the services that the test's
+                                    folder describes in dbus-1/services
+  ! root                            skips the program for other users
+  ! unreadable lines                allows lines that don't compile
+  ! beside: COMMAND                 a shell command that runs at the same time; $PORT is a free port for both
+  ! beside => TEXT                  a line that this command must print
+  ! commas                          runs the program again with decimal commas; the output may differ only in these
+                                    characters
+  ! databases: sqlite postgresql mariadb
+                                    runs the program with each of them (databases.py)
+
+A .session file contains what a user sees at the prompt: "> " and a typed line, and between these the output, including
+messages. A folder next to either kind of test that has its name contains further files: they are copied to the current
+folder of the test.
 """
 import collections
 import concurrent.futures
@@ -30,12 +44,12 @@ import tempfile
 import databases
 
 long_run = "long" in sys.argv[3:]
-minutes = 30 if long_run else 2  # for a program
+minutes = 30 if long_run else 2  # limit for a program
 unit_minutes = 120 if long_run else 10
-shares = {"test_keyed": 8}  # processes for a unit test that mostly waits
+shares = {"test_keyed": 8}  # number of processes for unit tests that mostly wait
 
-# The same on every machine: with settings of nobody, the fonts that the build installs, and names of folders that
-# commands take without quotes, wherever the project lies.
+# Makes the tests independent of the machine: without a user's settings, with the fonts that the build installs, and
+# with folder names that need no quotes in commands, wherever the project is.
 common = tempfile.TemporaryDirectory(prefix="vlt-tests.")
 root, build = pathlib.Path(common.name, "source"), pathlib.Path(common.name, "build")
 for link, target in ((root, sys.argv[1]), (build, sys.argv[2])):
@@ -48,34 +62,34 @@ fonts.write_text("<fontconfig><include>/etc/fonts/fonts.conf</include>" + "".joi
 
 
 def is_of_this_machine(name):
-    """What a person has set for his own desktop and network."""
+    """Returns True for the user's own settings for desktop and network."""
     return (name.startswith(("QT_", "LC_")) or name.lower().endswith("_proxy")
             or name in ("LANGUAGE", "VLTINI", "XDG_CURRENT_DESKTOP"))
 
 
-# For people who write 0,25 and 1.000.
+# Settings for countries that write 0,25 and 1.000.
 with_commas = {"VLTINI": str(pathlib.Path(common.name, "commas.ini"))}
 pathlib.Path(with_commas["VLTINI"]).write_text("[Config]\nCommandline=-DP=44 -TH=46 -!D\n")
-environment = os.environ  # of all that is started here, databases too
+environment = os.environ  # for everything that is started here, including databases
 for name in filter(is_of_this_machine, list(environment)):
     del environment[name]
 environment.update(XDG_CONFIG_HOME=common.name, LC_ALL="C.UTF-8", FONTCONFIG_FILE=str(fonts),
                    VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
                    PYTHONPATH=str(root / "tests"),  # for wire.py
-                   DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # nobody's desktop hears of tests
+                   DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # tests must not reach a user's desktop
                    DBUS_SYSTEM_BUS_ADDRESS="unix:path=/dev/null")
-if os.path.exists("/etc/odbcinst.ini"):  # PostgreSQL's driver would leave a log of each connection
+if os.path.exists("/etc/odbcinst.ini"):  # otherwise PostgreSQL's driver writes a log for each connection
     drivers = pathlib.Path("/etc/odbcinst.ini").read_text()
     pathlib.Path(common.name, "odbcinst.ini").write_text(re.sub(r"(?m)^CommLog *=.*", "CommLog=0", drivers))
     environment["ODBCSYSINI"] = common.name
 
-groups = set()  # of processes that run
-left_out = []  # why, for each test that this machine can't do
+groups = set()  # running process groups
+left_out = []  # the reason for each test that can't run on this machine
 is_ending = False
 
 
 def end_all(number, _):
-    """Whoever stops the tests gets back a machine without processes and files of theirs."""
+    """Signal handler: when the tests are stopped, ends their processes and removes their files."""
     global is_ending
     is_ending = True
     for group in list(groups):
@@ -84,7 +98,7 @@ def end_all(number, _):
 
 
 def new_folder():
-    """What a test has started on its own may still write there while the folder goes."""
+    """Returns a temporary folder. Processes of a test may still write there while it is removed."""
     return tempfile.TemporaryDirectory(ignore_cleanup_errors=True)
 
 
@@ -105,7 +119,7 @@ def is_wanted(name):
 
 
 def faults_in(report):
-    """What libraries of the system keep until the process ends is no fault of ours."""
+    """Returns a sanitizer's report without leaks in system libraries."""
     text = report.read_text(errors="replace")
     if "LeakSanitizer" in text:
         text = "\n\n".join(leak for leak in text.split("\n\n")
@@ -114,15 +128,15 @@ def faults_in(report):
 
 
 def run(command, folder, settings={}, errors=subprocess.PIPE, input=None, timeout=None):
-    """Gives what it did, and what the sanitizers have to say of it and of all that it started. What it has left running
-    ends with it."""
+    """Returns the completed process, and the reports of the sanitizers on it and on all processes that it has started.
+    Those that are still running are ended."""
     with new_folder() as reports, new_folder() as configuration:
         checks = f"log_path={reports}/report:print_stacktrace=1:allocator_may_return_null=1"
         process = subprocess.Popen(command, stdin=subprocess.PIPE if input is not None else None,
                                    stdout=subprocess.PIPE, stderr=errors, cwd=folder, start_new_session=True,
                                    env=dict(environment, XDG_CONFIG_HOME=configuration, **settings,
                                             ASAN_OPTIONS=checks, UBSAN_OPTIONS=checks,
-                                            LSAN_OPTIONS="exitcode=0"))  # the reports tell
+                                            LSAN_OPTIONS="exitcode=0"))  # the reports are enough
         groups.add(process.pid)
         try:
             output, messages = process.communicate(input, 0 if is_ending else timeout)
@@ -135,7 +149,7 @@ def run(command, folder, settings={}, errors=subprocess.PIPE, input=None, timeou
 
 
 def run_unit(program, cases, share=0, of=1):
-    """All of its cases, or every eighth and so on."""
+    """Runs the cases of a unit test, or only every `of`-th one."""
     with new_folder() as folder:
         try:
             result, faults = run([program, "--gtest_brief=1", "--gtest_filter=" + ":".join(cases)], folder,
@@ -155,7 +169,7 @@ def run_unit(program, cases, share=0, of=1):
 
 
 def cases_of(program):
-    """The wanted ones of a unit test's cases."""
+    """Returns the cases of a unit test whose names match the given words."""
     if is_wanted(program.name):
         return ["*"]
     cases, suite = [], ""
@@ -169,14 +183,14 @@ def cases_of(program):
 
 
 def unreadable(path):
-    """SETERR *PROCEED passes over a line that cannot be read: what it checks would never be looked at."""
+    """Returns the lines that don't compile. With SETERR *PROCEED, such a line would be skipped, and its check too."""
     with new_folder() as folder:
         listing, _ = run([build / "vltwin"], folder, input=f'LOAD "{path}"\nLIST\n'.encode(), timeout=60 * minutes)
     return re.findall(r"(?m)^\d+\?.*", listing.stdout.decode(errors="replace"))
 
 
 def run_session(path, numbered):
-    """What a person sees at the prompt: lines behind "> " are typed, those behind "#" are remarks, the others appear."""
+    """Runs a session at the prompt: lines after "> " are typed, those after "#" are remarks, all others are output."""
     rows = [row for row in numbered if not row[1].startswith("#")]
     typed = [text[1:].removeprefix(" ") for _, text in rows if text.startswith(">")]
     return compare(path, [], typed, [row for row in rows if not row[1].startswith(">")], None)
@@ -186,7 +200,7 @@ def run_program(path):
     lines = path.read_text(encoding="utf-8", errors="surrogateescape").removesuffix("\n").split("\n")
 
     def remarks(pattern):
-        """What stands behind it, with the number of its line."""
+        """Returns the line number and the group of each match."""
         found = [(number, re.search(pattern, line)) for number, line in enumerate(lines, 1)]
         return [(number, match[1] or "") for number, match in found if match]
 
@@ -226,7 +240,8 @@ def run_program(path):
 
 @contextlib.contextmanager
 def beside(command, ends, folder, settings):
-    """Runs it in a shell until the block ends, or until it ends by itself; gives the lines that it prints."""
+    """Runs a shell command until the `with` block ends. `ends`: waits a while for the command to end by itself. Yields a
+    list that finally contains the lines that the command has printed."""
     with socket.socket() as free:
         free.bind(("127.0.0.1", 0))
         settings["PORT"] = str(free.getsockname()[1])
@@ -255,10 +270,10 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
             user.write("".join(step + "\n" for step in steps))
             user.flush()
             settings.update(VLTTERM="window", VLTUSER=user.name, QT_QPA_PLATFORM="offscreen")
-        if host:  # the program runs on "another machine", and its window is here
-            known = shutil.copy(root / "tests/without_ssh.ini", folder)  # it may be written to
+        if host:  # the program runs on "another machine", and its window is on this one
+            known = shutil.copy(root / "tests/without_ssh.ini", folder)  # the test may write to it
             settings.update(VLTSSH=str(root / "tests/without_ssh"), VLTINI=known,
-                            VLT_TEST_LONG="")  # endurance is tested here
+                            VLT_TEST_LONG="")  # endurance is only tested locally
             arguments = [f"ssh://{host}/{arguments[0]}", *arguments[1:]]
         if database:
             settings.update(databases.settings(database, folder))
@@ -281,7 +296,7 @@ def compare(path, arguments, typed, expected, status, steps=None, database="", b
 
 
 def judge(name, result, faults, expected, status, commas=False):
-    """Whether it has printed these lines and ended so. With commas in numbers only their signs may differ."""
+    """Compares output and exit code with the expected ones. With decimal commas, only points and commas may differ."""
     printed = [line.rstrip() for line in result.stdout.decode("utf-8", "surrogateescape").splitlines()]
     wanted = [text.rstrip() for _, text in expected]
     if commas:
@@ -301,7 +316,7 @@ def judge(name, result, faults, expected, status, commas=False):
 
 
 def anchors_of(path):
-    """The places in a page that links can name, as the usual readers make them of its headings."""
+    """Returns the anchors of a page, as common Markdown viewers generate them from its headings."""
     known, anchors = collections.Counter(), set()
     for heading in re.findall(r"^#+ (.*)$", without_programs(path), re.M):
         anchor = re.sub(r"[^\w\- ]", "", heading.lower()).replace(" ", "-")
@@ -323,13 +338,21 @@ def dead_links(path):
 
 
 def run_page(path, commas=False):
-    """The programs of a documentation page: those set in ```basic, each as a reader would copy it. Lines with "! =>" say
-    what they print. Programs below one heading share a folder, and so do all of a page that holds "<!-- one folder -->".
-    "```basic NAME" is a file for them, "```session" what a person sees at the prompt, written as a .session file. A
-    remark "<!-- input: ... -->" in front has lines that are typed, parted by "|", "<!-- user: ... -->" the steps of
-    somebody at a window, and "<!-- exit: 1 -->" says how it ends; "<!-- shown -->" stands before one that is there to be
-    read. All of them run a second time with commas in numbers, but for those behind "<!-- points -->". What a reader has already, such as a table, a program between "<!-- program" and "-->" makes. Pictures that the
-    steps take lie in BUILD/pictures afterwards, for docs/pictures."""
+    """Runs the programs of a documentation page: all ```basic blocks, exactly as a reader would copy them. Lines with
+    "! =>" contain the expected output. Programs below the same heading share a folder. With "<!-- one folder -->", all
+    programs of the page do.
+
+    Other blocks are "```basic NAME", a file for these programs, and "```session", which has the format of a .session
+    file. "<!-- program" to "-->" is a program that readers don't see. It creates what they already have, such as a table.
+
+    Remarks before a program:
+      <!-- input: A|B -->    lines of input
+      <!-- user: A|B -->     steps of a user at a window
+      <!-- exit: 1 -->       the expected exit code
+      <!-- shown -->         the program isn't run
+      <!-- points -->        the program isn't run a second time with decimal commas, as all others are
+
+    Pictures that the steps take are copied to BUILD/pictures, for docs/pictures."""
     name = path.relative_to(root)
     lines = path.read_text(encoding="utf-8").split("\n")
     has_one_folder = "<!-- one folder -->" in lines
@@ -365,7 +388,7 @@ def run_page(path, commas=False):
             expected = [(first + i, found[1] or "") for i, row in enumerate(text, 1)
                         if (found := re.search(r"! =>(?: (.*))?$", row))]
             typed = wished.get("input", "").replace("|", "\n") + "\n"
-            # What a recipe calls may be a stand-in from its own folder.
+            # A program that a recipe calls may be replaced by one in its folder.
             settings = {"EXAMPLES": str(root / "examples"), "PATH": f"{folder}:{build}:{environment['PATH']}",
                         **(with_commas if commas else {})}
             if "user" in wished:
@@ -375,7 +398,7 @@ def run_page(path, commas=False):
                 result, faults = run([build / "vltwin", program.name], folder, settings, input=typed.encode(),
                                      timeout=60 * minutes)
                 if "user" in wished and not expected:
-                    result.stdout = b""  # a form's captions, told by its picture
+                    result.stdout = b""  # the captions of a form, which its picture shows
                 ok, bad, report = judge(name, result, faults, expected, int(wished.get("exit", 0)), commas)
             except subprocess.TimeoutExpired:
                 ok, bad, report = 0, 1, f"{name}: still running after {minutes} minutes"
@@ -389,10 +412,10 @@ def run_page(path, commas=False):
 
 
 def main():
-    # Whoever is stopped by a signal here lets programs under test have it, also when the shell has switched it off.
+    # These handlers also enable the signals for the programs under test, even if the shell has disabled them.
     for number in (signal.SIGINT, signal.SIGTERM):
         signal.signal(number, end_all)
-    if signal.getsignal(signal.SIGHUP) == signal.SIG_IGN:  # by nohup
+    if signal.getsignal(signal.SIGHUP) == signal.SIG_IGN:  # because of nohup
         signal.signal(signal.SIGHUP, lambda *_: None)
     else:
         signal.signal(signal.SIGHUP, end_all)

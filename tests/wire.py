@@ -1,4 +1,4 @@
-"""For the peers of programs under test, which find it by PYTHONPATH."""
+"""Helpers for the scripts that act as peers of programs under test. They find this module through PYTHONPATH."""
 import os
 import socket
 import struct
@@ -6,14 +6,14 @@ import time
 
 
 def wait_for(name):
-    """What the program writes into this file."""
+    """Waits until the program has written this file, and returns its contents."""
     while not os.path.exists(name) or not open(name).read().strip():
         time.sleep(0.05)
     return open(name).read().strip()
 
 
 def connect(port, patience=20):
-    """As soon as the program listens. No answer may take more seconds than that."""
+    """Connects as soon as the program listens. `patience`: timeout in seconds for each answer."""
     for _ in range(400):
         try:
             return socket.create_connection(("127.0.0.1", port), patience)
@@ -23,7 +23,7 @@ def connect(port, patience=20):
 
 
 def crc16(text):
-    """As frames have it."""
+    """Returns the checksum that frames contain."""
     crc = 0
     for byte in text:
         crc ^= byte
@@ -33,7 +33,8 @@ def crc16(text):
 
 
 def windows(line, answers):
-    """A client with windows of 640 x 400 dots: tells what the program asks for, and then answers it by its letter."""
+    """Acts as a client with windows of 640 x 400 pixels. Yields each request of the program as its letter and data, and
+    then sends the answer for that letter."""
     line.sendall(b"hello\n")
     description = bytearray(32)
     description[11:13], description[21], description[26:30] = b"``", 13, struct.pack(">HH", 640, 400)

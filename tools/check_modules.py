@@ -1,7 +1,7 @@
 """Fails when a module calls one below it: check_modules.py FOLDER MODULE=USED,USED ...
 
-Such a call compiles, and links into a program that has all modules. Here each module's names, as nm lists them in FOLDER,
-are looked through for those that only modules define which it does not use.
+Such a call compiles, and links in a program that contains all modules. FOLDER contains the symbols of each module, as
+nm lists them. The check finds undefined symbols that are only defined in modules that the module must not use.
 """
 import collections
 import pathlib
@@ -11,8 +11,8 @@ import sys
 
 folder = pathlib.Path(sys.argv[1])
 uses = {module: used.split(",") for module, used in (argument.split("=") for argument in sys.argv[2:])}
-wanted = {module: {} for module in uses}  # names, each with a file that needs it
-owners = collections.defaultdict(dict)  # of a name: modules, each with the file that has it
+wanted = {module: {} for module in uses}  # for each module: undefined symbols, and a file that needs each of them
+owners = collections.defaultdict(dict)  # for each symbol: the modules that define it, and the file
 for module in uses:
     for line in (folder / module).read_text().splitlines():
         place, kind, name = line.rsplit(maxsplit=2)
@@ -20,7 +20,7 @@ for module in uses:
 
 
 def reach(module):
-    """It, what it uses, and what that uses."""
+    """Returns the module and all modules that it uses directly or indirectly."""
     return {module}.union(*(reach(used) for used in uses[module] if used in uses))
 
 
