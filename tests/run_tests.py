@@ -240,8 +240,8 @@ def run_program(path):
 
 @contextlib.contextmanager
 def beside(command, ends, folder, settings):
-    """Runs a shell command until the `with` block ends. `ends`: waits a while for the command to end by itself. Yields a
-    list that finally contains the lines that the command has printed."""
+    """Runs a shell command until the `with` block ends. `ends`: waits a while for the command to end by itself.
+    Yields a list that finally contains the lines that the command has printed."""
     with socket.socket() as free:
         free.bind(("127.0.0.1", 0))
         settings["PORT"] = str(free.getsockname()[1])
@@ -343,7 +343,8 @@ def run_page(path, commas=False):
     programs of the page do.
 
     Other blocks are "```basic NAME", a file for these programs, and "```session", which has the format of a .session
-    file. "<!-- program" to "-->" is a program that readers don't see. It creates what they already have, such as a table.
+    file. "<!-- program" to "-->" is a program that readers don't see. It creates what they already have, such as a
+    table.
 
     Remarks before a program:
       <!-- input: A|B -->    lines of input

@@ -17,7 +17,7 @@ struct ListSettings {
   bool hideLet = false;     // NL
   bool smallWords = false;  // LD
   bool smallNames = false;  // LC
-  int width = 0;            // BL: breaks longer statements after an operator or comma; 0: never
+  int width = 0;            // BL: with `indent`, breaks longer lines after , + AND OR; 0: never
   // The colour letter of each TextKind, or a blank for no colour. ESC F and the letter begin a
   // colour, ESC R M ends it. If the string is empty, there are no colours.
   std::string_view colours;

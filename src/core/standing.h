@@ -31,7 +31,7 @@ class Standing {
   void ForgetError() { error_ = nullptr; }
 
   // Null if the program isn't stopped: RUN then starts it from the beginning. Place() can be the
-  // end of a line, after ESCAPE; Next() is then the first statement of the following line.
+  // end of a line, after ESCAPE; Next() is then the first statement of the line that now follows.
   const Step* Place(Interpreter& in) const;
   const Step* Next(Interpreter& in) const;
   // Returns Next() and restores the program's last error: the program continues now.
