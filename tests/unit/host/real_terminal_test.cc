@@ -343,7 +343,8 @@ TEST_F(RealTerminal, WhatIsTypedAheadLandsInItsField) {
   unsetenv("VLTSSH");
 }
 
-// In a field, Ctrl+C copies. Other ways to stop the program still work.
+// In a field, Ctrl+C copies. Pressed repeatedly, it still stops the program, as the Stop button and
+// QUIT in an event do.
 TEST_F(RealTerminal, AFormCanBeStopped) {
   std::ofstream("form.bas") << "DEF CLASS \"W\"\n"
                                "METHOD Tick() Tick FOR EVENT \"Timeout\"\n"

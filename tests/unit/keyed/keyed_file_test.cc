@@ -74,8 +74,8 @@ TEST_P(KeyedFileTest, AgreesWithASortedMap) {
   EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
 }
 
-// The records share their keys, while another channel and another program make records longer and
-// shorter.
+// Reads by a key that many records share, while another channel and another program make records
+// longer and shorter.
 TEST_P(KeyedFileTest, ALoopReadsEachRecordOnce) {
   constexpr int kRecords = 600, kLoops = 10, kMostChanges = 4;
   constexpr size_t kShortest = 12;  // even compressed, it has space for an address

@@ -112,8 +112,8 @@ int WorkFor(std::chrono::milliseconds time, Model& model, unsigned seed, bool sh
       model.begun.compare_exchange_strong(none, Clock::now());
     record.isTaken = false;
     if (fault) return fault;
-    // Records that are read in the order of a key change meanwhile. Each of them must still be
-    // complete.
+    // Other processes change the records that are read here in the order of a key. Each record must
+    // still be complete.
     const int key = static_cast<int>(random() % 2);
     for (int i = 0; i < 3; ++i)
       if (file->Read({.keyNumber = key}, data) == KeyedAnswer::kDone && !IsWhole(data)) return 8;

@@ -44,8 +44,9 @@ class PowerCutTest : public ScratchFolder, public testing::WithParamInterface<La
 };
 
 constexpr unsigned kStatements = 150;
-constexpr int64_t kStatementTakes = 30;   // milliseconds: the file is saved after some of them
-constexpr int64_t kMostBytes = 16 << 20;  // limit for data that power failures leave after the end
+constexpr int64_t kStatementTakes = 30;  // milliseconds: the file is saved after some of them
+// Limit for the file, with the data that failures leave after its end.
+constexpr int64_t kMostBytes = 16 << 20;
 
 // Returns the disk space of a file, without its holes.
 int64_t SpaceOf(const char* name) {

@@ -20,7 +20,7 @@ namespace {
 namespace fs = std::filesystem;
 
 const std::vector<std::string> kNames = {"A", "B", "C"};
-constexpr uint64_t kHeaderLock = 4096;  // position in a file with blocks of that size
+constexpr uint64_t kHeaderLock = 4096;  // for a file with blocks of this size
 
 // Checks what readers see of a transaction over these files: everything or nothing, and it stays
 // visible once anyone has seen it.

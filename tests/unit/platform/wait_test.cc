@@ -168,8 +168,8 @@ TEST_F(Visits, ComeOneAfterTheOtherThroughOneDoor) {
   Visit("calls", "a", 2), Visit("calls", "b", 2), Visit("calls", "c", 0), Visit("timer", "t", 1);
   wait_.Pass(10'000);
   EXPECT_EQ(Said(), "a0 t0 t-1 a-2 b2 b-4 c4");
-  // The running callback may be waiting for the next one. Once that has run, the others have to
-  // wait for the running one again.
+  // The running callback may be waiting for exactly the next one, so that one is only held back for
+  // five seconds. After that, no other callback waits for the first one either.
   Visit("calls", "a", 20), Visit("calls", "b", 0), Visit("calls", "c", 3), Visit("calls", "d", 0);
   wait_.Pass(30'000);
   EXPECT_EQ(Said(), "a10 b15 c15 c-18 d18 a-30");

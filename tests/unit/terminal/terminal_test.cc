@@ -467,7 +467,7 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
       {"##0.00", "", "1x2.345\r", "12.34", " 12.34", &usual},
       {"##0.00-", "", "-1234\r", "-123", "123.00-", &usual},
       {"#,##0.00-", "", "1,234.5-5\r", "1,234.5-", "1,234.50-", &usual},
-      // A refused character doesn't shift the following digits to other places.
+      // If a character is refused, the following digits don't take its place.
       {"##0", "", "2.5\r", "2", "  2", &usual},
       {"##0", "7", ".5\r", "7", "  7", &usual},
       {"##0", "", "-5\b\r", "", "  0", &usual},
@@ -616,7 +616,7 @@ TEST_F(TerminalTest, ABoxTakesItsLettersWithAltToo) {
   terminal->ring().Put(SpecialKey(kAltKey, 'n') + "rest\r");
   EXPECT_TRUE(dialogs.OpenMenuOf('O'));
   EXPECT_EQ(terminal->ReadLine({}).control, 4);  // before the keys that were typed after it
-  EXPECT_TRUE(dialogs.OpenMenuOf('e'));          // not only with the next key
+  EXPECT_TRUE(dialogs.OpenMenuOf('e'));          // takes effect at once, not with the next key
   EXPECT_EQ(terminal->ReadLine({}).control, 3);
   EXPECT_FALSE(dialogs.OpenMenuOf('x'));
   EXPECT_EQ(Type("").text, "rest");
@@ -636,7 +636,7 @@ TEST_F(TerminalTest, TypeAheadComesFirst) {
   terminal->TypeAhead({"new"});
   terminal->TypeAhead({"old", kEditOffer}, true);
   EXPECT_EQ(terminal->ReadLine({}).text, "new");
-  Print(Window(0, 0, 5, 5) + M("TW"));  // in a string, which gets no answer
+  Print(Window(0, 0, 5, 5) + M("TW"));  // within a string, it gets no answer
   terminal->Mnemonic(MnemonicCode("TW"));
   EXPECT_EQ(terminal->ReadLine({}).text, "\x02\x02\x01");
   EXPECT_EQ(Type("typed\r").text, "typed");

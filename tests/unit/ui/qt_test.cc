@@ -63,7 +63,7 @@ TEST_F(QtTest, ADrawingStandsWhereItWasPut) {
   EXPECT_EQ((*picture.pixels)[20 + 10 * 200], 0xFFFF0000);
 }
 
-// A window that was captured before must still show new drawings.
+// Capturing a picture must not keep the window from showing what was drawn.
 TEST_F(QtTest, TheWindowShowsWhatItsPictureHas) {
   frame->Change({.shown = ViewState::kOn});
   for (const Rgb colour : {Rgb{0, 0, 200}, Rgb{200, 0, 0}}) {
@@ -106,8 +106,8 @@ TEST_F(QtTest, CellsStandSideBySide) {
   EXPECT_EQ(canvas.At({19, height - 1}), (Rgb{0, 99, 0}));
   EXPECT_EQ(canvas.At({26, 0}), (Rgb{0, 99, 0}));
 
-  // The same for pictures that cover each other: nothing of the previous contents remains between
-  // them, whatever the order.
+  // The same for cells below each other: nothing of the previous contents remains between the rows,
+  // whichever is drawn first.
   for (int first = 0; first < 4; ++first) {
     look.behind.green = static_cast<uint8_t>(100 + first);
     for (int row : {first, 0, 1, 2, 3}) canvas.Text({0, row * height}, "    ", look);
@@ -131,7 +131,7 @@ TEST(QtScale, SoDoTheyWhereAPointIsNoWholePixel) {
             0);
 }
 
-// Keys that follow a handled key are held back until the program has read that key.
+// Input after a key that the program handles is held back until the program has read that key.
 TEST_F(QtTest, OneActionAtATime) {
   frame->Change({.shown = ViewState::kOn});
   pane->Change({.focused = ViewState::kOn});

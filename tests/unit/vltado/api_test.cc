@@ -92,7 +92,7 @@ TEST_F(Ado, RowsComeOneAfterTheOther) {
   EXPECT_EQ(Rows(), 1);
   for (int16_t expected : {0, 0, 0, 100, 100}) EXPECT_EQ(VltAdoFetch(statement, 0), expected);
   EXPECT_EQ(Rows(), 3);
-  // The limit applies to a single result.
+  // The limit only applies to the next result.
   constexpr int32_t kMostRows = 1;
   VltAdoSetStatementAttr(statement, kMostRows, 2, 0);
   for (const int16_t third : {100, 0}) {
@@ -157,7 +157,7 @@ TEST_F(Ado, BoundColumnsReadAndChangeRows) {
   nameLength = 6;
   std::strcpy(day, "2024-02-29");
   dayLength = 10;
-  EXPECT_EQ(VltAdoSetPos(statement, 2, 2), kFailed);  // dates are marked as such
+  EXPECT_EQ(VltAdoSetPos(statement, 2, 2), kFailed);  // a date must be marked as one
   std::strcpy(day, "{d'2024-02-29'}");
   dayLength = 15;
   EXPECT_EQ(VltAdoSetPos(statement, 2, 2), 0) << ErrorOf(connection, statement);
