@@ -1,4 +1,4 @@
-"""A display in memory (Xvfb) for benchmarks, and somebody who types there."""
+"""Virtual display (Xvfb) and simulated key presses for benchmarks."""
 import contextlib
 import ctypes
 import ctypes.util
@@ -12,7 +12,7 @@ import time
 
 @contextlib.contextmanager
 def shown(folder):
-    """The display for all programs started meanwhile. Its picture is kept in the folder."""
+    """Context manager: programs started in it use a virtual display, whose frame buffer is a file in the folder."""
     read, write = os.pipe()
     server = subprocess.Popen(["Xvfb", "-displayfd", str(write), "-screen", "0", "3200x2000x24", "-fbdir", folder],
                               pass_fds=[write], stderr=subprocess.DEVNULL)
@@ -24,20 +24,20 @@ def shown(folder):
 
 
 def typed(command, folder, **settings):
-    """How long a key takes to the screen: the median of some, while the program waits for them."""
+    """Returns the seconds from a key press to the changed screen, while the command waits for input: the median of 15."""
     x, test = (ctypes.CDLL(ctypes.util.find_library(name)) for name in ("X11", "Xtst"))
     x.XOpenDisplay.restype = ctypes.c_void_p
     connection = ctypes.c_void_p(x.XOpenDisplay(None))
     key = x.XKeysymToKeycode(connection, ctypes.c_ulong(ord("m")))
     program = subprocess.Popen(command, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
                                env=dict(os.environ, **settings))
-    test.XTestFakeMotionEvent(connection, 0, 100, 150, ctypes.c_ulong(0))  # keys go to the window below the mouse
+    test.XTestFakeMotionEvent(connection, 0, 100, 150, ctypes.c_ulong(0))  # keys go to the window under the mouse
     x.XFlush(connection)
     time.sleep(2)
     times = []
     with open(pathlib.Path(folder, "Xvfb_screen0"), "rb") as file, \
             mmap.mmap(file.fileno(), 0, access=mmap.ACCESS_READ) as screen:
-        upper = slice(0, len(screen) // 8)  # the first lines of the window
+        upper = slice(0, len(screen) // 8)  # contains the first lines of the window
         for _ in range(15):
             before, start = screen[upper], time.perf_counter()
             for is_down in (1, 0):

@@ -1,9 +1,9 @@
-"""Writes into BUILD/pictures what people must look at: pictures.py ROOT BUILD
+"""Writes screenshots for a visual check to BUILD/pictures: pictures.py ROOT BUILD
 
-Charts: a sheet with every kind, for several sizes and scales, and one of charts whose texts have little room.
-Windows: examples and the programs beside charts.bas as somebody uses them; a .user file has what he does. Where Xvfb is
-installed each is shown with the fonts and colours of two desktops, light and dark, at several scales, and with larger
-letters.
+Charts: a sheet with all kinds, for several sizes and scales, and one with charts whose labels have little room.
+Windows: examples and the programs in tests/pictures. The .user file of each program has the steps of its scripted user.
+If Xvfb is installed, each window is shown with the fonts and colours of two desktops, light and dark, at several
+scales, and with larger text.
 """
 import concurrent.futures
 import itertools
@@ -20,8 +20,8 @@ root, build = pathlib.Path(sys.argv[1]), pathlib.Path(sys.argv[2])
 folder = root / "tests/pictures"
 target = build / "pictures"
 GAP, GROUND = 8, b"\x70\x70\xa0"
-displays = itertools.count(200, 10)  # who looks for a free number finds that of his neighbour
-# What desktops have in their settings: fonts for captions and of fixed pitch, and for each part its ground and text.
+displays = itertools.count(200, 10)  # xvfb-run would find the same free number for parallel runs
+# Settings of desktops: the fonts for captions and for fixed pitch, and the background and text colour of each part.
 FONTS = {"plasma": ("Noto Sans,10", "Hack,10"), "gnome": ("Cantarell,11", "DejaVu Sans Mono,11")}
 COLOURS = {
     False: {"Window": ("239,240,241", "35,38,41"), "View": ("255,255,255", "35,38,41"),
@@ -31,7 +31,7 @@ COLOURS = {
            "Button": ("49,54,59", "239,240,241"), "Selection": ("61,174,233", "255,255,255"),
            "Tooltip": ("49,54,59", "239,240,241")},
 }
-# Desktop, dark, scale, and what is typed first.
+# Desktop, dark, scale, and the first steps of the scripted user.
 LARGER = "key Ctrl++\n" * 3
 LOOKS = [("plasma", False, 1, ""), ("plasma", True, 1, ""), ("gnome", False, 1, ""), ("gnome", True, 1, ""),
          ("plasma", False, 1, LARGER), ("gnome", True, 1.25, ""), ("plasma", False, 1.5, ""), ("plasma", True, 2, "")]
@@ -47,7 +47,7 @@ def settings_of(desktop, dark):
 
 
 def run(program, arguments, scale, steps="", desktop=None, dark=False):
-    """In a window that nobody sees, with a window manager where there is one. Gives the folder in which it ran."""
+    """Runs a program in an invisible window, with a window manager if one is installed. Returns its temporary folder."""
     there = tempfile.TemporaryDirectory()
     folder = pathlib.Path(there.name)
     (folder / "user").write_text(steps)
@@ -68,7 +68,7 @@ def run(program, arguments, scale, steps="", desktop=None, dark=False):
 
 
 def read_bmp(path):
-    """Its width, and its rows from the top."""
+    """Returns the width of a picture, and its rows from the top."""
     data = path.read_bytes()
     start, = struct.unpack_from("<I", data, 10)
     width, height = struct.unpack_from("<ii", data, 18)
@@ -82,7 +82,7 @@ def read_bmp(path):
 
 
 def cut(width, rows):
-    """Without the empty screen around the windows."""
+    """Returns the picture without the black screen around the windows."""
     used = [y for y, row in enumerate(rows) if any(row)]
     left = min(len(rows[y]) - len(rows[y].lstrip(b"\0")) for y in used) // 3
     right = (max(len(rows[y].rstrip(b"\0")) for y in used) + 2) // 3

@@ -1,4 +1,5 @@
-! How long a chart of 100,000 values takes until it is there again, in milliseconds; and what WRITE takes.
+! Prints how many milliseconds a chart of 100,000 values takes to redraw after a change, for each kind of chart, and how
+! long CHART WRITE takes.
 PRECISION 6
 OPEN (1,RECORD_SIZE=1)"values"; READ RECORD (1,SIZ=2000000)VALUES$; CLOSE (1)
 TERMINAL_SIZE 120,50

@@ -1,4 +1,4 @@
-! Reads 100,000 values in one piece, shows them as a line and keeps the picture.
+! Reads 100,000 values at once, draws them as a line and saves the picture.
 OPEN (1,RECORD_SIZE=1)"values"; READ RECORD (1,SIZ=2000000)VALUES$; CLOSE (1)
 TERMINAL_SIZE 120,50
 P$=POINTER_STATUS

@@ -1,4 +1,4 @@
-"""What both call: a service in Python with a method that does nothing."""
+"""D-Bus service with an empty method, which BASIC and Python call."""
 import dbus
 import dbus.mainloop.glib
 import dbus.service

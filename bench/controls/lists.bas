@@ -15,7 +15,7 @@ FOR I=1 TO 100; C'CurrentItem=I; WAIT 0; NEXT
 PRINT "small step",TIMER(0)/100
 LIST_BOX REMOVE 1
 LIST_BOX 2,@(0,0,40,20),OPT="e",SEP="/"; LIST_BOX 3,@(40,0,38,20),OPT="e",SEP="/"; C=3
-! Several times, and the best counts: the first touch of new memory can take longer than all that a tree does with it.
+! Repeated, since only the best time counts: the first access to new memory can take longer than everything else.
 FOR K=1 TO 4
 LIST_BOX LOAD 2,""; LIST_BOX LOAD 3,""; WAIT .01; T=TIMER(0)
 FOR I=1 TO 10000; LIST_BOX LOAD 2,0,R$[MOD(I*7919,100000)+1]; NEXT

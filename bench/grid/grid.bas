@@ -1,5 +1,5 @@
-! Tasks with a table of ROWS lines and 8 columns, 1000 by 700 points. Each line of the file "times" is a task and its
-! seconds.
+! grid.bas -ARG ROWS all|rows|empty|typed: works with a grid of 8 columns and 1000 by 700 pixels. Each line of the file
+! "times" has a task and its seconds.
 ROWS=NUM(ARG(1)); TASK$=ARG(2); PRECISION 6
 SERIAL "times"; OPEN (2)"times"; LOCK (2)
 W=10; GRID 10,@(0,0,10,2),SEP=","; G=10; G'Width=1000; G'Height=700

@@ -1,4 +1,4 @@
-// The same table in a QTableView on a QStandardItemModel.
+// The tasks of grid.bas in a QTableView on a QStandardItemModel.
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QScrollBar>
@@ -14,7 +14,7 @@ int main(int count, char** words) {
   view.resize(1000, 700);
   view.show();
   QApplication::processEvents();
-  if (count > 2) return 0;  // to see what an empty one takes
+  if (count > 2) return 0;  // measures the memory of an empty view
 
   QElapsedTimer timer;
   auto told = [&](const char* task, int times = 1) {
@@ -39,7 +39,7 @@ int main(int count, char** words) {
   told("a step of scrolling", 1000);
   model.sort(0);
   told("sorted by text");
-  // The model is destroyed before its view, which would take minutes.
+  // Ends without destructors: the model would be destroyed before its view, which takes minutes.
   std::fflush(stdout);
   std::_Exit(0);
 }

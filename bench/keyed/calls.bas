@@ -1,6 +1,6 @@
 ! calls.bas -ARG open|closed
-! 500 calls of a program that opens a file, writes a record and closes the file. The main program has it open
-! all the time, or not.
+! Calls a program 500 times that opens a file, writes a record and closes the file. With "open", the main program has
+! the file open all the time.
 KEYED "orders",9,0,100,OPT="1"; IF ARG(1)="open" THEN OPEN (1)"orders"
 BOOK$=PROGRAM_LINE(-3)+";BOOK"
 FOR I=1 TO 500; CALL BOOK$,I; NEXT I

@@ -1,7 +1,6 @@
 ! orders.bas -ARG shared|locked old|new
-! 200,000 records of 100 bytes under keys of 9 digits: written in a mixed order, read by key in that
-! order, and read in the order of the keys. Says when each part is done; WAIT
-! lets that out at once.
+! Writes 200,000 records of 100 bytes with keys of 9 digits in a mixed order, reads them by key in that order, and reads
+! them in the order of the keys. Prints a line at the end of each part; WAIT flushes the output.
 KEYED "orders",9,0,100,OPT=STR(POS(ARG(2)="old new")>1)
 IF ARG(1)="locked" THEN OPEN LOCK (1)"orders" ELSE OPEN (1)"orders"
 R$=DIM(99,"x")

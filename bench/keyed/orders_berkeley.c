@@ -1,4 +1,4 @@
-/* The task of orders.bas in one B-tree of Berkeley DB that nobody else uses. */
+/* The task of orders.bas in a B-tree of Berkeley DB, used by one program alone. */
 #include <db.h>
 #include <stdio.h>
 #include <stdlib.h>

@@ -1,4 +1,4 @@
-      *> The task of orders.bas in an indexed file of COBOL, for one program alone.
+      *> The task of orders.bas in an indexed COBOL file, used by one program alone.
        IDENTIFICATION DIVISION.
        PROGRAM-ID. ORDERS.
        ENVIRONMENT DIVISION.

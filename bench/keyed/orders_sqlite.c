@@ -1,4 +1,4 @@
-/* The task of orders.bas in SQLite: WAL, no syncs, a commit for each insert. */
+/* The task of orders.bas in SQLite, with a write-ahead log, without fsync, and with a commit for each insert. */
 #include <sqlite3.h>
 #include <stdio.h>
 #include <stdlib.h>
@@ -13,7 +13,7 @@ static sqlite3_stmt *prepare(const char *text) {
   exit(1);
 }
 
-/* Runs the statement for every key; the second parameter is the record. */
+/* Runs the statement for each key. Its second parameter, if any, is the record. */
 static void for_each_key(const char *text, int expected) {
   sqlite3_stmt *statement = prepare(text);
   char key[16], data[100];

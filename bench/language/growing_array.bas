@@ -1,4 +1,4 @@
-! An array that grows with what comes in.
+! Appends to an array that grows with its data.
 DIM A[0]
 FOR R=1 TO 10
 REDIM A[0]

@@ -1,4 +1,4 @@
-! A list of numbers as one text of a megabyte, and its parts as elements of an array.
+! Appends numbers to a string of a megabyte, and to the strings of an array.
 FOR R=1 TO 5
 A$=""; DIM P$[99]
 FOR I=1 TO 150000

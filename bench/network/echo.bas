@@ -1,4 +1,4 @@
-! 100 bytes there and back: -ARG PORT ROUNDS asks, -ARG PORT alone answers.
+! Sends 100 bytes and waits for the answer: -ARG PORT ROUNDS is the client, -ARG PORT alone the server.
 N$=ARG(2,ERR=SERVE); GOTO ASK
 SERVE: OPEN (1)"[tcp];"+ARG(1)+";NODELAY"
 ANSWER: READ RECORD (1,END=DONE)A$; IF A$<>"" WRITE RECORD (1)A$

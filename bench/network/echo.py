@@ -1,4 +1,4 @@
-"""100 bytes there and back: PORT ROUNDS asks, PORT alone answers."""
+"""Sends 100 bytes and waits for the answer: PORT ROUNDS is the client, PORT alone the server."""
 import socket
 import sys
 import time

@@ -1,4 +1,4 @@
-"""What examples/prices.bas does, with socket and selectors, and the articles in memory: PORT."""
+"""The service of examples/prices.bas with socket and selectors, and the articles in memory: prices.py PORT"""
 import json
 import selectors
 import socket

@@ -1,4 +1,4 @@
-"""All that a peer sends: PORT SIZE, by recv(SIZE); PORT serve SIZE is the peer that sends so much."""
+"""Receives data by recv(SIZE) until the peer closes: receive.py PORT SIZE. The peer that sends it: PORT serve BYTES."""
 import socket
 import sys
 import time

@@ -1,4 +1,4 @@
-! A thousand connections of a program with itself, and twenty rounds of question and answer.
+! Opens 1,000 connections to itself, and sends a request and an answer on each of them, 20 times.
 SET_PARAM 'XF'
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); P$=A$(11); P$=P$(1,POS(";"=P$)-1)
 FOR C=2 TO 1001

@@ -1,4 +1,4 @@
-! A method that uses few of the many variables that its program has used.
+! Calls a method that uses few variables, in a program that has many.
 DEF CLASS "Order"
 PROPERTY Net,Tax
 METHOD Load() LOADS

@@ -1,4 +1,4 @@
-! A hundred invoices with 40 rows: ARG(1) is the name to open, ARG(2) the logo at the top, or nothing.
+! Prints 100 invoices with 40 lines each: ARG(1) is the name to open, ARG(2) the file of the logo, or - for none.
 LOGO$=""; IF ARG(2)<>"-" THEN LOGO$='PICTURE'(900,0,1200,200,ARG(2),6)
 OPEN (1)ARG(1)
 FOR NUMBER=1 TO 100

@@ -1,4 +1,5 @@
-! A ledger with 60 lines on a page: ARG(1) is the name to open, ARG(2) the number of pages, ARG(3) 'HP'.
+! Prints a ledger with 60 lines on each page: ARG(1) is the name to open, ARG(2) the number of pages, ARG(3) the 'HP'
+! parameter.
 TO$=ARG(1); PAGES=NUM(ARG(2)); SET_PARAM 'HP'=NUM(ARG(3))
 OPEN (1)TO$
 PRECISION 2

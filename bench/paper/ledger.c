@@ -1,9 +1,9 @@
-/* The same ledger by a C program on libharu: ledger FILE PAGES */
+/* The ledger of ledger.bas with libharu: ledger FILE PAGES */
 #include <hpdf.h>
 #include <stdio.h>
 #include <stdlib.h>
 
-/* 1,234.50 */
+/* Formats an amount as 1,234.50. */
 static const char *amount(char *text, long hundredths) {
   char digits[20];
   const int length = sprintf(digits, "%ld.%02ld", hundredths / 100, hundredths % 100);

@@ -1,4 +1,4 @@
-"""The same ledger by reportlab: ledger.py FILE PAGES"""
+"""The ledger of ledger.bas with reportlab: ledger.py FILE PAGES"""
 import sys
 
 from reportlab.pdfgen.canvas import Canvas

@@ -1,6 +1,6 @@
-! orders.bas -ARG [odb]source; ROWS: the table orders has a million rows of five columns.
-! Reads rows by key in a mixed order, each with the one behind it, the first rows in the order of the key, and
-! writes new ones. Says when each part is done; WAIT lets that out at once.
+! orders.bas -ARG "[odb]source;" ROWS: the table orders has a million rows of five columns.
+! Reads rows by key in a mixed order, then rows with the next one, then the first rows in the order of the key, and
+! writes new ones. Prints a line at the end of each part; WAIT flushes the output.
 OPEN (1)ARG(1)+"orders;KEY=id"; OPEN (2)ARG(1)+"fresh;KEY=id"
 READ (1,KEY="1"); ROWS=NUM(ARG(2)); PRINT "start"; WAIT 0
 

@@ -1,4 +1,4 @@
-"""The same as orders.bas with Python's own clients: orders.py sqlite|postgresql|mariadb PLACE ROWS"""
+"""The tasks of orders.bas with Python's database clients: orders.py sqlite|postgresql|mariadb PLACE ROWS"""
 import sys
 
 system, place, rows = sys.argv[1], sys.argv[2], int(sys.argv[3])
@@ -26,7 +26,7 @@ for _ in range(rows):
     number, customer, item, pieces, price = cursor.fetchone()
 print("by key", flush=True)
 
-# What a program would write for the next one.
+# The usual query for the next row.
 for _ in range(rows):
     n = n * 54321 % 1000003
     cursor.execute(by_key, (n % 999999 + 1,))
