@@ -1,4 +1,4 @@
-! What a call passes, and what comes back.
+! Arguments of CALL: how they are passed, and what comes back.
 A=2.7; CALL "whole",A; PRINT A ! =>  2
 A=2.7; CALL "byvalue",A; PRINT A ! =>  2.7
 A=1; CALL "whole",(A); PRINT A ! =>  1

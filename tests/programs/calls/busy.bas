@@ -1,5 +1,5 @@
-! Something busy is waited for by the statement that meets it. One that has called a program is not run again: what
-! the program has done would be done twice.
+! A statement waits for a busy record itself. If it has called a program, it isn't retried as a whole: the program's
+! work would be done twice.
 SET_PARAM 'WT'=1
 DEF CLASS "Clerk"
 METHOD Book() BOOK

@@ -1,2 +1,2 @@
-! Code that a program has loaded can call the interpreter back.
+! Functions of a loaded library can call the interpreter.
 A=7; PRINT 1+LIBRARY(ENV("VLT_BUILD")+"/tests/libuser_library.so","CallBack") ! =>  43

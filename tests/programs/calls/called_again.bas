@@ -1,4 +1,4 @@
-! A program that was called before finds its variables made, and empty.
+! A program that is called again finds its variables empty.
 FOR WAY=1 TO 5; CALL "uses",WAY; NEXT WAY
 ! =>  5 7x|abc|
 ! =>  0 0||

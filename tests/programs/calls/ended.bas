@@ -1,4 +1,4 @@
-! Whoever is told to end does not wait for the command that he runs.
+! A program that is terminated doesn't wait for its shell command, and writes nothing more.
 SHELL WAIT "$VLT_BUILD/vltwin sleeps & sleep .5; S=$(date +%s); kill $!; wait $!; echo $(($(date +%s)-S<10)) >ended"
 OPEN (1)"ended"; READ RECORD (1,SIZ=1)A$; PRINT A$          ! => 1
 ! Nor has a statement that waits for a method a value to write then.

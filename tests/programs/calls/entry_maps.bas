@@ -1,4 +1,4 @@
-! Texts and programs that run when another program reaches a place.
+! EXECUTE and PERFORM with ON: code that runs when another program reaches a line, begins or ends.
 EXECUTE "PRINT ""before"",ERR" ON BEGIN "mapped;20"
 EXECUTE "PRINT ""in its place""" ON "mapped;LAST"
 CALL "mapped" ! => one

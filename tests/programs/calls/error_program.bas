@@ -1,4 +1,4 @@
-! The error program has a look at errors that nobody takes, and the last word.
+! The error program sees errors that no program handles, and decides what happens.
 ERROR_PROGRAM "judge"
 %TRIES=0
 CALL "faulty" ! => judge: 40 1

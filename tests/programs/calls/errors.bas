@@ -1,4 +1,4 @@
-! Errors of called programs, and ways to leave them.
+! Errors in called programs, and the ways to leave such a program.
 CALL "fails",ERR=*NEXT; PRINT "not here"
 PRINT ERR ! =>  40
 CALL "in_function","A=1/0",ERR=*NEXT

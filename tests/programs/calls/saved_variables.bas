@@ -1,4 +1,4 @@
-! Variables in files, and such files as sets that are searched first.
+! SAVE DATA and LOAD DATA: variables in files, and such files as sets that are searched first.
 A=12.5; B$="XY"; C%=3; D=1/3*1000000000000
 SAVE DATA "all"; SAVE DATA "some",B$
 B$="changed"; CLEAR A,C%

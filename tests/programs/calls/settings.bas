@@ -1,4 +1,4 @@
-! What a called program sets for numbers: signs hold for all, how they are rounded only for it.
+! A called program changes the decimal separator for all programs, but rounding only for itself.
 CALL "german" ! =>  1.239
 X=1234.567; PRINT STR(X:"#,##0.00"),X/0 ! => 1.234,57 0
 SET_PARAM 'XF'; X=1.239; PRINT X,PARAMETER('RN') ! =>  1.24 1

@@ -1,4 +1,4 @@
-! Other programs sell from the stock of this one by its methods, while it sells itself.
+! Other programs sell from this program's stock by its methods, while it sells from it, too.
 ! bus
 DEF CLASS "Shop"
   PROPERTY Gone,Brought,Clerk,Home

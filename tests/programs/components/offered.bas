@@ -1,4 +1,4 @@
-! What one program offers and another one uses.
+! One program offers objects to others, which use them.
 ! bus
 SETERR *PROCEED
 SHELL "$VLT_BUILD/vltwin orders >/dev/null </dev/null &"

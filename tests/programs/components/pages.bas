@@ -1,4 +1,4 @@
-! The pages name every member and setting that there is, and the programs on them work together.
+! The manual lists all members and settings of components, and its programs work together.
 ! bus
 DEF OBJECT V,"*VARIANT"; NAMES$=REPLACE(V'*,"()",""); PAGE$="components.md"
 WHILE NAMES$<>""

@@ -1,4 +1,4 @@
-! Scripts run BASIC by the automation server. This one is a BASIC program too.
+! The automation server runs BASIC for scripts. This script is a BASIC program itself.
 ! bus
 SETERR *PROCEED
 DEF OBJECT S,"[register]"+ENV("VLT_BUILD")+"/vltcom;Varlenta.Script"

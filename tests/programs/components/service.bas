@@ -1,4 +1,4 @@
-! Objects of other programs.
+! DEF OBJECT with a D-Bus service: methods, types and errors.
 ! bus
 SETERR *PROCEED
 DEF OBJECT N,"org.freedesktop.Notifications"

@@ -1,4 +1,4 @@
-! A component in Python, which the example of the shop has.
+! The component in Python from examples/sales: methods, events and errors.
 ! bus
 SETERR *PROCEED
 ! Its folder may be called as people like it.

@@ -1,5 +1,5 @@
-! A name that two interfaces of a service have means the one named like the service, in whichever order they are listed. Each
-! has its full name, too.
+! If two interfaces of a service have the same member, its name means the one of the interface that is named like the
+! service, in any order of the interfaces. The full names reach both members.
 ! bus
 FOR I=0 TO 1
 DEF OBJECT T,"org.example.Calc/org/example/Calc"+TBL(I,"","/Turned")

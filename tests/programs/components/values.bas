@@ -1,4 +1,4 @@
-! Values, arrays and what else a program makes for itself: all of it works without any other program.
+! *VARIANT, *VARARRAY and the like: components that need no other program.
 PRECISION 4; SETERR *PROCEED
 ! What components were called first are known by small numbers, and all of them by their handles.
 DEF OBJECT V,"*VARIANT"

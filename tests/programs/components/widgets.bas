@@ -1,5 +1,5 @@
 ! not elsewhere: widgets stand in windows of the machine where the program runs
-! Widgets of the window system, by the names of their classes.
+! Qt widgets as components, named by their classes.
 ! terminals: window
 SETERR *PROCEED
 DEF OBJECT C,@(2,3,40,12),"QCalendarWidget"

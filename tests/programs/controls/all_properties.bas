@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Every property of every kind can be read: none of them is only a name.
+! Every property of every kind of control can be read.
 BUTTON 1,@(0,0,10,1)="A"; CHECK_BOX 2,@(0,1,10,1)="B"; TRISTATE_BOX 3,@(0,2,10,1)="C"
 RADIO_BUTTON 4:1,@(0,3,10,1)="D"; MULTI_LINE 5,@(0,4,10,1)
 LIST_BOX 6,@(10,0,10,3); LIST_BOX 7,@(20,0,10,3),OPT="r",FORMAT="[A]5 [B]5"; LIST_BOX 8,@(30,0,10,3),OPT="e"

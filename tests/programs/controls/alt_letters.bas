@@ -1,3 +1,3 @@
 ! not elsewhere: the clerk has terminals of his own
-! Whoever types faster than the program stores the same, wherever they sit.
+! A user who types faster than the program works gets the same result on every terminal, also over ssh.
 SHELL WAIT "python3 clerk.py" ! => the same everywhere

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A field's event opens a window that asks for something. The Tab that led out of the field goes on when it is closed.
+! The event of a field opens a window with a question. After it, the Tab that left the field moves the focus.
 ! user: type abc
 ! user: + key Tab
 ! user: + type y

@@ -1,5 +1,5 @@
 ! terminals: window
-! At the prompt keys are commands, whatever has the focus in the form. It has it again when the program goes on.
+! At the prompt, keys are commands, whichever control had the focus. It has the focus again when the program continues.
 ! user: type PRINT 1+2
 ! user: key Enter
 ! user: type RUN

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Above line 0 begins the tool bar, and line -2 is the message bar.
+! Controls above line 0 are in the tool bar, and those on line -2 in the message bar.
 SETERR *PROCEED
 BUTTON 10,@(0,-1,8,1)="&Save"; C=10; PRINT C'Line,C'Visible ! => -1 1
 DROP_BOX 11,@(10,-1,12,5); DROP_BOX LOAD 11,"one|two|"; DROP_BOX WRITE 11,"two"; DROP_BOX READ 11,N; PRINT N ! =>  2

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Buttons, boxes to check and groups of which one is on.
+! Buttons, check boxes and radio buttons.
 SETERR *PROCEED
 BUTTON 10,@(10,1,10,2)="OK"
 BUTTON 10,@(10,1,10,2)="OK"; PRINT ERR             ! =>  65

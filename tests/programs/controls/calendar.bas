@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Beside a field a button opens a calendar, as Shift+F2 does. Escape leaves what stands there.
+! A button next to a field, or Shift+F2, opens a calendar. Escape keeps the field's value.
 ! user: click 14,2
 ! user: key Left
 ! user: key Enter

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A cell and a field with the same mask make the same of the same keys.
+! The same keys have the same result in a grid cell and in a field with the same mask.
 ! user: type 123456
 ! user: key Enter
 ! user: type 123456

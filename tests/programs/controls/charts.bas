@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Charts: what programs hand over, read back and hear of.
+! Charts: loading data, reading it back, and events.
 ! user: click 16,12
 ! user: click 54,8
 ! user: click 14,6

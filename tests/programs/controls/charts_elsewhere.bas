@@ -1,5 +1,5 @@
 ! terminals: window remote
-! The same chart whether its program runs here or on another machine.
+! A chart works in the same way if its program runs on another machine.
 ! user: click 16,12
 SETERR *PROCEED
 CHART 50,@(0,0,60,20),OPT="B",FORMAT="2DCOLUMN"; CHART LOAD 50,"North=1,2.5,3|South=4,5|"

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What is chosen is what people mean. Letters belong together only while nothing else comes between them.
+! Choosing list items by letters: letters belong together only if nothing else happens between them.
 ! user: type b
 ! user: + key Enter
 ! user: + type n

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Whoever has chosen a record pays, corrects and copies that one.
+! Buttons, clicks and menus in a grid always apply to the row that the user has chosen.
 ! user: cell 1,2
 ! user: heading 2
 ! user: click 4,15

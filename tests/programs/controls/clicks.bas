@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What the mouse does in controls.
+! Mouse clicks and the wheel in controls.
 ! user: click 71,11
 ! user: click 71,9
 ! user: click 25,1

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Only other clients have such controls. What is wrong with a statement is told first.
+! CLIENT_CONTROL isn't available here (error 99), but errors in the statement itself are reported first.
 SETERR *PROCEED
 CLIENT_CONTROL 50,@(0,0,10,2)="Gauge","A",KEY="g",OPT="x",TBL="12",MSG="Tons",NAME=7; PRINT ERR ! =>  99
 CLIENT_CONTROL 50,@(75,0,10,2)="Gauge","A"; PRINT ERR           ! =>  29

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Ctrl+C interrupts only where the terminal itself has the keyboard: a list tells of it, a button does nothing.
+! Ctrl+C interrupts a program only if the terminal itself has the focus: a list reports the key, a button ignores it.
 ! user: click 3,2
 ! user: key Ctrl+c
 ! user: key Tab

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What a program offers is typed over, whether it is written before or behind the SET_FOCUS.
+! Typing replaces a value that the program has written to a field, whether before or after SET_FOCUS.
 ! user: type bolt
 ! user: key Enter
 ! user: type 99

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A customer who is saved without a change stays the same record, whichever signs amounts have here.
+! examples/customers.bas: saving a customer without changes keeps the record the same, with decimal points and commas.
 ! user: key Tab
 ! user: key Down
 ! user: key Alt+s

@@ -1,5 +1,5 @@
 ! terminals: window
-! People write 1.234,50 here. What a program writes as a number, or reads as one, stays that number.
+! With a decimal comma (1.234,50), a number that a program writes to a control or reads from it keeps its value.
 SET_PARAM 'DP'=44,'TH'=46
 MULTI_LINE 31,@(10,12,12,1),FORMAT="#####0.00"; C=31
 MULTI_LINE WRITE 31,12.5; MULTI_LINE READ 31,A$; X=C'Value; PRINT A$,X ! => 12,50 12.5

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Items are dragged where a program lets them.
+! Drag and drop between lists, where the program allows it.
 SETERR *PROCEED
 LIST_BOX 30,@(0,1,10,5); LIST_BOX LOAD 30,"a|b|"
 LIST_BOX 31,@(20,1,10,5)

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What people have typed in a field before is offered when they begin to type it again, and kept for the next time.
+! Autocomplete: a field suggests earlier entries and saves new ones.
 ! user: click 4,2
 ! user: type Baker
 ! user: key Tab

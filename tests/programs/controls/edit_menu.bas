@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A right click on a field offers to cut and paste, among the items of the program's own menu.
+! The context menu of a field has Cut, Copy and Paste along with the items of the program's own menu.
 ! user: right 8,4
 ! user: menu Paste
 ! user: right 8,4

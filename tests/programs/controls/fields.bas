@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Fields, also with masks.
+! Input fields, with and without masks.
 SETERR *PROCEED
 MULTI_LINE 40,@(0,0,20,1)
 MULTI_LINE WRITE 40,"abc"; MULTI_LINE READ 40,A$; PRINT A$   ! => abc

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A form filled in by a person.
+! A user fills in a form.
 ! user: type Ada
 ! user: key Tab
 ! user: type b

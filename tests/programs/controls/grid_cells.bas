@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Grids: what stands in them, and what becomes of it when columns, rows and their order change.
+! Grids: cell values, and what happens to them when columns, rows or the sort order change.
 SETERR *PROCEED
 GRID 10,@(0,0,60,12),SEP=","; C=10
 PRINT C'ColumnsWide,C'RowsHigh                         ! =>  1 1

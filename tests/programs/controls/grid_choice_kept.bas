@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A letter typed into a list of choices has chosen: whoever goes on by a key keeps that.
+! A letter typed in a drop-down cell chooses an item, and leaving the cell by any key keeps it.
 ! user: type n
 ! user: key Alt+s
 ! user: type b

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Cells are dragged to another grid, and the program hears which one came where.
+! Cells are dragged to another grid, and the program learns which cell was dropped on which.
 GRID 11,@(45,0,30,10); B=11; B'ColumnsWide=2; B'RowsHigh=2
 GRID 10,@(0,0,40,10),SEP=","; GRID LOAD 10,0,0,"a,b;c,d;"; A=10
 DROP 10 TO 11 RETURN 500

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Entries that end in another way than by Enter, and what a look into a cell leaves there.
+! Grid entries that end in another way than by Enter, and cells that are opened without a change.
 ! user: type abc
 ! user: menu File/Save
 ! user: type def

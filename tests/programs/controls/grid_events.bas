@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What people do in a grid, and what the program hears of it: column, row, value and key.
+! Events of a grid: column, row, value and key.
 DEFCTL $000172$=13  ! Shift-F3
 GRID 10,@(0,0,40,10),SEP=","; C=10; C'ColumnsWide=4; C'RowsHigh=3
 GRID LOAD 10,1,1,"xyz;"; SET_FOCUS 10

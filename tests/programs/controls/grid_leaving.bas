@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Leaving: 1 tells of each cell, 2 of each row, 3 of the grid; a program that moves on is told too.
+! SignalOnExit: 1 reports leaving a cell, 2 a row, 3 the grid, also if the program moves the focus.
 MULTI_LINE 20,@(50,0,10,1)
 FOR MODE=1 TO 3
 GRID 11,@(0,12,40,6),OPT="A"; D=11; D'ColumnsWide=2; D'RowsHigh=2; D'SignalOnExit=MODE; SET_FOCUS 11

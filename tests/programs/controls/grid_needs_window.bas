@@ -1,5 +1,5 @@
 ! not elsewhere: that is a window
-! A grid needs a window: elsewhere a program can go on with a list.
+! Without a window, GRID raises error 99, so that the program can use a list instead.
 GRID 10,@(0,0,20,5),ERR=LIST
 PRINT "a grid"
 LIST: PRINT ERR                                        ! =>  99

@@ -1,6 +1,6 @@
 ! not elsewhere: of an error there only its number comes back
 ! terminals: window
-! Error 60 has the text of a chart or component that refuses. In a grid it says which cell is meant.
+! The message of error 60 normally refers to charts and components. For a grid, it names the missing column or row.
 SETERR *PROCEED
 GRID 10,@(0,0,60,12),FORMAT="[Article]20L [Price]10R"; G=10
 GRID WRITE 10,3,-1,"Amount"; PRINT ERR,MSG(ERR)        ! =>  60The grid has no column 3

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Lists: their items, what is chosen, and by which words programs ask for it.
+! Lists: items, selection, and finding items by their text.
 SETERR *PROCEED
 LIST_BOX 30,@(0,0,20,5)
 LIST_BOX LOAD 30,"A|B|C|"

@@ -1,6 +1,6 @@
 ! terminals: window remote
-! A window and a button that show what is drawn on a channel follow it, and keep the last of it when the
-! channel goes on to another page.
+! A picture of a channel, in a window or on a button, follows what is drawn on the channel. It keeps its last state when
+! the channel begins another page.
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=50"
 PRINT 'CURSOR'("OFF"),'PICTURE'(0,0,160,160,"#3",2),; BUTTON 1,@(20,0,10,4)="{#3}"
 GOSUB TAKE_PICTURES

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Who types ahead also opens menus by their letters: they wait for their turn, and what follows is meant for them.
+! Type-ahead also works for menus: the letters wait for their turn, and those after them go to the right control.
 ! user: type abc
 ! user: + key Tab
 ! user: + type def

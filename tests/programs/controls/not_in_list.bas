@@ -1,5 +1,5 @@
 ! not elsewhere: of an error there only its number comes back
-! Error 11 has the text of a missing record. In a list it says what is meant.
+! The message of error 11 normally refers to a missing record. For a list, it explains what is missing there.
 SETERR *PROCEED
 C=5; LIST_BOX 5,@(0,0,20,5); LIST_BOX LOAD 5,"Bolt|Nut|"
 A$=C'Value$; PRINT ERR,MSG(ERR)                    ! =>  11Nothing is chosen in this list

@@ -1,6 +1,6 @@
 ! terminals: window
-! An order that is saved without a change stays the same, and a new one has the same record, where people write amounts
-! with a point and where with a comma. Enter goes on in the next line.
+! examples/order_lines.bas: saving an order without changes keeps it the same, and a new order has the same record with
+! decimal points and with commas. Enter moves to the next row.
 ! user: key Shift+Tab
 ! user: key Down
 ! user: key Down

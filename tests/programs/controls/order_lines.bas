@@ -1,7 +1,7 @@
 ! terminals: window remote
 ! commas
-! Ten lines of an order typed with the keyboard alone, in the example: the letter of an article, a number, and Tab
-! after each cell.
+! examples/order_lines.bas: a user enters ten lines of an order by keyboard alone, with the letter of an article, a
+! number, and Tab after each cell.
 ! user: type Miller
 ! user: key Tab
 ! user: key Tab

@@ -1,7 +1,7 @@
 ! terminals: window remote
-! What is pasted or typed into a place for one line spoils no record: a line end inside becomes a blank, one at the end
-! goes, a tab would part the columns of a list, and a letter that the set lacks becomes its base letter. Š would part the
-! fields of a record.
+! Text that is pasted or typed into a single-line field can't damage a record: a line end inside becomes a space, one at
+! the end is removed, and letters outside of the character set become their base letters. A tab, which separates the
+! columns of a list, and Š, which separates the fields of a record, are replaced, too.
 ! user: paste address.txt
 ! user: key Enter
 ! user: paste letters.txt

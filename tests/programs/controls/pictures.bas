@@ -1,5 +1,5 @@
 ! terminals: window remote
-! SAVE CONTROL keeps what a control shows, and also that of a hidden one.
+! SAVE CONTROL saves a picture of a control, also if the control is hidden.
 BUTTON 1,@(0,0,10,2)="Save"
 SAVE CONTROL 1,"a.png"; OPEN (1,RECORD_SIZE=1)"a.png"; READ RECORD (1,SIZ=24)A$; CLOSE (1)
 W=INT(DEC(A$(17,4))/10); H=INT(DEC(A$(21,4))/2)

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Properties of controls by name.
+! Reading and setting properties of controls by name.
 SETERR *PROCEED
 C=10; BUTTON 10,@(10,1,10,2)="OK"
 C'_PropList$="Col,Line,Text$"; C'_PropSep$="|"; PRINT C'_PropValues$ ! => 10|1|OK|

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A method that hears of a click may remove the control that was clicked.
+! The method that handles a click may remove the control that was clicked.
 ! user: click 3,1
 ! user: type x
 DEF CLASS "Listener"

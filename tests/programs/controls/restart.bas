@@ -1,5 +1,5 @@
 ! terminals: window remote
-! The field stays in the window when another program starts in the place of this one, and is that one's from then on.
+! After START, a field stays in the window and belongs to the new program.
 ! user: right 8,4
 ! user: menu Paste
 ! user: key Tab

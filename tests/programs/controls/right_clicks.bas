@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A right click chooses the row below the mouse. The program hears of that choice first, then of the menu.
+! A right click selects the row under the mouse. The program gets the event for the selection before that of the menu.
 LIST_BOX 21,@(0,0,14,6),SEP=",",MENU=121; LIST_BOX LOAD 21,"Adams,Baker,Clarke,Dodd,"
 LIST_BOX 22,@(16,0,14,6),SEP=",",OPT="r",FORMAT="[Name]L12",MENU=122; LIST_BOX LOAD 22,"Adams,Baker,Clarke,Dodd,"
 LIST_BOX 23,@(32,0,14,6),SEP=",",OPT="#",MENU=123; LIST_BOX LOAD 23,"Adams,Baker,Clarke,Dodd,"

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A list asks for the rows that the user sees, chooses or sorts, and the program loads the whole range each time.
+! Virtual lists: a list requests the rows that the user sees, chooses or sorts, and the program loads the whole range.
 LIST_BOX 20,@(2,1,40,8),OPT="Ar",SEP=",",FORMAT="[No.]L10 [Name]L20"; L=20
 L'ItemNeededCtl=600; L'ItemCount=500; L'SortOnHdrClick=1
 LIST_BOX WRITE 20,250; LIST_BOX LOAD 20,495,"495,Smith"; SET_FOCUS 20

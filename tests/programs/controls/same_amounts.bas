@@ -1,7 +1,7 @@
 ! terminals: window remote
 ! databases: sqlite
-! The author of a text decides how it is read as a number: every way to read what a user has typed gives the same result, and so
-! does every way to read what others have stored. NUM( is for the program's own texts.
+! Strings as numbers: all ways to read a user's input have the same result, and so have all ways to read data that others
+! have stored. NUM( is for the program's own strings.
 SETERR *PROCEED; PRECISION 6; UNREAD=.000001; MASK$="-###,###,##0.000"; DIM R$:"AMOUNT:C(*)"
 MULTI_LINE 1,@(1,1,20,1); F=1; MULTI_LINE 2,@(1,2,20,1),FORMAT=MASK$; H=2
 GRID 3,@(0,3,60,8); G=3; G'ColumnsWide=2; G'RowsHigh=1; G'Row=0; G'Column=2; G'CellFormat$=MASK$; G'Row=1

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! The program names the range at each READ and WRITE; what people do is only counted.
+! Scroll bars: each READ and WRITE passes the range, and the control only counts the user's movements.
 SETERR *PROCEED
 V_SCROLLBAR 12,@(70,0,2,12); C=12
 V_SCROLLBAR WRITE 12,50,100; V_SCROLLBAR READ 12,P,100; PRINT P ! =>  50

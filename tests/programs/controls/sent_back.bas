@@ -1,6 +1,6 @@
 ! terminals: window remote
-! A program that sends the person back to a wrong entry keeps him there: Tab has then done its work, and what he types
-! takes the place of the entry. With RETRY he is asked again each time, without it only when he has changed something.
+! A program returns the focus to a wrong entry: the earlier Tab has no further effect, and typing replaces the entry.
+! With SET_FOCUS RETRY, the field reports each attempt to leave it, without RETRY only after a change.
 ! user: type bad
 ! user: key Tab
 ! user: key Tab

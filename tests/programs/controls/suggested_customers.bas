@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Fields with READONLY=NO keep what was typed. Files with records of a program stay as they are, byte for byte.
+! Autocomplete with READONLY=NO saves new entries, but never changes files that contain records of a program.
 ! user: click 4,1
 ! user: type Baker
 ! user: key Tab

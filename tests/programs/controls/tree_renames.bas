@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Users change the texts of a tree. The program reads the new one, whatever they choose next.
+! Users rename items of a tree. The program reads the new name, whichever item they choose next.
 ! user: double 6,0
 ! user: type Washers
 ! user: click 6,1

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Items inside items, by number and by path.
+! Trees: nested items by number and by path.
 SETERR *PROCEED
 C=32; LIST_BOX 32,@(0,0,30,8),OPT="e",SEP=";"
 LIST_BOX LOAD 32,0,"A;B;C"; LIST_BOX LOAD 32,0,"A;D"

@@ -1,6 +1,6 @@
 ! terminals: window remote
-! A typed digit keeps its weight: behind a sign that has no place, nothing more is taken. A field, a cell and a typed line make the
-! same of the same keys.
+! A typed digit keeps its place value: after a separator that the mask can't show, further digits are ignored. A field, a
+! grid cell and INPUT have the same result.
 ! user: type 2.5
 ! user: key Tab
 ! user: type 2.5

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What people type in the middle of a tree and of a mask.
+! Typing into a tree item, and into the middle of a masked field.
 ! user: double 4,1
 ! user: type new
 ! user: key Enter

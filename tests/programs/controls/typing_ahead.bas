@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Who types fast while the program works: each word lands in the field for which it was meant.
+! Type-ahead: while the program is busy, each word arrives in the field for which it was typed.
 ! user: type abc
 ! user: + key Tab
 ! user: + type def

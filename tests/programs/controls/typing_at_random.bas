@@ -1,6 +1,6 @@
 ! terminals: window remote
-! Somebody types, clicks and pastes without looking, faster than the program takes it: each letter lands where it was
-! meant. The steps are random ones, and the last line is what a model of the form says.
+! Random typing, clicking and pasting, faster than the program handles it: each letter arrives where it belongs. The last
+! line is the result of a model of the form.
 ! user: paste clip.txt
 ! user: key Ctrl+a
 ! user: key Delete

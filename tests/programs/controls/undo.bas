@@ -1,6 +1,6 @@
 ! terminals: window remote
-! What was pasted and what was typed behind it are two steps for who undoes; the letter that opened a cell is part of
-! its entry.
+! Undo: pasting and the typing after it are two steps. The letter that opened a grid cell belongs to the entry of that
+! cell.
 ! user: paste name.txt
 ! user: type xy
 ! user: key Ctrl+z

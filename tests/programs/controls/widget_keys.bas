@@ -1,6 +1,6 @@
 ! terminals: window
 ! not elsewhere: widgets stand in windows of the machine where the program runs
-! Tab goes through widgets like through all controls, and what stands in a spin box is typed over.
+! Tab includes widgets in its order, and typing replaces the value of a spin box.
 ! user: key Tab
 ! user: type 42
 ! user: key Tab

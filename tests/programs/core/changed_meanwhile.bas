@@ -1,4 +1,4 @@
-! Functions, methods and programs may change what the statement around them works on.
+! Functions, methods and programs may change variables that the statement around them uses.
 SETERR *PROCEED
 
 ! A place that is gone when its value comes.

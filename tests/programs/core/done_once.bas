@@ -1,6 +1,6 @@
-! A statement that fails and runs again goes on where it failed: nothing is done twice, and nothing left out. Each ? is an
-! operand that fails once; what is there afterwards must be what a run without an error leaves. Who goes on behind it finds
-! that the next statement begins at its beginning.
+! A statement that fails and is retried does nothing twice and omits nothing. Each ? is an operand that fails once; the
+! result must be the same as without an error. If the program continues after the failed statement instead, the next one
+! runs completely.
 DIM V[0],U[1:5]; CALL "tax"
 FOR CASE=1 TO 99
 READ_DATA TEXT$; IF TEXT$="" THEN BREAK

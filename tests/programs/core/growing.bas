@@ -1,4 +1,4 @@
-! Texts and arrays that grow in their place.
+! Strings and arrays that grow in place.
 A$="ab"; A$=A$+A$+"-"+A$(2); PRINT A$   ! => abab-b
 DEF FNEMPTY$(LOCAL X$)
 A$="gone"

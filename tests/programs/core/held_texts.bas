@@ -1,5 +1,5 @@
-! A function may change the string to which its result is appended. The statement works with the old one: both ways to
-! write it give the same.
+! A function changes the string to which its result is appended. The statement uses the old string, and both ways to
+! write it have the same result.
 LONG$=DIM(1500,"a")
 SERIAL "line"; OPEN LOCK (1)"line"; PRINT (1)"read"; CLOSE (1); OPEN (1)"line"
 DEF FNDO$(LOCAL WAY)

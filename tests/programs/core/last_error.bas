@@ -1,4 +1,4 @@
-! ERR and its like belong to the code that handles the error, whatever an interruption does meanwhile.
+! ERR and related variables keep their values for the error handler, even if an interrupt raises other errors meanwhile.
 SETESC STOPPED; GOSUB HANDLED
 ! => at the label 127
 ! =>  40 70 40

@@ -1,4 +1,4 @@
-! GOTO leaves loops open. The end of an outer loop closes them, and the outer loop goes on.
+! GOTO leaves loops open. The end of an outer loop closes them, and the outer loop continues.
 I=0
 WHILE I<3
 I++; J=0

@@ -1,4 +1,4 @@
-! How numbers are calculated, rounded and printed.
+! Calculating, rounding and printing numbers.
 ! unreadable lines: numbers have no 200 places
 PRINT 1/8                            ! =>  0.13
 PRINT 1/3*3                          ! =>  0.99

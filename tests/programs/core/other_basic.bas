@@ -1,4 +1,4 @@
-! Listings of another BASIC print the same here, once examples/port.pl has ported them.
+! Listings in another BASIC print the same here after examples/port.pl has ported them.
 PORT$="perl $VLT_ROOT/examples/port.pl $VLT_ROOT/tests/programs/core/other_basic/"
 SHELL WAIT PORT$+"listing >new.bas"
 CALL "new.bas"

@@ -1,4 +1,4 @@
-! Random statements whose operands fail once each, and a handler that merely tries again: all ends as if nothing had failed.
+! Random statements whose operands fail once each, and a handler that retries: the result is the same as without errors.
 COUNT=100; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=10000
 DIM S$[19],N$[9],T$[3]
 FOR I=0 TO 19; READ_DATA S$[I]; NEXT I

@@ -1,5 +1,5 @@
-! Random programs print the same lines however they run: alone or called, traced, with a stop that never holds, by ssh://,
-! and compiled.
+! Random programs print the same lines in every mode: run or called, traced, with a breakpoint that is never reached, over
+! ssh://, and compiled.
 ! not elsewhere: it goes there by itself
 COUNT=12; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=1000
 DIM S$[99],N$[99],T$[99]

@@ -1,4 +1,4 @@
-! The fields of a record belong to the string that has them.
+! The fields of a record (R.NAME$) belong to the string that was declared with them.
 DIM CUST$:"NO:C(3),NAME:C(4)"; CUST$="001ANN "
 CALL "own",CUST$; PRINT CUST$,"|",CUST.NAME$
 ! => 001ANN 

@@ -1,4 +1,4 @@
-! Strings that are made of fields.
+! Record strings: strings that consist of fields.
 DIM R$:"code:C(6),price:N(8),note:C(*)"
 R.CODE$="AB"; R.PRICE=12.5; R.NOTE$="fine"
 PRINT LEN(R$)                        ! =>  19

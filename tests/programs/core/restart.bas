@@ -1,4 +1,4 @@
-! A program that starts another one ends with that one.
+! After START, the first program doesn't continue when the new one ends.
 SET_PARAM 'QS'
 START "second"
 PRINT "never"

@@ -1,4 +1,4 @@
-! Ctrl+C is heard soon, also where each statement takes a while.
+! Ctrl+C takes effect soon, even if each statement takes a while.
 A$=DIM(3000000,"abcdef"); SETESC STOPPED
 SHELL "(sleep .3; kill -INT $PPID) >/dev/null 2>&1 &"
 X=TIMER(0)

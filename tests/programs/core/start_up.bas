@@ -1,4 +1,4 @@
-! START in the start-up program counts once: the interpreter begins afresh, and the program comes.
+! START in the start-up program takes effect once: the interpreter restarts, and then runs the user's program.
 SHELL WAIT "cp -rL $VLT_BUILD/library lib"
 SERIAL "lib/_start.up"; OPEN LOCK (1)"lib/_start.up"
 PRINT (1)"PRINT ""begins""; START 5000"; CLOSE (1)

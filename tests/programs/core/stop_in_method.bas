@@ -1,6 +1,6 @@
 ! not elsewhere: whoever sits there sees the line at which it stops
 ! exit: 1
-! ESCAPE where nobody sits ends the program, also in a method: it does not go on without the value.
+! ESCAPE without a user ends the program, also in a method: the caller doesn't continue without the method's value.
 DEF CLASS "C"
 METHOD M(N) M1
 END_DEF

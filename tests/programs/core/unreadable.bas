@@ -1,5 +1,5 @@
 ! unreadable lines
-! Who looks for a line that cannot be read raises its error: no other branch runs in its place.
+! If the search for an ELSE, a CASE or the end of a block meets a line that doesn't compile, it raises that line's error.
 K$="B",N=0; SETERR TOLD
 T0: IF K$="A" THEN {
   PRINT "A"

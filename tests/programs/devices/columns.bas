@@ -1,4 +1,4 @@
-! Each number on this page says how many points from the left edge it begins; on paper and in both kinds of PDF file.
+! Each number on this page is its own distance from the left edge in points, on paper and in both kinds of PDF files.
 N$="*winprt*;PAPERSIZE=9;FILE="
 FOR K=1 TO 3
 OPEN (1)N$+"p.pdf"

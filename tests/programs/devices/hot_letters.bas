@@ -1,4 +1,4 @@
-! The mark of a hot letter isn't drawn, so it takes no room. Without FONT= the font in force says whether there are any.
+! The & before a shortcut letter isn't drawn and has no width. Without FONT=, the current font decides if & has this role.
 DIM P$[4]; P$[1]="*bitmap*",P$[2]="*winprt*;FILE=a.pdf",P$[3]="*pdf*;FILE=b.pdf",P$[4]="*pdf*;FILE=c.pdf"
 FOR I=1 TO 4
 SET_PARAM 'HP'=I<4

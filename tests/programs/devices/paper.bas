@@ -1,4 +1,4 @@
-! Pages on a picture, in a print file and at a print server. All three are drawn by the same code.
+! Pages as a picture, as a print file and at a print server, which share the same drawing code.
 SETERR *PROCEED
 OPEN (3)"*bitmap*"; PRINT (3)"Hello"; A$=FIN(3); PRINT ASC(A$(3,1)),ASC(A$(4,1))    ! =>  85 66
 SAVE FILE (3) TO "a.bmp"; OPEN (1,RECORD_SIZE=1)"a.bmp"; READ RECORD (1,SIZ=26)A$; CLOSE (1)

@@ -1,5 +1,5 @@
 ! not elsewhere: whoever sits there is asked for a name that is missing
-! PDF files, read back line by line and by the tools that others use.
+! PDF files, checked line by line and with common tools.
 SET_PARAM 'HP'=0; SETERR *PROCEED
 OPEN (2,OPT="FILE=one.pdf;NOCOMPRESSION")"*pdf*"; PRINT (2)"A",'EP',"B",'SP',"C"; CLOSE (2)
 GOSUB SHOW                       ! => 18 764 Td(A) Tj

@@ -1,4 +1,4 @@
-! Random mnemonics, drawings, texts and places on pages of every kind: nothing breaks, and the files still open.
+! Random mnemonics, drawings, strings and positions on all kinds of pages: nothing crashes, and the files are valid.
 COUNT=500; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=100000
 CODES$="CSFFLFCRBBEBBUEUBREBGSGECPEPSPDFL6L8JLJRJCJDJNJS+S-SLMPMF1B4F0B7"
 SETERR *PROCEED

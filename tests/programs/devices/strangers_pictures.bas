@@ -1,4 +1,4 @@
-! Somebody sends an order whose article is called "Nut" and the sequence of a picture. Printed, it gives none away.
+! An untrusted order contains the control sequence of a picture. Printing the order must not reveal a picture file.
 PRINT 'OPTION'("LOGFILE","log"),
 OPEN (1)"*bitmap*;WIDTH=1;LENGTH=1;DPI=60"; PRINT (1)'BRUSH'(1,"RED"),'RECTANGLE'(0,0,60,60),
 DIRECTORY "scans"; SAVE FILE (1) TO "scans/passport.png"; SAVE FILE (1) TO "scans/passport.jpg"

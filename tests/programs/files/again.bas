@@ -1,4 +1,4 @@
-! A statement that fails and runs again has the same record, and writes and removes nothing a second time.
+! A statement that fails and is retried gets the same record, and writes and removes nothing twice.
 DIM F$[6],V[0]
 KEYED "k1",[1:1:1],0,-20; KEYED "k2",[1:1:1],0,-200,OPT="1"; KEYED "down",[1:1:1:"D"],0,20
 INDEXED "i",0,9; SERIAL "s"

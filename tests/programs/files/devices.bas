@@ -1,4 +1,4 @@
-! Devices by their names, and links to them.
+! Devices opened by their names, and links to devices.
 SETERR *PROCEED
 OPEN (1)"/dev/null"; OPEN (2)"/dev/null"      ! nobody has it alone
 PRINT (1)"gone"; READ (1,END=*PROCEED)A$; PRINT ERR,IND(1)  ! =>  2 0

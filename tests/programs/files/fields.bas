@@ -1,4 +1,4 @@
-! How values become the fields of a record, and come back.
+! Converting values to the fields of a record and back.
 SETERR *PROCEED; PRECISION 3
 OPEN (1,SIZ=2000)"*MEMORY*"
 ! Without a separator fields carry their own length

@@ -1,4 +1,4 @@
-! Any file as records of one length.
+! RECORD_SIZE=: any file as records of a fixed length.
 SETERR *PROCEED
 SERIAL "F"; OPEN LOCK (1)"F"
 FOR I=1 TO 100; PRINT (1)"abcdefghij",; NEXT I

@@ -1,4 +1,4 @@
-! Records found by their number.
+! Indexed files: records by number.
 SETERR *PROCEED
 INDEXED "I1",0,20
 OPEN (1)"I1"

@@ -1,4 +1,4 @@
-! The journal and the lists of changed files.
+! The journal, and the lists of changed files.
 SETERR *PROCEED
 INDEXED "I1",0,20
 TRANSACTION WRITE "nothing is open"

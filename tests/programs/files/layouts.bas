@@ -1,4 +1,4 @@
-! Field lists of a channel, and records with a name.
+! Field lists of a channel (IOL=), and named records (REC=).
 SETERR *PROCEED
 INDEXED "I1",0,40; OPEN (1,IOL=FIELDS,REC=R$)"I1"
 R.A$="one"; R.N=2; R.M$="three"; A$="other"

@@ -1,6 +1,6 @@
 ! terminals: window remote
-! Names whose letters have no byte of their own lead back to their files: where people choose, where programs move
-! them, and in commands. Here ü is two characters.
+! File names with letters outside of the character set lead back to their files: in dialogs, when programs move the files,
+! and in shell commands. The ü here consists of two characters.
 ! user: file Müller/a.txt
 ! user: file Müller/b.txt
 GET_FILE READ A$,"","Which?"; OPEN (1)A$; READ (1)X$; PRINT X$  ! => gefunden

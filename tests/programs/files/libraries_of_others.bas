@@ -1,5 +1,5 @@
-! A file's name may lead to a library, and somebody else may have sent both. The library of the user or of the system is
-! loaded, and one beside the program.
+! A file name may lead to a library ([dll:]), and both may come from an untrusted source. A library is loaded only if no
+! other user can change it, or if it is next to the program.
 ! root
 SHELL WAIT "mkdir in; cp $VLT_BUILD/tests/libuser_library.so in/tool.so; cp in/tool.so tool.so; chmod 755 in"
 F$="[dll:.\in\tool.so].csv"

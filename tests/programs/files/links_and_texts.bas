@@ -1,4 +1,4 @@
-! A link stands for another file. A text that begins like one, as a stranger may have sent it, is a text.
+! A link file stands for another file. Untrusted text that begins like a link is read as text.
 SET_PARAM 'DD'
 KEYED "stock",[1:1:4],0,-100,OPT="1"; OPEN (1)"stock"; WRITE (1)"BOLT",1000; CLOSE (1)
 SERIAL "wages"; OPEN LOCK (1)"wages"; PRINT (1)"Anna 4711"; CLOSE (1)

@@ -1,4 +1,4 @@
-! A colleague's links lead the user of a program only to what the colleague could open.
+! Links that a colleague has created lead other users only to files that the colleague could open.
 ! root
 SHELL WAIT "./make_links >place"; OPEN (1)"place"; READ RECORD (1)PLACE$; CLOSE (1)
 CHDIR PLACE$; DEF OBJECT X,"*XML"

@@ -1,4 +1,4 @@
-! A file in memory: by key, by position, one after the other.
+! *MEMORY* files: reading by key, by position and in sequence.
 SETERR *PROCEED
 OPEN (1)"*MEMORY*"
 WRITE (1,KEY="B")"b"; WRITE (1,KEY="A")"a"; WRITE (1,KEY="C")"c"; PRINT FIN(1,"NUMREC")  ! => 3

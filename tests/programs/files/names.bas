@@ -1,4 +1,4 @@
-! Where files are found, made and erased.
+! Finding, creating and erasing files: prefixes, folders and patterns.
 SETERR *PROCEED; SET_PARAM 'WT'=0
 DIRECTORY "D1"; DIRECTORY "D2"; DIRECTORY "D1"; PRINT ERR  ! =>  12
 PREFIX "D2/"; SERIAL "X"; PREFIX ""; SERIAL "X"

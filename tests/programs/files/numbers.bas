@@ -1,4 +1,4 @@
-! Channel numbers, and which of them a statement takes.
+! Channel numbers, and which of them a statement accepts.
 SETERR *PROCEED
 SERIAL "T1"; OPEN (1)"T1"
 OPEN (1)"T1"; PRINT ERR              ! =>  14

@@ -1,4 +1,4 @@
-! A stranger gives a file any name. What a folder tells leads back to that file, and to no other one, device or library.
+! Untrusted file names: each name that a folder lists leads back to its file, never to another file, device or library.
 SHELL WAIT "mkdir in out; cd in; echo out >../out/wages; echo out >../wages"
 SHELL WAIT "cd in; for N in '..\wages' '\wages' 'w*' 'c:wages' 'wages ' '[dll:libc.so.6;abort]' '[tcp];0' '*pdf*;FILE=x' '*memory*' 'M'$(printf '\303\274')'\x' COM1 LPT1 _bitmap_ T0 'Šimek' ""$(printf '\360\237\230\212')"" ""$(printf 'a\012b\033zz')"" $(printf '\357\201\234'); do echo in >""$N""; done"
 SHELL WAIT "echo other >in/w_; echo other >in/wages; cp -r in in2"

@@ -1,4 +1,4 @@
-! PREFIX FILE: a keyed file with other names for files.
+! PREFIX FILE: a keyed file that translates file names.
 SETERR *PROCEED
 SERIAL "real1"; SERIAL "real2"; KEYED "MAP",12,0,-80; OPEN (1)"MAP"
 WRITE (1,KEY="sales")"real1"; WRITE (1,KEY="stock")"real2","X=1"; WRITE (1,KEY="SALES")"real2"

@@ -1,4 +1,4 @@
-! Random amounts come back from a record to the cent, or storing them is error 43.
+! A random amount has the same value when it is read from a record, or WRITE raises error 43.
 SETERR *PROCEED; OPEN (1)"*MEMORY*"
 FOR I=1 TO 3000
 CENTS=MOD(RND(100000)*100000+RND(100000),10^(RND(10)+1)); X=CENTS/100; IF RND(2) THEN X=-X

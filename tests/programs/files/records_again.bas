@@ -1,4 +1,4 @@
-! Records that are written by another list, read backwards, laid out anew, and saved.
+! Records that are written with another field list, read backwards, converted to another layout, and saved.
 KEYED "stock",4,0,-50; OPEN (1)"stock"; NAME$="Nut"; N=12
 WRITE (1,KEY="A1")NAME$,N
 WRITE (1,KEY="A1",IOL=FIELDS)

@@ -1,4 +1,4 @@
-! The shop of examples/sales: two processes sell all that there is, and nothing is lost or torn.
+! examples/sales: two processes sell the whole stock, and no sale is lost or damaged.
 EXAMPLE$=MID(PGN,1,POS("/tests/"=PGN))+"examples/sales/"
 SELL$="$VLT_BUILD/vltwin "+EXAMPLE$+"sell.bas -ARG 2000"
 CALL EXAMPLE$+"stock.bas"

@@ -1,4 +1,4 @@
-! Loops over the records of a file, and errors in them.
+! SELECT loops, and errors in them.
 KEYED "f",3,0,20; OPEN (1)"f"; FOR I=1 TO 5; WRITE (1,KEY=STR(I:"000"))I; NEXT I
 SETERR AGAIN; BAD=2; L$=""
 SELECT A FROM 1 BEGIN "" WHERE FNX(A)

@@ -1,4 +1,4 @@
-! Text files: what reaches the disk, and how it is read.
+! Text files: which bytes are written, and how they are read.
 SETERR *PROCEED
 SERIAL "T1"
 OPEN (1)"T1"

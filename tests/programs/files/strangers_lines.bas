@@ -1,4 +1,4 @@
-! Whatever stands in a text that somebody has sent, printed it changes nothing of what is printed behind it.
+! Control characters in untrusted text don't change what is printed after it.
 FOR I=1 TO 8
 READ_DATA T$
 SERIAL "orders"; OPEN LOCK (1)"orders"

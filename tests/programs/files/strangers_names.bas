@@ -1,5 +1,5 @@
-! Programs take the names of received files from a command, too. One that means something else to them is refused by each
-! statement, and does nothing; the others lead to their files.
+! Programs also get names of received files from shell commands. Each statement refuses a name that would have another
+! meaning, such as a device, and does nothing. All other names lead to their files.
 SHELL WAIT "./receive"; HERE$=CURRENT_DIR+"/"; SETERR *PROCEED
 FOR I=1 TO 3
 OPENED=0,REFUSED=0; OPEN (1)HERE$+"names"+STR(I); IF I=1 THEN CHDIR "in"

@@ -1,4 +1,4 @@
-! What a program can make of the text that it prints to a file or printer.
+! MNEMONIC: how a program can translate the text that it prints to a file or printer.
 SERIAL "T"; OPEN LOCK (1)"T"; SETERR *PROCEED
 MNEMONIC (1)'SB'="<b>",'SF'="</b>"; PRINT (1)'SB',"bold",'SF'," plain"
 PRINT (1)'BR'; PRINT ERR                       ! =>  29

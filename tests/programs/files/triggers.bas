@@ -1,4 +1,4 @@
-! A program that has a say in what is done on a channel.
+! A trigger program checks, changes or refuses the operations on a channel.
 SETERR *PROCEED
 OPEN (1)"*MEMORY*"
 SET_CHANNEL (1)PROGRAM "checks"

@@ -1,4 +1,4 @@
-! Once program code has run for a statement, it waits for others with the values that it has, and does not begin anew.
+! A statement that waits for a lock after it has run program code keeps its values: the code doesn't run again.
 KEYED "customers",6,0,-200; KEYED "no",2,0,-50
 OPEN (1)"customers"; WRITE (1,KEY="C1")"new"; OPEN (2)"no"; WRITE (2,KEY="no")100
 DEF CLASS "Counter"

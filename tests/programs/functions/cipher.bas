@@ -1,4 +1,4 @@
-! Old ciphers and digests, whose texts must stay readable.
+! Old ciphers and digests: data that was encrypted with them must stay readable.
 SETERR *PROCEED
 E$=HASH(PASSWORD "some text of several blocks","BF-CBC","12345")
 PRINT HEX(E$)  ! => D063FBCC39CD3614E9B3FA46AAF6604A43FF86582C035424CAFF4228BF81F943

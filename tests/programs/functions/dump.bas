@@ -1,4 +1,4 @@
-! DUMP, into a file and without its line with the program's path.
+! DUMP to a file, without the line that contains the program's path.
 GOSUB SHOW
 STOP
 SHOW: A=1.50

@@ -1,4 +1,4 @@
-! What functions do with a branch for errors, and what they tell of the last one.
+! ERR= in functions, and the information about the last error.
 SET_PARAM 'D0'
 PRINT MOD(7,0) ! =>  0
 PRINT MOD(7,0,ERR=M1)

@@ -1,4 +1,4 @@
-! Functions for all programs, and programs that run inside an expression.
+! Functions for all programs (FN%), and programs that run inside an expression.
 SERIAL "lib"
 OPEN LOCK (1)"lib"
 PRINT (1)"DEF FN%HALF(N)=N/2"

@@ -1,5 +1,5 @@
 ! args: -ARG one two
-! What programs learn of the system that they run on.
+! Arguments, versions and other information about the system.
 PRINT ARG_COUNT,ARG(1),"/",ARG(2) ! =>  2one/two
 PRINT ARG(3,ERR=S1)
 S1: PRINT ERR,CURRENT_PRECISION ! =>  41 2

@@ -1,4 +1,4 @@
-! Tables, messages, global strings, random numbers
+! Character tables, messages, global strings and random numbers.
 PRINT HEX(UPPER("gr"+$FC$)),HEX(LOWER("GR"+$DC$)),TRANSFORM("Cr"+$E8$+"me",512) ! => 4752DC6772FCCreme
 PRINT TRANSFORM("hauptstraße, übersee",256) ! => Hauptstraße, Übersee
 DEF UPPER(TRANSFORM(*))

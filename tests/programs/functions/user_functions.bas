@@ -1,4 +1,4 @@
-! Functions that a program defines.
+! DEF FN: functions that a program defines.
 
 ! Without LOCAL a parameter is an ordinary variable, which the call changes.
 DEF FNA(X,Y)=X*10+Y

@@ -1,4 +1,4 @@
-! What programs can ask about their variables
+! Functions that return information about variables.
 A=1
 B$="x"
 PRINT CHANGED(READ "a,b$,C"),"/",CHANGED("A,B$,C"),"/",CHANGED("A,B$") ! => A,B$/A,B$/

@@ -1,4 +1,4 @@
-! The package for Debian, unpacked into a folder: what a program, a page and a window need is in it.
+! The Debian package, unpacked into a folder, contains all that programs, PDF files and windows need.
 SHELL WAIT "$VLT_ROOT/tools/package . >made && dpkg-deb -x varlenta_*.deb there"
 SHELL WAIT "apt-get install -s --no-install-recommends ./varlenta_*.deb 2>/dev/null | grep -c '^Inst varlenta '" ! => 1
 SHELL WAIT "there/usr/bin/vltwin $VLT_ROOT/examples/hello.bas"                 ! => Hello, world

@@ -1,5 +1,5 @@
-! Clerks move money between two files, and each of them notes in a third one what he did last. They lock and empty
-! files in the middle of it, and call programs that open the same ones. Some are killed at any moment.
+! Processes transfer money between two files, and each stores its last transfer in a third one. Meanwhile they lock and
+! purge files, call programs that open the same ones, and are killed at random moments.
 FOR F=1 TO 2; N$="F"+STR(F); KEYED N$,8,0,-60,OPT="1"; OPEN (1)N$
 FOR A=0 TO 9; WRITE (1,KEY=STR(A))100; NEXT A; CLOSE (1); NEXT F
 FOR C=1 TO 9; KEYED "LAST"+STR(C),8,0,-60,OPT="1"; NEXT C

@@ -1,4 +1,4 @@
-! Files made from what FID( says of others, and keys taken out of records by a table.
+! Files created from the description that FID( returns for another file, and keys extracted from records by a table.
 KEYED "K",10,["MAIN":2:1:8:"DU"]+[3:1:4],0,-80,20,OPT="0",SEP=$8A$
 OPEN (1)"K"; C$=FIN(1,"KEY_DEFINITION"); D$=FID(1); T$=MID(FIB(1),85); CLOSE (1)
 ERASE "K"; FILE D$; OPEN (1)"K"

@@ -1,4 +1,4 @@
-! Lists by a first key that falls or has a sign have all their records, in every format, also where keys are padded.
+! Loops by a first key that is descending or signed find all records, in every file format, also with padded keys.
 FOR F=1 TO 5
 READ_DATA F$,SIZE,PAD
 SET_PARAM 'PZ'=PAD

@@ -1,4 +1,4 @@
-! Key files of other systems are left alone.
+! Key files of other systems are refused and stay unchanged.
 SERIAL "C.IDX"; OPEN LOCK (1)"C.IDX"; PRINT (1)$FE53$,DIM(300,$00$); CLOSE (1)
 OPEN (1,ERR=ISAM)"C.IDX"
 ISAM: PRINT ERR                                  ! =>  99

@@ -1,4 +1,4 @@
-! Loops by a key that many records share change these records, which get longer: each comes once, and keeps its number.
+! Loops by a key with many duplicates change these records, which get longer: each comes once, and keeps its number.
 DIM O$[5],S[5]
 O$[1]="0"; S[1]=-200; O$[2]="0C"; S[2]=-200; O$[3]="0Z"; S[3]=-200; O$[4]="0X"; S[4]=-40; O$[5]="1"; S[5]=200
 FOR F=1 TO 5

@@ -1,4 +1,4 @@
-! What new files of the newer format begin with, and records as long as may be.
+! The headers of new files in the newer format, and records of the maximum length.
 DIM S[2]
 FOR F=1 TO 2
 N$="N"+STR(F); KEYED N$,4,0,-100,OPT=STR(F)

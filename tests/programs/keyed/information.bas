@@ -1,4 +1,4 @@
-! What files tell of themselves, and that the statements in it make them again.
+! FIN( and FIB( describe a file, and the statements that they return create it again.
 INDEXED "ORDERS",100,80,SEP=$8A$
 OPEN (1)"ORDERS"
 PRINT FIN(1,"FILE_CREATE")          ! => INDEXED "ORDERS",100,80,SEP=$8A$

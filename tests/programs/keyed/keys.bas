@@ -1,4 +1,4 @@
-! What keys are made of, and what a file refuses.
+! What keys consist of, and which records a file refuses.
 KEYED "A",4,0,20; OPEN (1)"A"
 WRITE (1,KEY="A")"old"
 WRITE (1,KEY="A",DOM=STAYS)"new"

@@ -1,4 +1,4 @@
-! At the end of a key $FF$ comes after all letters, also where the key folds them. In a name it is the letter ÿ.
+! At the end of a key, $FF$ comes after all letters, also if the key ignores case. Within a name it is the letter ÿ.
 DIM SHOWN$[4]
 FOR F=0 TO 2
 K=1; LETTERS$="C"; GOSUB TRY

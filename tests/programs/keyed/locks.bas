@@ -1,4 +1,4 @@
-! What another process holds, a statement is told of, or waits for.
+! A statement reports a record or file that another process has locked, or waits for it.
 FOR F=0 TO 1
 N$="F"+STR(F); KEYED N$,4,0,50,OPT=STR(F); OPEN (1)N$
 FOR I=1 TO 3; WRITE (1,KEY=CHR(64+I))"r"+CHR(64+I); NEXT I

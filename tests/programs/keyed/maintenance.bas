@@ -1,4 +1,4 @@
-! Whole files: sole use, PURGE, keys that come and go, items, transactions.
+! Whole files: exclusive use, PURGE, adding and removing keys, records by position, transactions.
 FOR F=0 TO 1
 N$="F"+STR(F)
 KEYED N$,4,["ONE":1:1:3],["TWO":2:1:3],0,50,OPT=STR(F)

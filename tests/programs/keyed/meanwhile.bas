@@ -1,5 +1,5 @@
-! A statement waits for a file that somebody's transaction holds. An event meanwhile looks something up there, by a
-! channel that it closes again, or takes part in the program's own transaction.
+! A statement waits for a file that another process has locked in a transaction. Meanwhile, an event reads that file by a
+! channel of its own and closes it again, or takes part in the program's transaction.
 DEF CLASS "Listener"
 METHOD Tick() Tick FOR EVENT "Timeout"
 END_DEF

@@ -1,4 +1,4 @@
-! A keyed file without a file: its keys stand in the name.
+! Keyed files in memory, whose names define the keys.
 OPEN (1)"*memory*;10,[1:1:2:D]"
 FOR I=1 TO 3; WRITE (1,KEY="K"+STR(I))"R"+STR(I),DIM(5000,"x"); NEXT I
 READ (1,KEY="K2")A$,B$; PRINT A$,LEN(B$)         ! => R2 5000

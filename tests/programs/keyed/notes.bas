@@ -1,4 +1,4 @@
-! Notes beside the records replace neither the names of keys nor the password, without which enciphered data are lost.
+! Notes in a file never overwrite the names of its keys or its password, without which encrypted data would be lost.
 ! input: secret
 ! input: secret
 ! input: secret

@@ -1,4 +1,4 @@
-! Whatever a damaged file is called, the command that vltcheck offers repairs it and does nothing else.
+! vltcheck suggests a repair command that works with any file name, and doesn't run parts of the name as commands.
 N$="it's;touch ran"
 KEYED N$,[1:1:6],0,-100; OPEN (1)N$
 FOR I=1 TO 500; WRITE (1)STR(I:"000000"),"Anna"; NEXT I; CLOSE (1)

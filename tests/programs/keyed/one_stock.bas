@@ -1,4 +1,4 @@
-! Several tills sell from one stock at full speed: nobody waits until he gets an error.
+! Lock contention: several processes sell from one record at full speed, and none waits so long that it gets an error.
 KEYED "stock",[1:1:2],0,-60; OPEN (1)"stock"; WRITE (1)"A1",1000000
 FOR I=1 TO 6; SHELL """$VLT_BUILD/vltwin"" seller -ARG "+STR(I)+" &"; NEXT I
 FOR I=1 TO 6

@@ -1,4 +1,4 @@
-! A file of the older format that goes on in others keeps them when it is renamed, and takes them along.
+! RENAME of a file in the older format that continues in further files: they are renamed, too.
 SET_PARAM 'MB'=1
 KEYED "F",8,0,-400,OPT="0"; OPEN (1)"F"
 FOR I=1 TO 4000; WRITE (1,KEY=STR(I))DIM(300,"x"); NEXT I

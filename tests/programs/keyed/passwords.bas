@@ -1,4 +1,4 @@
-! The password of a file: set while it is empty and in sole use, and asked for at OPEN.
+! PASSWORD: setting it needs an empty file in exclusive use, and OPEN asks for it.
 ! input:
 ! input: twelve charm
 ! input: twelve chars

@@ -1,4 +1,4 @@
-! Where a channel stands, and what the key functions say of it, in all formats.
+! The position of a channel, and what the key functions return there, in all file formats.
 DIM O$[3],S[3]
 O$[1]="0"; S[1]=20; O$[2]="0"; S[2]=-20; O$[3]="1"; S[3]=20
 FOR F=1 TO 3

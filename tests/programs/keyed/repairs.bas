@@ -1,4 +1,4 @@
-! Older files in which somebody has changed a byte. A slot has 27 bytes.
+! Repairing older files in which a byte has been changed. A slot has 27 bytes.
 KEYED "A",4,0,20,OPT="0"; OPEN (1)"A"
 WRITE (1,KEY="AB")"xy"; WRITE (1,KEY="AC")"xz"; CLOSE (1)
 OPEN (1,RECORD_SIZE=1)"A"; WRITE RECORD (1,IND=2560+27+2)"B"; CLOSE (1)

@@ -1,4 +1,4 @@
-! SELECT goes to the end of a range in the order of each key.
+! SELECT ends after the last record of its range, in the order of each key.
 KEYED "K",["MAIN":1:1:4]+[2:1:3],["DOWN":2:1:3:"D"],["NAME":3:1:5:"C"]
 OPEN (1,IOL=LAYOUT)"K"
 A$="AA",N$="001",T$="one"; WRITE (1)

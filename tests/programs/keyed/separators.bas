@@ -1,4 +1,4 @@
-! Two programs separate fields by different characters and change the same records: each key has each record once.
+! Two programs with different field separators change the same records: each key has each record once.
 RANDOMIZE 7
 KEYED "stock",[1:1:4],[2:1:4],[3:1:4:"U"],0,-100,OPT="0"
 OPEN (1)"stock",(2)"stock"; SET_CHANNEL (2) SEP=";"

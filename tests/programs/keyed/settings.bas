@@ -1,4 +1,4 @@
-! What the system parameters change about keyed files.
+! System parameters that change the behaviour of keyed files.
 SETERR *PROCEED
 SET_PARAM 'KF'=1; KEYED "A",4,[1:1:1],2,50; OPEN (1)"A"; PRINT FIN(1,"KEY_OPTIONS")  ! => 1
 WRITE (1,KEY="1")"C"; WRITE (1,KEY="2")"A"

@@ -1,5 +1,5 @@
-! A program waits for the first order, and somebody else takes that away. Whoever works with the next one, which gets its
-! place in the file, does not wait for this program.
+! A program waits for a locked record, which is then removed. The next record gets its place in the file, and other
+! programs that use it must not wait for this program.
 KEYED "orders",4,0,-50; OPEN (1)"orders"; OPEN (2)"orders"; WRITE (2,KEY="A")1
 SHELL "printf 'OPEN (1)$6F7264657273$; EXTRACT (1,KEY=$41$)N; SERIAL $54$; WAIT .3; REMOVE (1,KEY=$41$)\n' | $VLT_BUILD/vltwin"
 NOTYET: WAIT .01; OPEN (9,ERR=NOTYET)"T"; CLOSE (9); ERASE "T"

@@ -1,4 +1,4 @@
-! The trace names the key that counts, also when an earlier statement has chosen it, and what was not found.
+! The trace shows the key that a READ uses, also if an earlier statement has selected it, and keys that weren't found.
 KEYED "K",[1:1:4],[2:1:4],0,-60; OPEN (1)"K"
 WRITE (1)"a","b"
 PRINT 'OPTION'("LogFile","trace.log"),'OPTION'("TraceWdwToLogFile","1"),

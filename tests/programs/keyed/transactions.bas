@@ -1,4 +1,4 @@
-! Changes of files in the newer format between TRANSACTION BEGIN and its end.
+! Transactions in files of the newer format: TRANSACTION BEGIN, SAVE and RESTORE.
 KEYED "K",5,0,20,OPT="1"
 OPEN (70)"K"; WRITE (70,KEY="A")"first"
 

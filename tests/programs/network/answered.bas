@@ -1,4 +1,4 @@
-! What a program has answered is stored, also when it has its files for itself and is killed right afterwards.
+! Data is stored before the program answers, even if the program has exclusive use of its files and is killed afterwards.
 ! beside: bash served.sh
 ! beside => stored 30 times
 SHELL WAIT "while [ ! -e killed ]; do sleep .1; done"

@@ -1,4 +1,4 @@
-! The line to a partner breaks before its answer to a WRITE, an INSERT, a CALL or a READ. Nothing is done twice.
+! The connection to a partner breaks before the answer to WRITE, INSERT, CALL or READ. No statement is executed twice.
 ! beside: python3 cut.py
 HQ$="[tcp]127.0.0.1;"+ENV("PORT"); KEYED "public/notes",[1:1:4:"+"],0,-40
 SERIAL "cut"; OPEN (2)"public/notes"; OPEN (9,TIM=20)HQ$; CLOSE (9)

@@ -1,4 +1,4 @@
-! Whoever sends records by TLS that carry nothing, as fast as he can, is in nobody's way.
+! Denial of service: a client that sends empty TLS records as fast as it can doesn't delay the others.
 ! beside: python3 updates.py
 ! beside => others are answered meanwhile
 SHELL WAIT "openssl req -x509 -newkey rsa:2048 -nodes -days 9 -keyout k.pem -out c.pem -subj /CN=localhost 2>/dev/null && cat c.pem k.pem >own.pem"

@@ -1,4 +1,4 @@
-! Who a client is, by a certificate of authorities that the server knows.
+! Client certificates: a server accepts those of known authorities, and learns the client's name.
 D$=" -days 900 -newkey rsa:2048 -nodes 2>/dev/null"
 SHELL WAIT "openssl req -x509 -keyout ca.key -out ca.pem -subj /CN=Authority"+D$
 SHELL WAIT "for n in localhost mary; do openssl req -keyout $n.key -out $n.csr -subj /CN=$n"+D$+"; openssl x509 -req -in $n.csr -CA ca.pem -CAkey ca.key -days 900 -out $n.crt 2>/dev/null; cat $n.crt $n.key >$n.pem; done"

@@ -1,4 +1,4 @@
-! An event takes a terminal away from who is asked there. He hears of it, and the program goes on.
+! An event closes the terminal at which a statement waits for input: the statement fails, and the program continues.
 ! beside: python3 client.py
 DEF CLASS "Clock"
 METHOD Tick() Tick FOR EVENT "Timeout"

@@ -1,4 +1,4 @@
-! A server with several clients, and what becomes of each.
+! A server with several clients: reading, answering, and closed connections.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); P$=A$(11); P$=P$(1,POS(";"=P$)-1); U$="[tcp]127.0.0.1;"+P$
 OPEN (2)U$; READ RECORD (1)A$
 PRINT (2)"x"+$0A$+"y",; READ RECORD (1)A$; PRINT HEX(A$)    ! => 780D0A79

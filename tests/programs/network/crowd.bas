@@ -1,4 +1,4 @@
-! A crowd at two ports, one of them by TLS: crowd/peers.py plays it. Nobody holds up the others or costs much.
+! Many clients at two ports, one of them with TLS (crowd/peers.py): none delays the others or uses much processor time.
 ! beside: python3 peers.py
 ! beside => 900 who say nothing: less than 1 KB each
 ! beside => 100 who say nothing by TLS: less than 32 KB each

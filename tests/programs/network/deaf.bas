@@ -1,4 +1,4 @@
-! A client who takes nothing holds up nobody. What was written for him waits, and he is asked for nothing more.
+! A client that doesn't read delays no other client. Its data is buffered, and nothing more is read from it meanwhile.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); U$="[tcp]127.0.0.1;"+A$(11,POS(";"=A$(11))-1)
 OPEN (2)U$; READ (1)A$; OPEN (3)U$; READ (1)A$
 WRITE RECORD (2)"all"; READ RECORD (1)A$; WRITE RECORD (1)DIM(7000000,"x")

@@ -1,4 +1,4 @@
-! A scale connects for each value, and leaves before the one in front of it is booked. With SINGLE none is lost either.
+! A scale connects for each value, and disconnects before the program has read the last one. SINGLE loses none of them.
 ! beside: python3 scale.py
 OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1;SINGLE"
 WHILE N<300

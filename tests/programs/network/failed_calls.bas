@@ -1,5 +1,5 @@
-! A program that a partner calls fails. The partner gets its error and its arguments, as from a program of its own, and
-! nothing stays behind that only the partner could clear up. The service reports where an error arose.
+! A program that a partner calls fails: the caller gets its error and its arguments, as from a program of its own. Nothing
+! remains that only the caller could clean up, and the service reports where the error occurred.
 ! beside: exec "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public 2>reports
 HQ$="[tcp]127.0.0.1;"+ENV("PORT"); KEYED "public/stock",5,0,-60,OPT="1"
 OPEN (1,TIM=20)HQ$; CLOSE (1); PROCESS SERVER "HQ" OPEN HQ$

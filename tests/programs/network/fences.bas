@@ -1,4 +1,4 @@
-! What partners get at ends at the folder, however a name is written, and no command waits there for a CLOSE.
+! Partners can't leave the shared folder by any form of a file name, and their commands don't wait there for a CLOSE.
 ! beside: "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
 SHELL WAIT "mkdir public2; echo 9000 | tee public2/list >salaries.txt; echo 'SERIAL ""ran""' >payout; cd public; for l in salaries price_list; do ln -s ../salaries.txt $l; done; ln -s ../payout payout"
 HQ$="[tcp]127.0.0.1;"+ENV("PORT"); KEYED "public/stock",3

@@ -1,5 +1,5 @@
 ! terminals: guest
-! What a program of another machine may do here is decided by the person who sits there.
+! The user decides what a program from an untrusted machine may do on the user's machine.
 ! user: answer No
 ! user: answer No
 ! user: file chosen

@@ -1,5 +1,5 @@
 ! terminals: guest
-! An answer holds for what was asked.
+! The user's permission is valid only for the access that was requested.
 ! user: answer Once
 ! user: answer No
 ! user: answer Always in this folder

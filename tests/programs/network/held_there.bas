@@ -1,5 +1,5 @@
 ! terminals: remote
-! A record of the client's machine that the program has extracted is locked for an event in its midst.
+! A program locks a record on the client's machine by EXTRACT. Events that run meanwhile find it locked.
 DEF CLASS "Counter"
 PROPERTY Sold,Refused
 METHOD Tick() Tick FOR EVENT "Timeout"

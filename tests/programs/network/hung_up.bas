@@ -1,4 +1,4 @@
-! Whoever types on while a program ends, or leaves his terminal, finds nobody there any more. So do clients that draw windows.
+! After a program has ended or a terminal was closed, further typing reaches nothing, also from clients that draw windows.
 SHELL WAIT "python3 typist.py"
 ! => END: 0
 ! => QUIT: 0

@@ -1,4 +1,4 @@
-! Who asks three hundred things at once keeps a customer at another address waiting for some of them, and all are heard.
+! Fairness: a client that sends 300 requests at once delays one at another address only by a few, and all are answered.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); P$=A$(11,POS(";"=A$(11))-1)
 SHELL WAIT "python3 flood.py "+P$
 WHILE N<300

@@ -1,4 +1,4 @@
-! Who types into a program that is killed on its machine is told so: in a window by a box, in front of which it stays.
+! A program on another machine is killed while the user types. The user gets a message, in a window as a message box.
 FOR I=1 TO 2
 SHELL WAIT "VLTTERM="+TBL(I-1,"window","stream")+" sh show.sh"
 NEXT

@@ -1,4 +1,4 @@
-! A partner's programs and files, and nothing outside his folder.
+! A partner's programs and files are available, but nothing outside of the shared folder.
 ! beside: "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public 2>reports
 PORT$=ENV("PORT"); HQ$="[tcp]127.0.0.1;"+PORT$
 KEYED "public/rates",3

@@ -1,4 +1,4 @@
-! What happens while a long text is on its way to a client.
+! Events, reads and errors while a long string is being sent to a client.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); %U$="[tcp]127.0.0.1;"+A$(11,POS(";"=A$(11))-1)
 DEF CLASS "Service"
 METHOD Came(C) Came FOR EVENT "DataAvailable"

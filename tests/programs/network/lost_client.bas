@@ -1,4 +1,4 @@
-! Who is cut off gives back within a second what he held, whatever his program was doing, and it does nothing more.
+! If the connection to a user breaks, the program ends and unlocks its records within a second, whatever it was doing.
 KEYED "stock",2; OPEN (1)"stock"; WRITE (1,KEY="A1")"Table"; CLOSE (1)
 CUT$="WAIT 60|SHELL WAIT ""sleep 60""|MSGBOX ""?""|OPEN (2)""[tcp];0""; READ (2)A$|REPEAT; PRINT 1; UNTIL 0|"
 CUT$+="MULTI_LINE 1,@(1,1,9,1); REPEAT; MULTI_LINE READ 1,A$,ERR=*NEXT; UNTIL 0|"

@@ -1,4 +1,4 @@
-! The recipe for links that break, as people copy it from the page: the service is stopped and started again while a branch
-! writes and reads by it. No record is missing, and none comes twice.
+! The manual's program for broken connections: the service is restarted repeatedly while a branch writes and reads. No
+! record is missing, and none is written twice.
 SHELL WAIT "python3 restarts.py"                            ! =>  20000 200010000
 ! => as expected

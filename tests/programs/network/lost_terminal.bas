@@ -1,5 +1,5 @@
-! Who asks at the terminal of a connection that is lost ends there, and the log tells why. Who can live without it ('XC')
-! hears of the loss, but not for ever.
+! A program that asks at a lost terminal ends, and the log gives the reason. With 'XC', the program gets error 86 instead,
+! but only a limited number of times.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; P$=KEF(1); P$=P$(10,6)
 FOR LIVES=0 TO 1
 SHELL "($VLT_BUILD/vltwin asks -ARG '"+P$+"' "+STR(LIVES)+" </dev/null >/dev/null; touch ended) &"

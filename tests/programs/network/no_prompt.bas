@@ -1,4 +1,4 @@
-! Whoever reaches a program over the network gets no prompt from it, whatever he types and sends, nor when it stops.
+! Security: a user who reaches a program over the network never gets its prompt, whatever they type, nor if it stops.
 ! beside: python3 client.py
 ! beside => typed no prompt no line
 ! beside => stopped no prompt no line

@@ -1,4 +1,4 @@
-! A client of the first kind draws this program's windows: whole cells, and an answer to everything.
+! A client of the first protocol version shows windows in whole cells, and gets an answer to each request.
 ! beside: python3 client.py
 ! beside => * level 0
 ! beside => P Hello[LF]

@@ -1,6 +1,6 @@
-! A statement that fails and runs again finds its connections where it found them the first time.
-! Three clients send numbered records, and functions read them. Each counts once, in the order of its client, and as his,
-! whatever else has been read before the statement tries again.
+! A statement that fails and is retried finds its connections in the same state as the first time.
+! Three clients send numbered records, which functions read. Each record counts once, in order and for the right client,
+! whatever else was read before the retry.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1); PORT$=A$(11); URL$="[tcp]127.0.0.1;"+PORT$(1,POS(";"=PORT$)-1)
 DIM OF[1:3],SENT[1:3],SEEN[1:3],V[0],Q[0]; OPEN (9)"*memory*"; SERIAL "out"
 FOR I=1 TO 3; OPEN (1+I)URL$; READ RECORD (1)A$; OF[I]=IND(1); NEXT I

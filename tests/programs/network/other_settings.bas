@@ -1,4 +1,4 @@
-! A program's amounts stay the same in fields and cells of another machine, whichever of the two has commas in numbers.
+! Amounts in fields and cells on another machine keep their values, whichever of the two machines uses decimal commas.
 SHELL WAIT "./all_ways"
 ! => same with point there, point here
 ! => same with point there, comma here

@@ -1,5 +1,5 @@
 ! terminals: remote
-! A program that is shown elsewhere has its own pictures, and there those that it names with [rmt].
+! A program that is shown on another machine uses its own pictures, and the user's with [rmt].
 DIRECTORY "office"
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=60"
 PRINT (3)'BRUSH'(1,"RED"),'RECTANGLE'(0,0,100,100),; SAVE FILE (3) TO "office/logo.png"; SAVE FILE (3) TO "red.png"

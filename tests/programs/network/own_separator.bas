@@ -2,7 +2,7 @@
 ! user: type Šimek
 ! user: key Enter
 ! user: answer OK
-! What stands between fields is the program's choice, also where it is shown: a name that has no such letter stays whole.
+! A program's field separator also holds on the machine that shows it, so a name with the letter Š stays complete.
 SET_PARAM 'FS'=31
 MULTI_LINE 1,@(2,5,20,1); SET_FOCUS 1; OBTAIN (0,SIZ=1,ERR=*NEXT)A$
 MULTI_LINE READ 1,M$; PRINT M$                          ! => Šimek

@@ -1,4 +1,4 @@
-! Partners show their certificates. Whoever has none gets no process, and a crowd that says nothing is in nobody's way.
+! Partners need certificates. A client without one gets no process, and many silent connections don't disturb others.
 ! beside: until [ -s own.pem ]; do sleep .05; done; exec "$VLT_BUILD/vltwin" "-A:[tcp];$PORT;SECURE=own.pem;CA=ours.pem" public
 CERTIFICATE$="openssl req -x509 -newkey rsa:2048 -nodes -days 9 -keyout k.pem -out c.pem -subj /CN=localhost 2>/dev/null && cat c.pem k.pem >"
 SHELL WAIT CERTIFICATE$+"other.pem; "+CERTIFICATE$+"new.pem; mv c.pem ours.pem; mv new.pem own.pem"

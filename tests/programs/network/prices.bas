@@ -1,6 +1,6 @@
-! The web service among the examples, as browsers and others ask it.
+! examples/prices.bas, as browsers and other clients use it.
 ! commas
-! One of its lines fails here, in a subroutine.
+! A line that is inserted here fails in a subroutine.
 ! beside: sed '/^ONE:$/a IF PATH$="/fail" THEN PRINT 1/ZERO' "$VLT_ROOT/examples/prices.bas" >service.bas; exec "$VLT_BUILD/vltwin" service.bas -ARG $PORT
 U$="http://localhost:"+ENV("PORT")+"/prices"
 SHELL WAIT "curl -s --retry 50 --retry-connrefused --retry-delay 1 "+U$+"; echo"

@@ -1,4 +1,4 @@
-! Random bytes and spoiled handshakes to a port in plain text, to one by TLS, and from a server to a client by TLS.
+! Random bytes and damaged handshakes, sent to a port without TLS, to one with TLS, and from a server to a TLS client.
 ! beside: python3 peers.py
 ! beside => asked, and answered
 ! beside => answered by TLS

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What READ gives once people have ended an entry, and what a program has done to it by then.
+! READ of controls whose values the client has sent in advance, also after the program has changed them.
 ! user: type Miller
 ! user: key Tab
 ! user: type 12.5

@@ -1,5 +1,5 @@
 ! terminals: remote
-! Files and commands of the machine that shows the program.
+! [rmt]: files and commands on the user's machine.
 SETERR *PROCEED
 SERIAL "[rmt]notes.txt"; PRINT ERR                          ! =>  0
 SERIAL "[rmt]notes.txt"; PRINT ERR                          ! =>  12

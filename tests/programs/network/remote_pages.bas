@@ -1,5 +1,5 @@
 ! terminals: remote
-! A page that a program prints at its client is the same as one that it prints here.
+! A page that a program prints on the user's machine is the same as one that it prints on its own.
 FOR KIND=0 TO 2; EXECUTE "[rmt]SET_PARAM 'HP'="+STR(KIND>0); SET_PARAM 'HP'=KIND>0
 NAME$="*pdf*;FORM=A4;FILE="; IF KIND=2 THEN NAME$="*winprt*;FILE="
 FOR THERE=0 TO 1; WHERE$=""; IF THERE THEN WHERE$="[rmt]"

@@ -1,4 +1,4 @@
-! A program of another machine reads a script from here, and hears of its end; it ends with whoever reads what it prints.
+! A program on another machine reads standard input from here, up to its end, and ends if its output is no longer read.
 DEF FNTHERE$(P$)="VLTTERM=stream VLTSSH=$VLT_ROOT/tests/without_ssh $VLT_BUILD/vltwin ssh://me@here/$PWD/"+P$
 SHELL WAIT "echo Ann | "+FNTHERE$("asks")
 ! => Name: hello Ann

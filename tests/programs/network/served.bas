@@ -1,4 +1,4 @@
-! A port that is served by an event: each client gets his own answer, however long the one before him takes.
+! An event serves a port: each client gets its own answer, however long the previous one takes.
 ! beside: python3 ask.py
 ! beside => for client 0
 ! beside => for client 1

@@ -1,4 +1,4 @@
-! A service and what its peers do to it: service/peers.py plays them.
+! A service and badly behaved clients (service/peers.py).
 ! beside: python3 peers.py
 ! beside => 200 say nothing, and the next is answered in time
 ! beside => asked by halves: 5

@@ -1,5 +1,5 @@
-! A host sends a window what a program with every kind of control does, then the same at random, spoiled: the window lives,
-! and nothing has changed in the folder that it was started in.
+! A host sends a window the data of a program with every kind of control, then the same data with random damage. The
+! window doesn't crash, and nothing changes in its folder.
 SHELL WAIT "mkdir desk; yes 'answer No' | head -100000 >person"
 SHELL WAIT "cd desk; VLTSSH=$PWD/../host.py VLTTERM=window VLTUSER=../person QT_QPA_PLATFORM=offscreen $VLT_BUILD/vltwin ssh://me@office/$PWD/../form >/dev/null; (echo $?; ls -A | wc -l) >../out"
 OPEN (1)"said"; READ (1)A$; PRINT A$                    ! => all sent

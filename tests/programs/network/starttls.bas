@@ -1,4 +1,4 @@
-! Connections that begin in plain text go over to TLS at either end, or the OPEN fails: nothing secret goes out readable.
+! STARTTLS: connections switch from plain text to TLS on either side, or OPEN fails. No secret is sent unencrypted.
 ! beside: python3 peers.py
 ! beside => by TLS: AUTH secret
 ! beside => a handshake

@@ -1,4 +1,4 @@
-! The web service among the examples that takes orders.
+! examples/take_orders.bas, with valid and invalid requests.
 ! commas
 ! beside: "$VLT_BUILD/vltwin" "$VLT_ROOT/examples/take_orders.bas" -ARG $PORT
 ASK$="curl -s --retry 50 --retry-connrefused --retry-delay 1 -w ' %{http_code}\n' http://localhost:"+ENV("PORT")+"/"

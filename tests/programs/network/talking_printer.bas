@@ -1,3 +1,3 @@
-! A printer says OK now and then, and takes its time for a label. The program that has sent it may end.
+! A label printer sends status messages and takes its time. The program that has sent the label can end before that.
 SHELL WAIT "python3 printer.py"
 ! => 40000 bytes of 40000

@@ -1,4 +1,4 @@
-! One program on both ends of a connection.
+! Both sides of a TCP connection in one program.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"
 A$=KEF(1); PORT$=A$(11); PORT$=PORT$(1,POS(";"=PORT$)-1)
 PRINT A$(1,10)                                              ! => 127.0.0.1;

@@ -1,4 +1,4 @@
-! A connection takes the place of the terminal, and gives it back.
+! REDIRECT: a connection becomes the program's terminal, and is released again.
 ! beside: python3 person.py
 ! beside => Your name? Mary
 ! beside => Hello Mary!

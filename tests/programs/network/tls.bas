@@ -1,4 +1,4 @@
-! Certificates are checked: chain and name, unless somebody has named this very one.
+! TLS checks the chain and the name of a certificate, unless the program trusts this certificate itself.
 MAKE$="openssl req -x509 -newkey rsa:2048 -nodes -days 9 -keyout k.pem -out c.pem"
 SHELL WAIT MAKE$+" -subj /CN=scales.local 2>/dev/null && cat c.pem k.pem >own.pem"
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1;SECURE=own.pem"

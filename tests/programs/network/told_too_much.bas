@@ -1,4 +1,4 @@
-! A client tells what its fields hold. More than people do there is not kept: he is asked.
+! A client reports the values of its fields in advance. If it sends more than a user would, READ asks it for the value.
 ! beside: python3 client.py
 OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"; READ (1,TIM=20)A$
 REDIRECT 1

@@ -1,4 +1,4 @@
-! Whoever sits at a port gets what the program shows, and no other file that somebody names there.
+! Security: a user at a port gets the pictures that the program shows, but no other file that the user names.
 ! beside: python3 client.py
 ! beside => app/logo.png: a picture
 ! beside => passport.png: nothing

@@ -1,4 +1,4 @@
-! Classes that come from files of their own, with their parents.
+! Classes that are loaded from files of their own, with their parent classes.
 A=NEW("Truck",3) ! => a truck with 3 axles
 PRINT A'Drive$() ! => driving
 PRINT A'Load,A'Describe$() ! =>  7Truck of7

@@ -1,4 +1,4 @@
-! What an event does with errors changes nothing of the program's own last one.
+! Errors in an event's method don't change the program's own last error.
 DEF CLASS "Opens"
 METHOD Opened(F$,C) SEEN FOR EVENT "FileOpen"
 END_DEF

@@ -1,5 +1,5 @@
 ! not elsewhere: nobody types before the program waits for him
-! Events of objects, and of the system.
+! Events of objects and of the system.
 DEF CLASS "Listener"
 PROPERTY Count
 METHOD Opened(F$,C) Opened FOR EVENT "FileOpen"

@@ -1,4 +1,4 @@
-! Objects live as long as somebody counts a reference, or one of their methods runs.
+! An object exists as long as it has references or one of its methods runs.
 DEF CLASS "Thing" CREATE Make DELETE Unmake
 PROPERTY Name$,Held OBJECT
 METHOD Drop(H) DropIt

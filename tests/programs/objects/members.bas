@@ -1,4 +1,4 @@
-! What a class declares, and who may reach it.
+! What a class declares, and which code can access it.
 DEF CLASS "Shape"
 PROPERTY Name$,Sides GET ERR SET ERR
 PROPERTY Label$="<"+Name$+">"

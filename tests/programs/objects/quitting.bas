@@ -1,4 +1,4 @@
-! QUIT in an event's method ends the program at once, whatever it waits for.
+! QUIT in an event's method ends the program immediately, even while it waits.
 DEF CLASS "Watcher"
 METHOD Tick() Tick FOR EVENT "Timeout"
 END_DEF

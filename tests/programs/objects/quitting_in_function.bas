@@ -1,4 +1,4 @@
-! QUIT in an event's method also ends a program that is in the midst of a function, and of what that has called.
+! QUIT in an event's method also ends a program that is running a function, or code that the function has called.
 ! exit: 3
 DEF CLASS "Watcher"
 METHOD Tick() Tick FOR EVENT "Timeout"

@@ -1,4 +1,4 @@
-! Whatever fails, goes or is emptied: programs keep the variables that they had.
+! Random errors, and objects that are dropped or emptied: programs keep the variables that they had.
 ! beside: python3 against_model.py
 ! beside => as the model says
 END

@@ -1,4 +1,4 @@
-! START in an event's method ends the whole program, and the next one begins.
+! START in an event's method ends the whole program and begins the next one.
 SET_PARAM 'QS'
 DEF CLASS "Watcher"
 METHOD Tick() Tick FOR EVENT "Timeout"

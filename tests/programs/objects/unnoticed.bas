@@ -1,4 +1,4 @@
-! Events, triggers and delete methods leave a program what it asks about its own last statements.
+! Events, triggers and delete methods don't change what a program's functions return about its last statements.
 DEF CLASS "Log" DELETE WRITES
 METHOD Opened(PATH$,N) WRITES FOR EVENT "FileOpen"
 METHOD Tick() WRITES FOR EVENT "Timeout"

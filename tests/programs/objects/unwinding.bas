@@ -1,5 +1,5 @@
-! Objects that go while an error is on its way: their delete methods run before the program goes on, which finds
-! everything as it was.
+! Objects that are destroyed while an error is raised: their delete methods run first, and then the program continues with
+! its state unchanged.
 DEF CLASS "Order" CREATE MK DELETE BYE
 METHOD Run() RUNS
 END_DEF

@@ -1,4 +1,4 @@
-! An event comes in the midst of a program that sells from the same stock. What either of them has sold is gone.
+! An event interrupts a program and sells from the same stock. The stock is reduced by the sales of both.
 ! input: one
 ! input: two
 ! input: three

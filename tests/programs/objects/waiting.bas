@@ -1,4 +1,4 @@
-! A statement waits for a record that another process holds. An event meanwhile must leave its channel alone.
+! A statement waits for a record that another process has locked. Events that run meanwhile can't use its channel.
 DEF CLASS "Listener"
 METHOD Tick() Tick FOR EVENT "Timeout"
 END_DEF

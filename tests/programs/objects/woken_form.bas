@@ -1,6 +1,6 @@
 ! terminals: window remote
-! A method wakes the form that waits, with OBTAIN and with INPUT. What it puts in front of the terminal for questions of
-! its own is theirs.
+! An event's method wakes a form that waits at OBTAIN or INPUT. Keys that the method itself puts into the input buffer are
+! for its own questions.
 ! user: screen later.png
 ! user: screen later.png
 DEF CLASS "Clock"

@@ -1,4 +1,4 @@
-! XML documents: invoices as they come, and every command of such an object.
+! XML documents: real invoices, and every method of the object.
 DEF OBJECT X,"*XML"
 PRINT X'OPEN("ubl.xml","")                                   ! =>  1
 PRINT "Invoice ",X'READ_CHILDELEMENT$("cbc:ID")              ! => Invoice 2026-0815

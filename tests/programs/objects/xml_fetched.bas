@@ -1,4 +1,4 @@
-! Documents from the network. While a server takes its time the program lives on: here it is the server itself.
+! XML documents from a web server. The program handles events while it waits: here it is the server itself.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"
 A$=KEF(1); PORT$=A$(11); PORT$=PORT$(1,POS(";"=PORT$)-1); ADDRESS$="http://127.0.0.1:"+PORT$
 DEF CLASS "Server"

@@ -1,5 +1,5 @@
 ! databases: sqlite mariadb
-! A statement that fails and runs again by RETRY has the same row of a table once more.
+! A statement that fails and is retried by RETRY gets the same row of a table again.
 DIM V[9]; SETERR AGAIN
 OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table t(id varchar(3) primary key, n decimal(3,0))"
 OPEN (1)"[odb]test;t;KEY=id"; FOR I=1 TO 20; WRITE (1)STR(I:"000"),I; NEXT I; CLOSE (1)

@@ -1,4 +1,4 @@
-! Rows that have the same keys are all read, wherever a page ends and whatever the program does meanwhile.
+! Rows with duplicate keys are all read, wherever a page ends and whatever the program does meanwhile.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
 WRITE RECORD (9)"create table sold(cust varchar(5), art varchar(5), qty integer)"

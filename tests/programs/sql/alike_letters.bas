@@ -1,4 +1,4 @@
-! To a database other letters may be the same: no row is left out where a page ends between two of them.
+! Collations that treat different letters as equal: no row is omitted where a page ends between two of them.
 ! databases: mariadb mysql
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
 WRITE RECORD (9)"create table streets(name varchar(9) collate utf8mb4_unicode_ci, n integer)"

@@ -1,4 +1,4 @@
-! An amount is the same whatever sign the country has, also when '!D' comes and goes while the table is open.
+! Amounts stay the same with any decimal separator, also if '!D' changes while the table is open.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); PRECISION 4; SET_PARAM 'DP'=44,'TH'=46; OPEN (9)D$+";"
 WRITE RECORD (9)"create table art(code varchar(6) primary key, name varchar(20), price decimal(18,4))"

@@ -1,4 +1,4 @@
-! Columns without a type have numbers and texts side by side, and calculated numbers have more digits than they show.
+! Columns without a type contain both numbers and strings, and calculated numbers have more digits than they show.
 ! databases: sqlite
 D$=ENV("TEST_TABLES"); SET_PARAM 'DP'=44,'TH'=46,'!D'; OPEN (9)D$+";"
 WRITE RECORD (9)"create table parts(id primary key, price, name varchar)"

@@ -1,4 +1,4 @@
-! Reading backwards comes to the first row, however long the program takes.
+! Reading backwards ends at the first row, however long the program takes.
 ! databases: sqlite
 OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table days(id varchar(4) primary key, name varchar(10))"
 OPEN (1)"[odb]test;days;KEY=id"

@@ -1,5 +1,5 @@
-! The same names in a keyed file and in a table, some with trailing blanks: both give the same records for the beginning
-! of a name, for a whole one and behind a group.
+! The same names in a keyed file and in a table, some with trailing spaces: both return the same records for the first
+! letters of a name, for a whole name, and after a group.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); X=INT(NUM(ENV("SEED"),ERR=*NEXT)); IF X=0 THEN X=3
 OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$

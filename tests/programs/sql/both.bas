@@ -1,5 +1,5 @@
-! A transaction over a keyed file and a table counts in both or in none, at whatever moment the server ends the
-! connection, and when the database refuses at the end.
+! A transaction over a keyed file and a table is saved in both or in neither, whenever the server closes the connection,
+! and also if the database refuses the commit.
 ! databases: postgresql mariadb mysql ado
 SET_PARAM 'WT'=0,'KF'=1
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED

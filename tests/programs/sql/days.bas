@@ -1,5 +1,5 @@
-! Keys of days and numbers in a keyed file and in a table: both give the same records for a month or a year, forwards and
-! backwards, and after a READ that finds nothing.
+! Keys of dates and numbers in a keyed file and in a table: both return the same records for a month or a year, forwards
+! and backwards, and after a READ that finds nothing.
 ! databases: sqlite postgresql mariadb mysql
 D$=ENV("TEST_TABLES"); X=INT(NUM(ENV("SEED"),ERR=*NEXT)); IF X=0 THEN X=5
 OPEN (9)D$+";"; AT$="timestamp"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$

@@ -1,4 +1,4 @@
-! A server that isn't strict keeps no other amounts than those that were written, and changes outlive their connection.
+! A server that isn't in strict mode stores no other amounts than those that were written, and changes are committed.
 ! databases: mariadb mysql
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
 WRITE RECORD (9)"create table r(id varchar(6) primary key, total decimal(7,2), n smallint, x integer not null, s varchar(5) not null)"

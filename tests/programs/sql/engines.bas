@@ -1,4 +1,4 @@
-! Tables of MariaDB that know no transactions: RESTORE tells what it can't take back, and does so in all others.
+! MariaDB tables without transactions: TRANSACTION RESTORE reports what it can't roll back, and rolls back all others.
 ! databases: mariadb mysql
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 WRITE RECORD (9)"create table old(k varchar(3) primary key, q integer) engine=myisam"; OPEN (1)D$+"old;KEY=k"; WRITE (1)"A",1

@@ -1,4 +1,4 @@
-! What goes wrong is told in the database's own words, and a password stands nowhere.
+! Errors have the database's own message, and never contain a password.
 ! databases: postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)"[odb]test;;"; SETERR *PROCEED; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer not null)"
 DEF FNT(W$)=ERR*(POS(W$=MSG(-1))>0)

@@ -1,4 +1,4 @@
-! Records hold dates, numbers and bytes in forms of their own; what they can't hold stays in the table.
+! Formats of dates, numbers and bytes in records. Data that a record can't represent stays in the table.
 ! databases: sqlite postgresql mariadb
 SETERR *PROCEED
 D$=ENV("TEST_TABLES")+"v;KEY=id;"; OPEN (9)"[odb]test;;"

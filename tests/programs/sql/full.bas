@@ -1,4 +1,4 @@
-! A database that can't grow takes the whole transaction back: nothing behind that may stay either.
+! If the database is full, the whole transaction is rolled back, including later statements.
 ! databases: sqlite
 OPEN (9)"[odb]test;;"
 WRITE RECORD (9)"create table notes(nr integer primary key, note text)"; WRITE RECORD (9)"pragma max_page_count=30"

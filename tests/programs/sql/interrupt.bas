@@ -1,4 +1,4 @@
-! Ctrl-C ends a statement that would run for ever; then the program goes on.
+! Ctrl+C cancels a long-running SQL statement, and the program continues.
 ! databases: sqlite postgresql mariadb
 OPEN (1)"[odb]test;;"; SETESC CTRLC
 SHELL "sleep 0.3; kill -INT "+STR(SYSTEM_INFO(89))

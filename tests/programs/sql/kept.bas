@@ -1,4 +1,4 @@
-! What a table refuses, and what it keeps where a program knows less than it has.
+! Which values a table refuses, and which it keeps because the program has read only a part of them.
 ! databases: sqlite postgresql mariadb mysql ado
 SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$; LAX=POS("Maria"=V$)>0

@@ -1,4 +1,4 @@
-! Keys of columns whose values databases keep in their own way.
+! Keys of columns whose values databases store in another form, such as floating-point numbers.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 

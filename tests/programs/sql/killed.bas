@@ -1,4 +1,4 @@
-! Who is killed leaves no record held, and what he has written by WRITE LOCK; until then others are told at once. A busy server takes a while to see it.
+! The locks of a killed process are released, and data from WRITE LOCK stays. Until then, others get an error immediately.
 ! databases: sqlite postgresql mariadb mysql ado
 SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")

@@ -1,5 +1,5 @@
 ! databases: sqlite postgresql mariadb
-! Tables, columns and statements with letters beyond ASCII, of which drivers may count the bytes.
+! Table names, column names and statements with non-ASCII letters, whose length some drivers count in bytes.
 D$=ENV("TEST_TABLES"); OPEN (9)"[odb]test;;"
 WRITE RECORD (9)"create table größen(nr integer primary key, maß varchar(20), länge varchar(20))"
 WRITE RECORD (9)"insert into größen values(1,'„5 €“','Zürich')"

@@ -1,4 +1,4 @@
-! LOCKTABLES= keeps all other software from a table.
+! LOCKTABLES= locks a table for all other software.
 ! databases: mysql
 SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")

@@ -1,4 +1,4 @@
-! What one channel holds, another is told of: each has a lock of its own, as another process would.
+! Each channel has its own locks: one reports a record that another one has locked, as between two processes.
 ! databases: sqlite postgresql mariadb
 SETERR *PROCEED; SET_PARAM 'WT'=0
 OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"

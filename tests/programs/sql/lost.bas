@@ -1,4 +1,4 @@
-! A connection that the server has ended is an error with its words; opened again, the table is there.
+! If the server closes the connection, the program gets an error with its message. OPEN connects again.
 ! databases: postgresql ado
 SETERR *PROCEED; D$=ENV("TEST_TABLES")
 OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"

@@ -1,4 +1,4 @@
-! OPEN LOAD keeps the rows that are read; what others change meanwhile is not seen, but what this program changes is.
+! OPEN LOAD caches the rows that are read: changes by other programs are invisible, but this program's own are visible.
 ! databases: mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)"[odb]test;;"
 WRITE RECORD (9)"create table cust(id varchar(6) primary key, name varchar(10))"; WRITE RECORD (9)"insert into cust values('A1','Ann'),('B2','Bob')"

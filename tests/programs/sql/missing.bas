@@ -1,4 +1,4 @@
-! With missing values and keys that run backwards, a table has the order of a keyed file: in ranges, and step by step.
+! With NULL values and descending keys, a table has the same order as a keyed file, in ranges and row by row.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table t(id varchar(3) primary key, a varchar(1), b varchar(1))"
 KEYED "t",[1:1:3],[2:1:1]+[3:1:1]+[1:1:3],[2:1:1:"D"]+[3:1:1]+[1:1:3],0,-60

@@ -1,4 +1,4 @@
-! Days and moments at the ends of what databases know: each is found by its key, and a way by them comes to its end.
+! The first and last dates and times that a database can store: each is found by its key, and loops by these keys end.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$
 T$="timestamp"; E$="9999-12-31"; B$="0001-01-01"

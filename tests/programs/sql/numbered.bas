@@ -1,4 +1,4 @@
-! New rows that the database numbers, and columns that it calculates.
+! New rows that the database numbers (auto-increment), and columns that it calculates.
 ! databases: sqlite postgresql mariadb mysql ado
 SETERR FAILED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$
 POSTGRES=POS("PostgreSQL"=V$)>0; MARIA=POS("Maria"=V$)>0

@@ -1,4 +1,4 @@
-! What single prefixes have of their own: numbers to the right, index hints, dates without a time, another login.
+! Options of single prefixes: right-aligned numbers, index hints, dates without a time, another login.
 ! databases: oci
 SETERR *PROCEED
 OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, credit decimal(6,2), born date)"

@@ -1,4 +1,4 @@
-! The order is the database's own, also between the first and the last key of a selection.
+! The sort order is the database's own, also between the first and the last key of a selection.
 ! databases: postgresql mariadb
 SETERR *PROCEED; SET_PARAM 'WT'=0
 OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id integer primary key, name varchar(10))"

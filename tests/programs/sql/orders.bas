@@ -1,4 +1,4 @@
-! The orders of a firm print the same on keyed files and, unchanged, on tables.
+! A program for orders prints the same with keyed files and, unchanged, with tables.
 ! databases: file sqlite postgresql mariadb mysql ado db2 oci
 SET_PARAM 'WT'=0,'KF'=1; GOSUB FILES
 CUSTOMER=1; STOCK=2; ORDER=3; ITEM=4; OPEN (CUSTOMER)"cust"; OPEN (STOCK)"stock"; OPEN (ORDER)"ord"; OPEN (ITEM)"items"

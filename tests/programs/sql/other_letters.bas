@@ -1,4 +1,4 @@
-! Keys with letters that no byte stands for: programs see "?", and the row is the one that it was.
+! Keys with letters outside of the character set: programs get "?" for them, but always reach the right row.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$; C$=""
 U$="concat(chr(321),'uk')"; IF V$="" THEN U$="char(321)||'uk'"

@@ -1,4 +1,4 @@
-! A transaction that a program begins and ends by statements of its own.
+! Transactions that a program begins and ends by its own SQL statements.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table t(k varchar(4), q integer)"
 OPEN (1)D$+"t;KEY=k"; WRITE (1)"A",1; WRITE (1)"B",1

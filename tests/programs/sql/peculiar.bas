@@ -1,4 +1,4 @@
-! What other software calls its columns, and which types it gives them.
+! Unusual column names and types in tables of other software.
 ! databases: sqlite postgresql mariadb mysql
 SETERR *PROCEED; D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()")V$; Q$=$22$; IF POS("Maria"=V$) THEN Q$="`"
 

@@ -1,4 +1,4 @@
-! Columns of bytes may begin with any of them. What is removed is the row that was written.
+! Binary columns may begin with any byte. REMOVE deletes the row that was written.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED; READ (9,KEY="select version()")V$
 B$="varbinary(4)"; IF POS("PostgreSQL"=V$) THEN B$="bytea"

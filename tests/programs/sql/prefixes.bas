@@ -1,4 +1,4 @@
-! Each prefix has its own way to write a statement.
+! Each prefix has its own SQL dialect.
 ! databases: postgresql
 OPEN (9)"[odb]test;;"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, ""order"" integer)"
 OPEN (1)"[db2]test;public.cust;KEY=id"

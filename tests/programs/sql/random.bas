@@ -1,5 +1,5 @@
-! A random program does the same to a keyed file and to a table, by two channels each, with transactions and records
-! that are held.
+! Random operations have the same result in a keyed file and in a table, with two channels each, transactions and locked
+! records.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); X=1; SET_PARAM 'WT'=0,'KF'=1; LOCK OFF
 OPEN (9)D$+";"; WRITE RECORD (9)"create table t(id varchar(2) primary key, name varchar(2), n integer)"

@@ -1,4 +1,4 @@
-! The shop of examples/sales with its stock in a table: eight counters sell at once, and every sale is found.
+! examples/sales with its stock in a table: eight counters sell at the same time, and no sale is lost.
 ! databases: sqlite postgresql mariadb mysql
 HERE$=MID(PGN,1,POS("/tests/"=PGN)); EXAMPLE$=HERE$+"examples/sales/"
 OPEN (9)ENV("TEST_TABLES")+";"

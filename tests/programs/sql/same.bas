@@ -1,4 +1,4 @@
-! One program does the same on a keyed file and on a table of every database, by every way to it.
+! One program has the same result with a keyed file and with a table of every database, through each prefix.
 ! databases: file sqlite postgresql mariadb mysql ado db2 oci
 SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES")

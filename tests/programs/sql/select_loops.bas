@@ -1,5 +1,5 @@
-! SELECT loops give each record once, whatever their bodies do: keyed files of both formats, a table and a partner's file
-! must agree with a few lines of Python.
+! SELECT loops return each record once, whatever their bodies do: keyed files of both formats, a table and a partner's
+! file must agree with a model in Python.
 ! databases: sqlite postgresql mariadb
 ! beside: mkdir public; exec "$VLT_BUILD/vltwin" "-A:[tcp];$PORT" public
 COUNT=150; IF ENV("VLT_TEST_LONG")>"" THEN COUNT=20000

@@ -1,4 +1,4 @@
-! LOCK by the locks of the server, which other software heeds too: here PostgreSQL plays SQL Server.
+! LOCK with the server's own locks, which other software respects, too. PostgreSQL simulates SQL Server here.
 ! databases: ado
 SETERR *PROCEED; SET_PARAM 'WT'=0
 OPEN (9)"[odb]test;;"

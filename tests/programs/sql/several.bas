@@ -1,4 +1,4 @@
-! Where several rows have the key of one record, none of them is changed.
+! If several rows have the key of one record, none of them is changed.
 ! databases: sqlite postgresql mariadb mysql ado
 SET_PARAM 'WT'=0
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED

@@ -1,4 +1,4 @@
-! Where a channel stands, and what it has in hand: the same in a file and in a table.
+! The position of a channel and its current record are the same in a file and in a table.
 ! databases: file sqlite postgresql mariadb mysql ado db2 oci
 SET_PARAM 'WT'=0,'KF'=1
 D$=ENV("TEST_TABLES")

@@ -1,5 +1,5 @@
-! A database's server is not believed that a statement has more values than it has, and one that answers nothing any more is
-! left by Ctrl+C.
+! An untrusted database server claims that a statement has more values than it has: this is an error. If a server stops
+! answering, Ctrl+C ends the statement.
 ! databases: mysql
 D$=ENV("TEST_TABLES"); P=POS(";"=D$)
 OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key)"

@@ -1,5 +1,5 @@
-! A random program works in a table as other software makes them. Behind each step a model says what all of it must be:
-! what nobody has touched hasn't changed by a byte.
+! Random operations on a table with the types of other software. After each step, a model checks the whole table: values
+! that the program hasn't changed are the same, byte for byte.
 ! databases: sqlite postgresql mariadb mysql
 X=INT(NUM(ENV("SEED"),ERR=*NEXT)); IF X=0 THEN X=7
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";;TEXTMAX=60000"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$

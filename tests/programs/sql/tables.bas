@@ -1,4 +1,4 @@
-! A table of a database, used like a keyed file.
+! A database table, used like a keyed file.
 ! databases: sqlite postgresql mariadb
 SETERR *PROCEED
 OPEN (9)"[odb]test;;"

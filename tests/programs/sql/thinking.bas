@@ -1,4 +1,4 @@
-! A record is held longer than the server lets transactions idle, and is then written.
+! A program locks a record for longer than the server's timeout for idle transactions, and can still write it.
 ! databases: postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, n integer)"
 OPEN (1)D$+"cust;KEY=id"; WRITE (1)"A1",1

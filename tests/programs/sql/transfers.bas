@@ -1,4 +1,4 @@
-! Six clerks move money between the same few accounts, by transactions and by single records: none gets lost.
+! Six processes transfer money between the same few accounts, with transactions and with single records: none is lost.
 ! databases: sqlite postgresql mariadb mysql
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table accounts(nr integer primary key, money integer)"
 OPEN (1)D$+"accounts;KEY=nr"; FOR I=0 TO 5; WRITE (1)I,1000; NEXT I

@@ -1,4 +1,4 @@
-! One file by two ways: who finds it busy is told so, whatever went wrong before.
+! One table through two prefixes: a program that finds it locked gets an error, also after earlier errors.
 ! databases: sqlite
 SETERR *PROCEED; SET_PARAM 'WT'=0
 OPEN (9)"[odb]test;"; WRITE RECORD (9)"create table t(id integer primary key, q integer)"

@@ -1,4 +1,4 @@
-! What a record can't hold stays in the table as it is.
+! A value that a record can't represent stays in the table as it is.
 ! databases: sqlite
 OPEN (9)"[odb]test;;"
 WRITE RECORD (9)"create table cust(id varchar(6) primary key, name varchar(10), credit integer)"

@@ -1,4 +1,4 @@
-! New rows through views get their keys and defaults as in the table, whatever the view calls its columns and tables.
+! New rows through views get the keys and defaults of the table, whatever names the view gives to columns and tables.
 ! databases: postgresql mariadb mysql
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()")V$
 NR$="serial"; IF POS("Maria"=V$) THEN NR$="integer auto_increment"

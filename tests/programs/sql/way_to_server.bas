@@ -1,4 +1,4 @@
-! Who answers in a database server's name hears the password in clear only by TLS, and whoever listens hears none.
+! Security: a fake database server gets the password in plain text only with TLS, and an eavesdropper never gets it.
 ! beside: python3 server.py
 ! beside => native: scrambled, by TLS
 ! beside => mysql_clear_password: geheim, by TLS

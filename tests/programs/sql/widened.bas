@@ -1,4 +1,4 @@
-! Somebody widens a column while programs work with the table.
+! The type of a column is widened while programs use the table.
 ! databases: postgresql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";UNIQUE"; WRITE RECORD (9)"create table t(k varchar(4) primary key, name varchar(5), n integer)"
 OPEN (1)D$+"t;KEY=k"; FOR I=1 TO 9; WRITE (1)"A"+STR(I),"x",1; NEXT I

@@ -1,4 +1,4 @@
-! What a column has no room for is refused, and no day that is none is kept, whatever form the program gives it.
+! Values that are too long for a column and invalid dates are refused, in every format.
 ! databases: sqlite postgresql mariadb mysql ado
 SETERR *PROCEED
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; WRITE RECORD (9)"create table c(id varchar(6) primary key, name varchar(20), born date)"

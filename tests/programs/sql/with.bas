@@ -1,4 +1,4 @@
-! Statements that begin with WITH change tables, too.
+! SQL statements that begin with WITH can also change tables.
 ! databases: sqlite postgresql ado
 OPEN (9)ENV("TEST_TABLES")+";"; WRITE RECORD (9)"create table t(n integer)"
 W$="with s as (select 1 as g union all select 2) "

@@ -1,4 +1,4 @@
-! A work table is made anew by the same program, each time with other columns.
+! A program drops a temporary table and creates it again, each time with other column types.
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"
 FOR I=1 TO 4

@@ -1,5 +1,5 @@
 ! terminals: window
-! What closing a window and F10 mean is the program's choice.
+! The program decides what closing the window and F10 mean.
 ! user: close
 ! user: key F10
 ! user: key F10

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Marked text is copied, also a word; a pasted line end is Enter, whichever system it comes from.
+! Copying selected text or a word, and pasting: a line end is Enter, from whichever system it comes.
 ! user: paste lines.txt
 ! user: type c
 ! user: key Enter

@@ -1,6 +1,6 @@
 ! terminals: window remote
 ! exit: 1
-! Closing the window is an event; who insists is asked.
+! Closing the window is an event. If the user closes it repeatedly, a message box asks whether to end the program.
 ! user: close
 ! user: close
 ! user: answer No

@@ -1,5 +1,5 @@
 ! terminals: window
-! Ctrl+C copies what is marked with the mouse, and interrupts nothing then.
+! Ctrl+C copies text that is selected with the mouse, and doesn't interrupt the program then.
 ! user: drag 0,0 4,0
 ! user: key Ctrl+c
 ! user: key Ctrl+Shift+v

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! Boxes and menus, answered by a person.
+! Message boxes and menus, answered by a user.
 ! user: answer Yes
 ! user: menu Save
 ! user: menu Quit

@@ -1,4 +1,4 @@
-! The desktop opens a document by the name that it has there, however the program writes it.
+! The desktop opens a document by its real name, whichever form of the name the program uses.
 SHELL WAIT "PATH=$PWD:$PATH $VLT_BUILD/vltwin opens"
 ! => Price List.pdf
 ! => -new.pdf

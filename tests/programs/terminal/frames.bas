@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What the mouse does with windows inside the main one, and asking for help by pointing at something.
+! Mouse actions on windows inside the main window, and help for the control that the user points at.
 ! user: drag 39,9 29,7
 ! user: drag 29,7 24,7
 ! user: click 19,0

@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! Lines from a script, keys with values of their own, and lines that a program types ahead.
+! Input from a script, keys with control values, and PREINPUT.
 ! input: first
 ! input: AB#
 ! input: 31122026

@@ -1,6 +1,6 @@
 ! not elsewhere: people cannot type what a script may send
-! Numbers and texts that come through a mask, from a script: a mere Enter changes nothing, a line
-! counts as a whole, and what does not fit leaves the variable alone.
+! Masked input from a script: Enter alone changes nothing, a line is one complete
+! entry, and input that doesn't fit the mask leaves the variable unchanged.
 ! input:
 ! input: 12.5-
 ! input: 1.5

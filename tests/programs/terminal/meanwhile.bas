@@ -1,6 +1,6 @@
 ! terminals: window
 ! not elsewhere: an event waits until the box there is answered
-! A window that an event closes takes along the box that stands over it: as if somebody had left that by Escape.
+! An event closes a window under a message box. The box closes, too, as if the user had pressed Escape.
 ! user: screen meanwhile.png
 ! user: answer Yes
 DEF CLASS "Watcher"

@@ -5,8 +5,8 @@
 ! input: 12,34,567
 ! input: 1,2,3
 ! input: abc
-! A script's answers. What is printed next stands behind the question, and its columns count from there; a number keeps
-! its weight; and once there are no more answers, nobody is asked again and again.
+! Input from a script: the next output follows the question on the same line and counts its columns from there. Digits
+! keep their place value, and at the end of the input, a program isn't asked again and again.
 INPUT "Which? ",A$; PRINT "Engine",@(15),"400.19"    ! => Which? Engine         400.19
 FOR I=1 TO 3
 INPUT N; PRINT N

@@ -1,6 +1,6 @@
 ! terminals: window
 ! not elsewhere: the settings are those of the person there
-! Where a site wants no boxes, not even whoever insists on closing the window is asked.
+! If message boxes are disabled, there is also none when the user closes the window repeatedly.
 ! user: close
 ! user: close
 ! user: type go on

@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A number that is offered is typed over, unless a cursor key comes first.
+! Typing replaces a suggested number, unless the first key is a cursor key.
 ! user: type 9
 ! user: key Enter
 ! user: type 7

@@ -1,3 +1,3 @@
 ! not elsewhere: the clerk has terminals of his own
-! What is typed takes the place of the value that stands there, whoever printed it and how; all else stays.
+! Typing replaces the current value of a field, however it was printed, and changes nothing else on the screen.
 SHELL WAIT "python3 clerk.py" ! => as the model says

@@ -1,4 +1,4 @@
-! On a terminal without windows programs of the site's library ask people, in place of the statements.
+! On a terminal without windows, programs in the library can replace the built-in questions of statements.
 SHELL WAIT "cp -RLn $VLT_BUILD/library/. lib"
 SHELL WAIT "$VLT_BUILD/vltwin -L:$PWD/lib asks 2>/dev/null"
 ! => Orders: Go on?

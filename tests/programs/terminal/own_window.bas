@@ -1,5 +1,5 @@
 ! terminals: window remote
-! A program that has hidden the main window asks and shows its dialogues in the one that it has.
+! If a program has hidden the main window, its questions and dialogs appear in the window that it has.
 ! user: answer No
 ! user: type 15
 ! user: key Enter

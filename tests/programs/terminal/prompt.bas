@@ -1,5 +1,5 @@
 ! terminals: window
-! What happens in the window is no command, whatever value a program has given it.
+! At the prompt, events of the window aren't commands, whatever control values the program has assigned to them.
 ! user: type PRINT "typed 
 ! user: menu Help/Program
 ! user: type to the end"

@@ -1,6 +1,6 @@
 ! not elsewhere: cells have another shape in a window
-! The screen answers a program in the same way whether people see it or not. Here output is a
-! stream: only what is printed comes out, in plain lines.
+! The functions for the screen return the same values with and without a visible screen. Here the
+! output is a stream: it contains only the printed text, in plain lines.
 PRINT 'CS',@(5),"A"                            ! =>      A
 PRINT 'F3',"one",'BR',@(10),"two",'ER'         ! => one       two
 PRINT @(0,5),"three",@(0,4),"four"             ! => three

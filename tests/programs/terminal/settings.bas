@@ -1,5 +1,5 @@
 ! terminals: script window remote
-! What programs read and change by name, and the debugger's tools by words.
+! Terminal settings that programs read and change by name, and commands for the debugger's tools.
 PRINT FIN(0,"ICON"),",",FIN(0,"COLOUR3"),",",FIN(0,"COLOUR200"),",",FIN(0,"COLOUR255")  ! => Varlenta,LIGHT YELLOW,N/A,ERR
 PRINT 'OPTION'("BtnFaceClr","RGB:1,2,3"),FIN(0,"btnfaceclr")                            ! => RGB:1,2,3
 PRINT 'OPTION'("BtnNormTopPct","40"),FIN(0,"BtnNormTopPct"),",",FIN(0,"TipTimerCycles")  ! => 40,40

@@ -1,4 +1,4 @@
-! Whatever a text says that came from somewhere, printed it starts, writes and watches nothing, and hides no question.
+! Security: untrusted text that is printed can't start programs, write files, watch the user or hide a question.
 PREINPUT "no"; PRINT "Miller"+$1B6D780100007FFF$,; INPUT "? ",A$; PRINT A$  ! => Miller? no
 SHELL WAIT "$VLT_BUILD/vltwin makes; touch changed; ls >before"
 FOR I=1 TO 2

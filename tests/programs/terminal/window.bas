@@ -1,5 +1,5 @@
 ! terminals: window remote
-! What a window has beyond a text terminal: a message bar, windows that the mouse moves, pictures.
+! Features of a window that a text terminal lacks: a message bar, windows that the mouse moves, pictures.
 ! user: right 12,25
 ! user: drag 5,0 9,3
 ! user: click 4,2
