@@ -1,11 +1,13 @@
-! Customers: a form with a list that follows what is searched for. It works in a window and on any terminal,
-! with the mouse or by keys alone: Tab goes on, Space and Enter press.
+! Edits customers in a form with a search box and a list, in a window or on any terminal:
 !
-!   ./run examples/customers.bas            VLTTERM=window ./run examples/customers.bas
+!   VLTTERM=window ./run examples/customers.bas
+!   ./run examples/customers.bas
+!
+! The form works with the mouse or by keyboard: Tab moves to the next field, Space and Enter press a button.
 
-SET_PARAM 'F4'                              ! who closes the window presses F4
+SET_PARAM 'F4'                              ! closing the window sets CTL to 4, as F4 does
 SEARCH_BOX=10,CUSTOMERS=20,NAME_BOX=31,TOWN_BOX=32,LIMIT_BOX=33,LETTERS_BOX=34,PAYS_BY=35
-NEW_BUTTON=41,SAVE_BUTTON=42,DELETE_BUTTON=43,KEEP_ITEM=44,EXIT_ITEM=49
+NEW_BUTTON=41,SAVE_BUTTON=42,DELETE_BUTTON=43,EXPORT_ITEM=44,EXIT_ITEM=49
 TAB$=$09$
 
 OPEN (1,ERR=MAKE_FILE)"customers"
@@ -23,7 +25,7 @@ RADIO_BUTTON PAYS_BY:2,@(62,13,14,1)="&Cash"
 BUTTON NEW_BUTTON,@(10,17,12,1.5)="&New"
 BUTTON SAVE_BUTTON,@(24,17,12,1.5)="&Save",OPT="*"
 BUTTON DELETE_BUTTON,@(38,17,12,1.5)="&Delete"
-MENU_BAR 100,"[&Customer],C:[&New=41,&Save=42,&Delete=43,,&List as text...=44,,E&xit=49]"
+MENU_BAR 100,"[&Customer],C:[&New=41,&Save=42,&Delete=43,,Export &list...=44,,E&xit=49]"
 GOSUB SHOW_LIST
 GOSUB NEW_CUSTOMER
 SET_FOCUS SEARCH_BOX
@@ -36,7 +38,7 @@ REPEAT
   IF EVENT=CUSTOMERS THEN GOSUB SHOW_CUSTOMER
   IF EVENT=SAVE_BUTTON THEN GOSUB SAVE_CUSTOMER
   IF EVENT=DELETE_BUTTON THEN GOSUB DELETE_CUSTOMER
-  IF EVENT=KEEP_ITEM THEN GOSUB KEEP_LIST
+  IF EVENT=EXPORT_ITEM THEN GOSUB EXPORT_LIST
   IF EVENT=NEW_BUTTON THEN {
     GOSUB NEW_CUSTOMER
     SET_FOCUS NAME_BOX
@@ -45,15 +47,15 @@ UNTIL EVENT=4 OR EVENT=EXIT_ITEM
 PRINT 'CS',
 END
 
-! A record. NUMBER$ is empty as long as the customer in the form is a new one.
+! The fields of a record. NUMBER$ is empty while the form shows a new customer.
 CUSTOMER: IOLIST NUMBER$,NAME$,TOWN$,LIMIT,LETTERS$,PAYS
 
-DEF FNIS_WANTED(LOCAL TEXT$)=SEARCH$="" OR POS(SEARCH$=UPPER(TEXT$))
+DEF FNMATCHES(LOCAL TEXT$)=SEARCH$="" OR POS(SEARCH$=UPPER(TEXT$))
 
 SHOW_LIST:
 SEARCH$=UPPER(SEARCH_BOX'Value$)
 ROWS$=""
-SELECT N$,A$,B$,L FROM 1 BEGIN "" WHERE FNIS_WANTED(A$+"/"+B$)
+SELECT N$,A$,B$,L FROM 1 BEGIN "" WHERE FNMATCHES(A$+"/"+B$)
   ROWS$=ROWS$+N$+TAB$+A$+TAB$+B$+TAB$+STR(L:"#####0.00")+$0A$
 NEXT RECORD
 LIST_BOX LOAD CUSTOMERS,ROWS$
@@ -94,8 +96,8 @@ IF NUMBER$="" THEN {
 } ELSE {
   EXTRACT RECORD (1,KEY=NUMBER$,BUSY=LATER,DOM=GONE)NOW$
   IF NOW$<>BEFORE$ THEN {
-    PRINT @(10,21),"Somebody else has changed this customer: please look again.",
-    GOTO READ_CUSTOMER                      ! which frees the record, too
+    PRINT @(10,21),"Another user has changed this customer. Please check it.",
+    GOTO READ_CUSTOMER                      ! its READ unlocks the record
   }
   WRITE (1,KEY=NUMBER$)IOL=CUSTOMER
 }
@@ -103,7 +105,7 @@ READ RECORD (1,KEY=NUMBER$)BEFORE$
 PRINT @(10,21),NAME$," is saved.",
 GOTO SHOW_LIST
 
-! Somebody else may take the same number at the same moment: then it goes on with the next one.
+! If another user has just used the same number, WRITE goes to DOM=, and the customer gets the next one.
 ADD_CUSTOMER:
 LAST$="1000"
 LAST$=KEL(1,ERR=*NEXT)
@@ -122,17 +124,17 @@ IF ANSWER$="YES" THEN {
 RETURN
 
 LATER:
-PRINT @(10,21),"Somebody else is saving this customer: please try again.",
+PRINT @(10,21),"Another user is saving this customer. Please try again.",
 RETURN
 
 GONE:
-PRINT @(10,21),"Somebody else has deleted this customer.",
+PRINT @(10,21),"Another user has deleted this customer.",
 GOSUB NEW_CUSTOMER
 GOTO SHOW_LIST
 
-! A file of whoever sits there, also when the program runs on another machine (./run ssh://...).
-KEEP_LIST:
-GET_FILE WRITE FILE$,"","Keep the list","Text|*.txt,","txt"
+! Saves the list in a file on the user's machine, also if the program runs on another one (./run ssh://...).
+EXPORT_LIST:
+GET_FILE WRITE FILE$,"","Export the list","Text|*.txt,","txt"
 IF FILE$="" THEN RETURN
 IF SYSTEM_INFO(88) THEN FILE$="[rmt]"+FILE$
 ERASE FILE$,ERR=*NEXT
@@ -140,7 +142,7 @@ SERIAL FILE$
 OPEN LOCK (2)FILE$
 PRINT (2)ROWS$,
 CLOSE (2)
-PRINT @(10,21),"The list is kept.",
+PRINT @(10,21),"The list is saved.",
 RETURN
 
 MAKE_FILE:

@@ -1,9 +1,9 @@
-! Reads an electronic invoice or credit note, books its lines, and writes the invoice that goes on to a customer.
-! ./run examples/e_invoice.bas, or another invoice: ./run examples/e_invoice.bas -ARG received.xml
-! It reads both formats of EN 16931, UBL and CII. If the invoice is inside a PDF file, this extracts it:
-! pdfdetach -saveall received.pdf (package poppler-utils)
+! Books an electronic invoice and writes one for your customer: ./run examples/e_invoice.bas -ARG received.xml
+! Without -ARG it reads e_invoice.xml in the folder of this program. It accepts invoices and credit notes in both
+! formats of EN 16931, UBL and CII. To extract an invoice from a PDF file: pdfdetach -saveall received.pdf (package
+! poppler-utils)
 
-! Change this part: our VAT rates (standard, reduced), our firm with its account, and the customer.
+! Change these lines: your VAT rates (standard, reduced), your company with its bank account, and the customer.
 DIM VAT[1]; VAT[0]=19,VAT[1]=7
 OUR_NAME$="Hill Furniture Ltd",OUR_VAT_NUMBER$="DE123456789",OUR_ACCOUNT$="DE79000000001234567890"
 OUR_STREET$="High Street 1",OUR_CITY$="Hamburg",OUR_ZIP$="20095",OUR_COUNTRY$="DE"
@@ -11,7 +11,7 @@ BUYER_NAME$="Lakeside Hotel Ltd"
 BUYER_STREET$="Lake Road 7",BUYER_CITY$="Kiel",BUYER_ZIP$="24103",BUYER_COUNTRY$="DE"
 DAYS_TO_PAY=30
 
-PRECISION 10                                   ! for prices: with fewer decimals, many pieces don't give the amount
+PRECISION 10                                   ! for prices: with fewer decimals, quantity * price isn't the amount
 DIM NET[1],LINES[1]; POINT$=MID(STR(1.5),2,1)
 FILE$=MID(PGN,1,LEN(PGN)-LEN("e_invoice.bas"))+"e_invoice.xml"; FILE$=ARG(1,ERR=*NEXT)
 DEF OBJECT X,"*XML"
@@ -21,28 +21,28 @@ SWITCH ROOT$
 CASE "Invoice"; LINE_NAME$="InvoiceLine"; BREAK
 CASE "CreditNote"; LINE_NAME$="CreditNoteLine"; BREAK
 CASE "CrossIndustryInvoice"; LINE_NAME$="IncludedSupplyChainTradeLineItem"; BREAK
-DEFAULT; PRINT "This is no invoice, but a document of the kind "+ROOT$; END
+DEFAULT; PRINT "This is not an invoice, but a document of the type "+ROOT$; END
 END_SWITCH
 
-! Each value has one path in UBL and another one in CII.
+! Each value has a different path in UBL and in CII.
 S$="AccountingSupplierParty/Party/",T$="SupplyChainTradeTransaction/ApplicableHeaderTrade"
 SUPPLIER$=FNVALUE$(S$+"PartyLegalEntity/RegistrationName|"+S$+"PartyName/Name|"+T$+"Agreement/SellerTradeParty/Name")
 NUMBER$=FNVALUE$("ID|ExchangedDocument/ID")
 CURRENCY$=FNVALUE$("DocumentCurrencyCode|"+T$+"Settlement/InvoiceCurrencyCode")
-IF SUPPLIER$="" OR NUMBER$="" OR CURRENCY$="" THEN PRINT "It lacks its seller, number or currency"; END
+IF SUPPLIER$="" OR NUMBER$="" OR CURRENCY$="" THEN PRINT "The invoice has no seller, number or currency"; END
 DATE$=FNVALUE$("IssueDate|ExchangedDocument/IssueDateTime/DateTimeString")
 IF LEN(DATE$)=8 THEN DATE$=DATE$(1,4)+"-"+DATE$(5,2)+"-"+DATE$(7)
 
-! A credit note has positive amounts, but lowers the purchases.
+! A credit note has positive amounts, but reduces the purchases.
 KIND$="Invoice",SIGN=1
 IF ROOT$="CreditNote" OR FNVALUE$("ExchangedDocument/TypeCode")="381" THEN KIND$="Credit note",SIGN=-1
 PRINT KIND$+" "+NUMBER$+" of "+DATE$+" from "+SUPPLIER$
 
-OK=FNDOWN("SupplyChainTradeTransaction")       ! only CII has its lines further down
-IF FNDOWN(LINE_NAME$)=0 THEN PRINT "It has no lines"; END
+OK=FNCHILD("SupplyChainTradeTransaction")       ! in CII the lines are one level deeper
+IF FNCHILD(LINE_NAME$)=0 THEN PRINT "The invoice has no lines"; END
 
-! One record for each line, under the supplier, the invoice and the number of the line. Allowances and charges for
-! the whole invoice are not booked.
+! Writes a record for each line. Its key consists of the supplier, the invoice number and the line number. Allowances
+! and charges for the whole invoice aren't booked.
 KEYED "purchases",100,0,-1000,ERR=*NEXT
 OPEN (1)"purchases"
 REPEAT
@@ -50,11 +50,12 @@ GOSUB READ_LINE
 PRINT MID(ITEM$,1,39),@(40),AMOUNT:"###,###,##0.00-"
 TOTAL=TOTAL+AMOUNT,NET[R]=NET[R]+SALE,LINES[R]=LINES[R]+1
 WRITE (1,KEY=MID(SUPPLIER$,1,50)+"/"+NUMBER$+"/"+LINE$)ITEM$,AMOUNT,CURRENCY$
-UNTIL FNNEXT(LINE_NAME$)=0
+UNTIL FNSIBLING(LINE_NAME$)=0
 PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
 
-! The new invoice follows EN 16931. Public authorities may ask for more, in Germany for XRechnung.
-! It is named after the one received: others work in this folder, too. Invoices are in UTF-8, as their first line says.
+! The new invoice follows EN 16931. Public authorities may require more, such as XRechnung in Germany. The name of its
+! file contains the name of the received one, because other users may write invoices in the same folder. Its first line sets
+! the encoding, UTF-8.
 OUT$="outgoing-"+MID(FILE$,POS("/"=FILE$,-1)+1)
 DEF OBJECT Y,"*XML"
 U$="urn:oasis:names:specification:ubl:schema:xsd:"
@@ -104,7 +105,7 @@ OK=FNPUT("LegalMonetaryTotal/TaxExclusiveAmount",STR(NET))
 OK=FNPUT("LegalMonetaryTotal/TaxInclusiveAmount",STR(NET+TAX))
 OK=FNPUT("LegalMonetaryTotal/PayableAmount",STR(NET+TAX))
 
-X'SET_ELEMENT("","",2,1,0); OK=FNDOWN(LINE_NAME$)
+X'SET_ELEMENT("","",2,1,0); OK=FNCHILD(LINE_NAME$)
 REPEAT
 GOSUB READ_LINE
 OK=FNPUT("InvoiceLine","")
@@ -114,30 +115,30 @@ OK=FNPUT("InvoiceLine/LineExtensionAmount",STR(SALE))
 OK=FNPUT("InvoiceLine/Item/Name",ITEM$)
 OK=FNPUT_RATE("InvoiceLine/Item/ClassifiedTaxCategory/")
 OK=FNPUT("InvoiceLine/Price/PriceAmount",STR(SALE/QUANTITY))
-UNTIL FNNEXT(LINE_NAME$)=0
+UNTIL FNSIBLING(LINE_NAME$)=0
 IF FAULT$="" AND Y'CLOSE()<>1 THEN FAULT$=MSG(-1)
 IF FAULT$<>"" THEN Y'CLOSE(); ERASE OUT$; PRINT FAULT$; END
 PRINT OUT$+" is ready to send."
 END
 
-! The current line, and its SALE: what the customer pays for it, ten per cent more. R is the number of our VAT rate.
+! Reads the current line. SALE is what your customer pays for it, 10% more than AMOUNT. R is the index of its rate.
 READ_LINE:
 S$="SpecifiedLineTradeSettlement/"
 LINE$=FNVALUE$("ID|AssociatedDocumentLineDocument/LineID")
 ITEM$=FNVALUE$("Item/Name|SpecifiedTradeProduct/Name")
-IF LINE$="" OR ITEM$="" THEN PRINT "A line lacks its number or name"; END
+IF LINE$="" OR ITEM$="" THEN PRINT "A line has no number or no name"; END
 R=FNNUMBER("Item/ClassifiedTaxCategory/Percent|"+S$+"ApplicableTradeTax/RateApplicablePercent")=VAT[1]
 AMOUNT=SIGN*FNNUMBER("LineExtensionAmount|"+S$+"SpecifiedTradeSettlementLineMonetarySummation/LineTotalAmount")
 SALE=ROUND(AMOUNT*1.1,2)
 QUANTITY=FNNUMBER("InvoicedQuantity|CreditedQuantity|SpecifiedLineTradeDelivery/BilledQuantity")
 IF UNIT$="" THEN UNIT$="C62"                   ! pieces
 IF QUANTITY=0 THEN QUANTITY=1
-IF QUANTITY*SALE<0 THEN QUANTITY=-QUANTITY     ! a price is never negative
+IF QUANTITY*SALE<0 THEN QUANTITY=-QUANTITY     ! a price must not be negative
 RETURN
 
-! Writes an element of the new invoice, such as Delivery/ActualDeliveryDate. Parents that the element before it has too
-! are continued, and missing ones created. The path of an open element begins another one: the next line, say. After a
-! failure, FAULT$ says why, and nothing more is written.
+! Writes an element of the new invoice, such as Delivery/ActualDeliveryDate. Missing parents are created. Those that the
+! previous element has, too, are used again. The path of the previous element itself, or of one of its parents, begins
+! another element, such as the next invoice line. After an error, FAULT$ has its message, and nothing more is written.
 DEF FNPUT(LOCAL PATH$,LOCAL VALUE$)
   LOCAL NAME$
   IF FAULT$<>"" THEN RETURN 0
@@ -161,25 +162,26 @@ IF IS_AMOUNT THEN Y'ADD_ATTRIBUTE("currencyID",CURRENCY$)
 IF IS_QUANTITY THEN Y'ADD_ATTRIBUTE("unitCode",UNIT$)
 RETURN
 
-! The category of VAT, which the totals and each line have
+! Writes the VAT category, which the totals and each line need.
 DEF FNPUT_RATE(LOCAL PATH$)
   OK=FNPUT(PATH$+"ID","S")                     ! standard or reduced rate
   OK=FNPUT(PATH$+"Percent",REPLACE(STR(VAT[R]),POINT$,"."))
   RETURN FNPUT(PATH$+"TaxScheme/ID","VAT")
 END_DEF
 
-! A number of the received invoice. XML has points, whatever people write here.
+! Returns a number of the received invoice. XML has decimal points, also if the user works with decimal commas.
 DEF FNNUMBER(LOCAL PATHS$)=NUM(REPLACE(FNVALUE$(PATHS$),".",POINT$))
 
-! The value at the first of several paths, separated by |, that has one. It doesn't move there. Š would separate the
-! fields of a record, and what follows a line end in a name would look like another line of the invoice.
+! Returns the value at the first of several paths, separated by |, that has one. The current element stays the same. Š
+! and line ends are replaced: Š would separate the fields of a record, and the text after a line end would look like
+! another line of the invoice.
 DEF FNVALUE$(LOCAL PATHS$)
   LOCAL PATH$,P,DEPTH,VALUE$
   WHILE PATHS$<>"" AND VALUE$=""
     P=POS("|"=PATHS$+"|"),DEPTH=0; PATH$=MID(PATHS$,1,P-1)+"/",PATHS$=MID(PATHS$,P+1)
     WHILE PATH$<>""
       P=POS("/"=PATH$)
-      IF FNDOWN(PATH$(1,P-1))=0 THEN BREAK
+      IF FNCHILD(PATH$(1,P-1))=0 THEN BREAK
       DEPTH=DEPTH+1,PATH$=MID(PATH$,P+1)
     WEND
     IF PATH$="" THEN VALUE$=REPLACE(REPLACE(X'READ_ELEMENT$(1),$8A$,"S"),$0A$," "),UNIT$=X'READ_ATTRIBUTE$("unitCode")
@@ -190,20 +192,20 @@ DEF FNVALUE$(LOCAL PATHS$)
   RETURN VALUE$
 END_DEF
 
-! Goes to the first child of that name, or stays. Each sender has their own prefixes: cbc:ID, ns3:ID or ID.
-DEF FNDOWN(LOCAL NAME$)
+! Moves to the first child with this name, or returns 0 and stays. Prefixes depend on the sender: cbc:ID, ns3:ID or ID.
+DEF FNCHILD(LOCAL NAME$)
   IF X'SET_ELEMENT("","",2,2,0)<>1 THEN RETURN 0
-  IF FNIS(NAME$) OR FNNEXT(NAME$) THEN RETURN 1
+  IF FNIS(NAME$) OR FNSIBLING(NAME$) THEN RETURN 1
   X'SET_ELEMENT("","",2,1,0)
   RETURN 0
 END_DEF
 
-! Goes on to the next one of that name in the same parent, else to the last of all.
-DEF FNNEXT(LOCAL NAME$)
-  LOCAL IS_THERE
+! Moves to the next sibling with this name, or returns 0 and moves to the last sibling.
+DEF FNSIBLING(LOCAL NAME$)
+  LOCAL IS_FOUND
   REPEAT
-    IS_THERE=X'NEXT_SIBLING()=1
-  UNTIL IS_THERE=0 OR FNIS(NAME$)
-  RETURN IS_THERE
+    IS_FOUND=X'NEXT_SIBLING()=1
+  UNTIL IS_FOUND=0 OR FNIS(NAME$)
+  RETURN IS_FOUND
 END_DEF
 DEF FNIS(LOCAL NAME$)=MID(":"+X'READ_ELEMENT$(2),-LEN(NAME$)-1)=":"+NAME$

@@ -1,1 +1,2 @@
+! Prints a line: ./run examples/hello.bas
 PRINT "Hello, world"

@@ -1,8 +1,9 @@
-! An invoice with a page for each 12 items: ./run examples/invoice.bas -ARG "*pdf*;FILE=invoice.pdf;FORM=A4"
-! The same program prints on paper ("*winprt*;Office") and makes a picture ("*bitmap*", saved as invoice.png).
+! Prints an invoice with 12 items on each page: ./run examples/invoice.bas -ARG "*pdf*;FILE=invoice.pdf;FORM=A4"
+! Without -ARG it creates the same PDF file. -ARG "*winprt*;Office" prints on paper, and -ARG "*bitmap*" saves the
+! picture invoice.png.
 TO$="*pdf*;FILE=invoice.pdf;FORM=A4"; TO$=ARG(1,ERR=*NEXT)
 OPEN (1)TO$
-PRINT (1)'FONT'("Arial",.85),'DF','CPI'(10),'LPI'(6),'+S',  ! letters of today for all that follows
+PRINT (1)'FONT'("Arial",.85),'DF','CPI'(10),'LPI'(6),'+S',  ! Arial for all text that follows
 PAGE=0; TOTAL=0; PRECISION 2
 GOSUB LETTERHEAD
 FOR I=1 TO 17
@@ -15,7 +16,7 @@ PRINT (1)'LINE'(64,@Y(ROW(1)+.5),1152,@Y(ROW(1)+.5)),
 PRINT (1)@(4,ROW(1)+1),'BB',"Total",'JR',@(61),TOTAL:"-###,##0.00",'JL','EB'
 IF POS("*bitmap*"=TO$)=1 THEN SAVE FILE (1) TO "invoice.png"; CLOSE (1); END
 
-! A year's account takes a wide page, where there is one; small letters fit everywhere.
+! The account of a year is wide: it needs narrow characters, and a landscape page where the device has one (not *pdf*).
 PRINT (1)'LM','FF','CP',@(4,3),"Your account",
 FOR MONTH=1 TO 12; PRINT (1)@(13+MONTH*8,3),DTE(JUL(2026,MONTH,1):"%Ms"),@(9+MONTH*8,5),MONTH*17.5:"-##0.00",; NEXT MONTH
 PRINT (1)@(4,5),"Paid"

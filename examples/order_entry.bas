@@ -1,7 +1,8 @@
-! Order entry: text windows that overlap, fields with masks, function keys, and a list to pick
-! from. It wants a terminal with cursor keys: ./run examples/order_entry.bas
+! Enters orders in overlapping text windows, with input masks, function keys and a list to choose from:
 !
-!   F2  customers     F3  save the order     F4  leave
+!   ./run examples/order_entry.bas      on a terminal with cursor keys
+!
+!   F2  customers     F3  save the order     F4  exit
 
 DIM CUSTOMER$[1:6]
 CUSTOMER$[1]="Adams & Sons",CUSTOMER$[2]="Baker Ltd",CUSTOMER$[3]="Clarke and Daughter"
@@ -10,7 +11,7 @@ ORDER=1001
 
 NEW_ORDER:
 NAME$="",DAY$="",ROW=0,TOTAL=0
-PRINT 'CS',@(8,0),"Orders",@(8,22),"F2 Customers   F3 Save   F4 Leave",
+PRINT 'CS',@(8,0),"Orders",@(8,22),"F2 Customers   F3 Save   F4 Exit",
 PRINT 'WINDOW'(8,2,64,20,"Order "+STR(ORDER)),'CS',
 PRINT @(1,1),"Customer",@(1,2),"Delivery",
 PRINT @(1,4),'BU',"Item                      Number      Price       Amount",'EU',
@@ -19,16 +20,16 @@ PRINT @(1,16),"Total",
 CUSTOMER:
 OBTAIN EDIT (0,24)@(11,1),NAME$
 IF CTL=2 THEN GOSUB PICK; GOTO CUSTOMER
-IF CTL=3 OR CTL=4 THEN GOTO LEAVE
+IF CTL=3 OR CTL=4 THEN GOTO LEAVE_FORM
 
 DELIVERY:
 OBTAIN @(11,2),DAY$:"00-00-0000"
 IF CTL=2 THEN GOSUB PICK; PRINT @(11,1),PAD(NAME$,24),; GOTO DELIVERY
-IF CTL=4 THEN GOTO LEAVE
+IF CTL=4 THEN GOTO LEAVE_FORM
 
 ITEM:
 OBTAIN (0,24)@(1,6+ROW),ITEM$
-IF CTL=4 THEN GOTO LEAVE
+IF CTL=4 THEN GOTO LEAVE_FORM
 IF CTL=3 OR ITEM$="" THEN GOTO SAVE
 OBTAIN @(27,6+ROW),NUMBER:"##0"
 OBTAIN @(35,6+ROW),PRICE:"#,##0.00"
@@ -44,11 +45,11 @@ PRINT 'POP','POP',
 IF UPPER(ANSWER$)="Y" THEN ORDER++
 GOTO NEW_ORDER
 
-LEAVE:
-PRINT 'POP','CS',"Good-bye"
+LEAVE_FORM:
+PRINT 'POP','CS',"Goodbye"
 END
 
-! The cursor keys get values of their own for as long as the list is open.
+! While the list is open, the cursor keys set CTL to 101 and 102.
 PICK:
 PRINT 'WINDOW'(30,5,26,8,"Customers"),'CS','EW','EE','CURSOR'("OFF"),
 DEFCTL -1011=101

@@ -1,14 +1,13 @@
-! Orders with their lines in a grid, typed as in a spreadsheet: the first letter chooses an article, Tab goes on,
-! and the amounts follow each entry. Grids need a window of the desktop.
-!
-!   VLTTERM=window ./run examples/order_lines.bas
+! Enters the lines of orders in a grid, as in a spreadsheet: VLTTERM=window ./run examples/order_lines.bas
+! The first letter chooses an article, Tab moves to the next cell, and each entry updates the amounts.
 
-SET_PARAM 'F4'                                  ! who closes the window presses F4
+SET_PARAM 'F4'                                  ! closing the window sets CTL to 4, as F4 does
 ORDERS=11,CUSTOMER_BOX=12,DATE_BOX=13,LINES=10,NEW_BUTTON=41,OPEN_BUTTON=42,SAVE_BUTTON=43,EXIT_ITEM=49
 PRICES$=";Bolt M8=0.25;Nut M8=0.12;Screw M4=0.07;Washer=0.03"
 
-! An order as the file has it. The subroutines below are its methods: they see its properties, and ENTER takes their
-! arguments. Who runs the program a second time at the prompt has the class already.
+! An order, with the fields of its record as properties. Its methods are subroutines further down, which use the
+! properties like variables and get their arguments by ENTER. If the program runs a second time at the prompt, the class
+! exists already, and ERR= skips its definition.
 DEF CLASS "Order",ERR=OPEN_FILE
 PROPERTY Number$,Customer$,Date$,Lines$
 METHOD Read(WANTED$) READ_ORDER
@@ -59,7 +58,7 @@ DROP OBJECT ORDER
 PRINT 'CS',
 END
 
-! What a cell of the current row holds, and its number.
+! These functions return the value of a cell in the current row, as a string and as a number.
 DEF FNCELL$(LOCAL NAME$)
   LINES'Column$=NAME$
   RETURN LINES'Value$
@@ -73,10 +72,11 @@ DEF FNPRICE(LOCAL ARTICLE$)
   LOCAL PLACE
   PLACE=POS(";"+ARTICLE$+"="=PRICES$)
   IF PLACE=0 THEN RETURN 0
-  RETURN NUM(REPLACE(PRICES$(PLACE+LEN(ARTICLE$)+2,4),".",MID(STR(1.5),2,1)))  ! whatever people write here
+  RETURN NUM(REPLACE(PRICES$(PLACE+LEN(ARTICLE$)+2,4),".",MID(STR(1.5),2,1)))  ! also with a decimal comma
 END_DEF
 
-! An article brings its price along, and the last line gets a successor as soon as it has one. Enter goes on below.
+! After each entry: an article sets its price, and the last row gets a new one below it as soon as it has an article.
+! Enter moves to the next row.
 LINE_CHANGED:
 GRID READ LINES,COLUMN,ROW,VALUE$,KEY$
 IF ROW>0 THEN {
@@ -139,8 +139,8 @@ TEXT$=""
 FOR I=1 TO LINES'RowsHigh
   LINES'Row=I
   IF FNCELL$("ART")<>"" THEN {
-    TEXT$=TEXT$+FNCELL$("ART")+","+FNCELL$("NUM")+","+FNPLAIN$(FNNUMBER("PRICE"))+","
-    TEXT$=TEXT$+FNPLAIN$(FNNUMBER("AMOUNT"))+","+FNCELL$("SENT")+";"
+    TEXT$=TEXT$+FNCELL$("ART")+","+FNCELL$("NUM")+","+FNWITH_POINT$(FNNUMBER("PRICE"))+","
+    TEXT$=TEXT$+FNWITH_POINT$(FNNUMBER("AMOUNT"))+","+FNCELL$("SENT")+";"
   }
 NEXT I
 ORDER'Lines$=TEXT$
@@ -155,15 +155,15 @@ NEXT RECORD
 DROP_BOX LOAD ORDERS,LIST$
 RETURN
 
-! In the file amounts have a point, also where people write a comma.
-DEF FNPLAIN$(LOCAL AMOUNT)=REPLACE(STR(AMOUNT),MID(STR(1.5),2,1),".")
+! Amounts in the file have a decimal point, also if the user works with a decimal comma.
+DEF FNWITH_POINT$(LOCAL AMOUNT)=REPLACE(STR(AMOUNT),MID(STR(1.5),2,1),".")
 
 READ_ORDER:
 ENTER WANTED$
 READ (1,KEY=WANTED$)Number$,Customer$,Date$,Lines$
 RETURN
 
-! A new order gets the next number. Somebody else may take it at the same moment: then it goes on with the next one.
+! A new order gets the next number. If another user has just used it, WRITE goes to DOM=, and the next one is tried.
 SAVE_ORDER:
 IF Number$<>"" THEN {
   WRITE (1,KEY=Number$)Number$,Customer$,Date$,Lines$
@@ -184,4 +184,4 @@ WRITE (1,KEY="1001")"1001","Adams & Sons","02/11/2026","Bolt M8,100,0.25,25,1;Nu
 GOTO FORM
 
 NO_GRID:
-PRINT "Orders are typed into a grid, which needs a window: VLTTERM=window ./run examples/order_lines.bas"
+PRINT "The grid for the order lines needs a window: VLTTERM=window ./run examples/order_lines.bas"

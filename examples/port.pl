@@ -1,13 +1,13 @@
 #!/usr/bin/perl
-# Ports a program of another BASIC that has line numbers: perl port.pl old.bas >new.bas
+# Ports a program with line numbers from another BASIC: perl port.pl old.bas >new.bas
 #
-# Where the same word means something else, such as INT of -2.5, a function at the program's end does what it did there.
-# LOAD "new.bas" tells which lines are left to do.
+# Where the same word has another meaning here, such as INT of -2.5, the new program calls a function at its end that
+# works as in the old BASIC. LOAD "new.bas" lists the lines that you still have to change.
 use strict;
 use warnings;
 
-my $true = -1;    # what a comparison gives there. On an Apple, Atari or Sinclair that is 1
-my $zone = 14;    # how many columns a comma leads on in PRINT
+my $true = -1;    # value of a true comparison in the old BASIC. For an Apple, Atari or Sinclair write 1
+my $zone = 14;    # width of the columns that commas in PRINT lead to
 
 my %functions = (
     'FNEXP'    => '(LOCAL X)=2.718281828459^X',
@@ -27,24 +27,24 @@ my %names = qw(
     STR$ FNSTR$ STRING$ DIM UCASE$ UPPER VAL FNVAL
 );
 
-# They hold a group each, so all others have names.
-my $inner = qr/(?:[^()]++|(\((?:[^()]++|(?-1))*+\)))*+/;    # what parentheses hold
+# Each of these patterns contains a numbered group, so all other groups in patterns that use them have names.
+my $inner = qr/(?:[^()]++|(\((?:[^()]++|(?-1))*+\)))*+/;    # the content of parentheses
 my $value = qr/(?:[\w.]+\$?(?:\($inner\))?|\($inner\))/;
-my $item  = qr/(?:[^(),;]++|\($inner\))++/;                 # of a list
+my $item  = qr/(?:[^(),;]++|\($inner\))++/;                 # an item of a list
 
 my $word = join '|', qw(
     RANDOMIZE RESTORE RETURN GOSUB LPRINT INPUT PRINT COLOR GOTO ELSE NEXT READ STEP STOP THEN WEND AND DEF DIM END FOR
     GET NOT XOR IF ON OR TO
 );
 
-my @texts;                                                  # {3} stands for the third one
-my $has_parts = 0;                                          # A$(2,4) is a part of A$, not one of several texts
-my %has_fraction;                                           # names of variables and functions
-my $remark_of_line =                                        # REMARKABLE begins one, too, unless it is given a value
+my @strings;                                                  # {3} in a line stands for $strings[3]
+my $has_parts = 0;                                          # A$(2,4) is a substring, not an array element
+my %has_fraction;                                           # variables and functions that can have decimals
+my $remark_of_line =                                        # REMARKABLE is a remark, too, but not REMARK=1
     qr/(?:^|:|\b(?=REM\b))[:\s]*(?:REM\b\s*|(?=REM)(?!\w+\$?\s*(?:\($inner\)\s*)?=))(?<text>.*)/;
-my $array = qr/(?!(?:IF|ON|OR|TO)\b)[A-Z][A-Z\d]?\$?/;      # names without DIM have two letters at most
+my $array = qr/(?!(?:IF|ON|OR|TO)\b)[A-Z][A-Z\d]?\$?/;      # names of arrays without DIM have at most two characters
 
-sub text { push @texts, $_[0]; return "{$#texts}" }
+sub literal { push @strings, $_[0]; return "{$#strings}" }
 
 sub items {
     my ($list) = @_;
@@ -53,7 +53,7 @@ sub items {
     return @items;
 }
 
-# A text with its control characters: "DONE"+$07$
+# Returns a string literal, with control characters in hexadecimal: "DONE"+$07$
 sub quoted {
     my ($text) = @_;
     $text =~ s/([\x00-\x08\x0A-\x1F\x7F]+)/'"+$' . uc(unpack 'H*', $1) . '$+"'/ge;
@@ -68,7 +68,7 @@ sub can_have_fraction {
         || grep { $has_fraction{$_} } $value =~ /\b([A-Z]\w*)(?![\w\$])/g;
 }
 
-# What is typed can have a fraction, and each variable or function that is given such a value.
+# Fills %has_fraction: input can have decimals, and so can variables and functions to which such a value is assigned.
 sub find_fractions {
     my ($program) = @_;
     my $is_read = $program =~ /\bDATA\b.*(?:\d\.|\.\d)/ ? 'INPUT|READ' : 'INPUT';
@@ -86,7 +86,7 @@ sub find_fractions {
     }
 }
 
-# Subscripts and places in a text are cut to whole numbers there.
+# The old BASIC truncates subscripts and positions in strings to integers.
 sub whole { return join ',', map { is_number($_) && can_have_fraction($_) ? "INT($_)" : $_ } items($_[0]) }
 
 sub with_whole_places {
@@ -97,7 +97,7 @@ sub with_whole_places {
     }ger;
 }
 
-# AND comes before OR.
+# Adds parentheses, since AND has precedence over OR in the old BASIC.
 sub ranked {
     my ($condition) = @_;
     $condition =~ s/\((?<inner>$inner)\)/'(' . ranked($+{inner}) . ')'/ge;
@@ -107,7 +107,7 @@ sub ranked {
     return join 'OR', map { /\bAND\b/ ? s/^(\s*)(.*?)(\s*)$/$1($2)$3/r : $_ } @parts;
 }
 
-# What PRINT USING makes of the values. The mask begins anew when they are more.
+# Returns PRINT's list for PRINT USING. If there are more values than fields in the mask, the mask starts again.
 sub masked {
     my ($mask, @values) = @_;
     my ($between, @shown) = '';
@@ -116,7 +116,7 @@ sub masked {
             my %field = %+;
             if (defined $field{other}) { $between .= $field{other}; next }
             last if !@values;
-            push @shown, text($between) if $between ne '';
+            push @shown, literal($between) if $between ne '';
             $between = '';
             my $shown = shift @values;
             $shown = "PAD($shown," . length($field{text}) . ')' if $field{text};
@@ -125,20 +125,20 @@ sub masked {
                 $digits =~ s/\$\$/\$#/;
                 $digits =~ s/#(?=[^#]*(\.|$))/0/;
                 $digits =~ s/(\..*)/$1 =~ tr|#|0|r/e;
-                $shown = $digits =~ /-$/ ? "$shown:" . text($digits) : "FNUSING\$($shown," . text($digits) . ')';
+                $shown = $digits =~ /-$/ ? "$shown:" . literal($digits) : "FNUSING\$($shown," . literal($digits) . ')';
             }
             push @shown, $shown;
         }
     }
-    push @shown, text($between) if $between ne '';
+    push @shown, literal($between) if $between ne '';
     return join ',', @shown;
 }
 
-# A blank follows each number, a comma leads to the next column, and nothing need separate a text from a value. TAB
-# doesn't end the line.
+# Returns PRINT's list as it works here. In the old BASIC, a space follows each number, a comma leads to the next
+# column, a string and a value need no separator, and a TAB or SPC at the end keeps the cursor on the line.
 sub printed {
     my ($list) = @_;
-    return masked($texts[$1], items($2)) . ($3 && ',') if $list =~ /^\s*USING\s*\{(\d+)\}\s*[;,](.*?)([;,]?)\s*$/;
+    return masked($strings[$1], items($2)) . ($3 && ',') if $list =~ /^\s*USING\s*\{(\d+)\}\s*[;,](.*?)([;,]?)\s*$/;
     $list =~ s/\}\s*(?=[\w({])/};/g;
     $list =~ s/(?<=[\w)\$])\s*(?=\{)/;/g;
     $list =~ s/(?<=[)\$])\s*(?=(?!(?:AND|OR|MOD)\b)\w)/;/g;
@@ -150,19 +150,19 @@ sub printed {
         $sign ||= ';' if $shown =~ /^(?:TAB|SPC)\b/;
         $ported .= $is_number && can_have_fraction($shown) ? "FNSHOWN($shown)" : $shown;
         $ported .= ',' if $sign && $shown ne '';
-        $ported .= text(' ') . ',' if $sign && $is_number;
+        $ported .= literal(' ') . ',' if $sign && $is_number;
         $ported .= '@(FNZONE),' if $sign eq ',';
     }
     return $ported;
 }
 
-# The second value is asked for by two question marks.
+# The old BASIC asks for the second and each further value with two question marks.
 sub asked {
     my ($prompt, $list) = @_;
-    return join ',', map { my $asked = text($prompt); $prompt = '?? '; "$asked,$_" } items($list);
+    return join ',', map { my $asked = literal($prompt); $prompt = '?? '; "$asked,$_" } items($list);
 }
 
-# A comparison counts as -1 where one calculates with it.
+# In calculations, a true comparison is -1 in the old BASIC, but 1 here.
 sub counted {
     my ($line) = @_;
     my $compared = qr/(?<![\w\$])\((?:[^()<>=]++|\($inner\))*+[<>=]$inner\)/;
@@ -171,7 +171,7 @@ sub counted {
     return $line =~ s/-\s*-(?=\()/+/gr =~ s/\+\s*-(?=\()/-/gr;
 }
 
-# N$(3) is one of several texts, or the part of N$ that begins there.
+# N$(3) is an element of an array, or the part of N$ from its third character on.
 sub elements {
     my ($line) = @_;
     return $line =~ s{\b(?<name>\w+\$)\((?<places>$inner)\)}{
@@ -188,7 +188,7 @@ sub elements {
 sub data {
     my ($values) = @_;
     my $number = qr/[-+]?(?:\d+\.?\d*|\.\d+)(?:E[-+]?\d+)?/i;
-    return join ',', map { /^(?:$number|\{\d+\})$/ ? $_ : text($_) } map { s/^\s+|\s+$//gr } split /,/, $values, -1;
+    return join ',', map { /^(?:$number|\{\d+\})$/ ? $_ : literal($_) } map { s/^\s+|\s+$//gr } split /,/, $values, -1;
 }
 
 sub statement {
@@ -199,8 +199,8 @@ sub statement {
     s/\bGO (TO|SUB)\b/GO$1/g;
     s/^\?/PRINT /;
     s/^(?:DEF(?:INT|SNG|DBL|STR)|OPTION BASE|KEY OFF|RANDOMIZE|WIDTH|CLEAR\s+\d+)\b.*//;
-    s/^LINE INPUT\s*\{(\d+)\}\s*[;,](.*)/'INPUT ' . asked($texts[$1], $2)/e;
-    s/^INPUT\s*\{(\d+)\}\s*([;,])(.*)/'INPUT ' . asked($texts[$1] . ($2 eq ';' && '? '), $3)/e;
+    s/^LINE INPUT\s*\{(\d+)\}\s*[;,](.*)/'INPUT ' . asked($strings[$1], $2)/e;
+    s/^INPUT\s*\{(\d+)\}\s*([;,])(.*)/'INPUT ' . asked($strings[$1] . ($2 eq ';' && '? '), $3)/e;
     s/^INPUT\b\s*+([^#{].*)/'INPUT ' . asked('? ', $1)/e;
     s/^PRINT\b\s*+([^#].*)/'PRINT ' . printed($1)/e;
     s/^BEEP\b/PRINT 'RB',/;
@@ -223,11 +223,11 @@ sub statement {
         "STRING\$($count,$letter"
     }ge;
     1 while s/\bNOT\s+(?<it>(?:(?!\s*(?:\b(?:AND|OR)\b|$))(?:[^(),;]|\($inner\)))+)/NOT($+{it})/;
-    s/(?<a>$value)\s*\bAND\s*(?<b>\d+)(?!\s*[-+*\/^<>=.\d])/AND($+{a},$+{b})/g;    # their bits
+    s/(?<a>$value)\s*\bAND\s*(?<b>\d+)(?!\s*[-+*\/^<>=.\d])/AND($+{a},$+{b})/g;    # bitwise AND
     s/\s*\bMOD\b\s*/|/g;
     s/(?<a>$value)\s*\\\s*(?<b>$value)/INT($+{a}\/$+{b})/g;
     s/\bRND\s*\($inner\)/RND/g;
-    s/(?<before>[=(,<>]|\b(?:PRINT|TO|STEP)\b)\s*-(?=$value\s*\^)/$+{before} 0-/g;    # the power comes first
+    s/(?<before>[=(,<>]|\b(?:PRINT|TO|STEP)\b)\s*-(?=$value\s*\^)/$+{before} 0-/g;    # ^ binds more tightly
     $_ = counted($_) if $true == -1;
     s/\bTAB\s*\((?<column>$inner)\)/\@(FNTAB($+{column}))/g;
     1 while s/\bLEFT\$\s*\((?<text>$item),/MID($+{text},1,/;
@@ -236,8 +236,8 @@ sub statement {
     return elements($_);
 }
 
-# Pairs each FOR with the next NEXT of its name, and WHILE with WEND. Some have no partner: another FOR of the same name
-# ends the loop, and an IF before only one of the two can skip it.
+# Pairs each FOR with the next NEXT of the same variable, and each WHILE with its WEND. A FOR or NEXT remains without a
+# partner if another FOR of the same variable ends the loop, or if an IF before only one of the two can skip it.
 sub find_loops {
     my ($program) = @_;
     my (@loops, @open);
@@ -269,8 +269,9 @@ sub is_within {
     return $loop->{begin} < $place && $place <= $loop->{next};
 }
 
-# FOR and NEXT have to be nested here, and only FOR may lead into a loop. If others of its name are written with GOTO,
-# their NEXT continues this loop too, once a GOTO has left it.
+# Returns whether a loop can stay FOR and NEXT, which must be nested here, and which a program must enter by FOR. If
+# other loops of the same variable are rewritten with GOTO, no GOTO may leave this loop: in the old BASIC, their NEXT
+# would then continue it.
 sub can_stay {
     my ($loop, $jumps, $has_others) = @_;
     return 0 if !defined $loop->{begin} || !defined $loop->{next};
@@ -282,7 +283,7 @@ sub can_stay {
     return 1;
 }
 
-# Decides which loops are written with GOTO.
+# Sets has_goto for the loops that must be rewritten with GOTO.
 sub sort_out_loops {
     my ($program, $place, @loops) = @_;
     my @jumps = map { {from => $_->{next}, to => $_->{begin} + 1, kind => 'ON'} }
@@ -292,7 +293,7 @@ sub sort_out_loops {
         $kind = 'ON' if $list =~ /^\*/;
         push @jumps, map { {from => $from, to => $_, kind => $kind} } grep { defined } @{$place}{$list =~ /\d+/g};
     }
-    my %others;    # of each name, those written with GOTO
+    my %others;    # the loops with has_goto, by the name of their variable
     my $is_done = 0;
     until ($is_done) {
         $is_done = 1;
@@ -309,8 +310,8 @@ sub sort_out_loops {
     }
 }
 
-# FOR or NEXT as assignments and a GOTO. {after I 2} stands for the line after the second one of the FORs, {after I} for
-# those after all of them.
+# Returns FOR or NEXT as assignments and a GOTO. {after I 2} is a placeholder for the line after the second FOR of I,
+# and {after I} for the lines after each of them.
 sub assigned {
     my ($word, $loop, @fors) = @_;
     my $name = $loop->{name};
@@ -327,7 +328,7 @@ sub assigned {
     return "$name=$name+" . ($has_step ? $by : 1) . "; ON $test GOTO *PROCEED,{after $name}";
 }
 
-# Gives a line of its own to what follows such a FOR.
+# Moves the statements after such a FOR to a line of their own, and replaces the placeholders.
 sub with_lines_after {
     my @lines = split /\n/, $_[0];
     my (@ported, %after);
@@ -354,7 +355,7 @@ sub with_lines_after {
     return join("\n", @ported) =~ s/\{after (\S+)\}/join ',', @{$after{$1}}/ger;
 }
 
-# GOTO and RETURN would leave a loop open that they lead out of. POP closes one, and EXIT_TO the last of them.
+# GOTO and RETURN don't close the loops that they leave. POP closes one loop, and EXIT_TO closes the last one and jumps.
 sub with_loops {
     my ($program) = @_;
     my (%place, %loop_at, %fors);
@@ -379,7 +380,7 @@ sub with_loops {
     }ger);
 }
 
-# Arrays without DIM have the elements 0 to 10 there.
+# Returns a DIM for each array without one, which has the elements 0 to 10 in the old BASIC.
 sub missing_arrays {
     my ($program) = @_;
     my %sizes;
@@ -391,9 +392,9 @@ sub missing_arrays {
     return map { "DIM $_\[$sizes{$_}]" } sort keys %sizes;
 }
 
-my @source;    # number, statements and remark of each line
+my @source;    # the number, statements and remark of each line
 for (<>) {
-    s/"([^"]*)"?/text($1)/ge;
+    s/"([^"]*)"?/literal($1)/ge;
     tr/\x00-\x08\x0A-\x1F\x7F//d;
     my ($number, $code) = /^\s*(\d*)\s*(.*?)\s*$/;
     my $remark = '';
@@ -402,7 +403,7 @@ for (<>) {
     push @source, [$number, $code, $remark] if "$number$code$remark" ne '';
 }
 
-# Some machines wrote FORI=1TO9. Names have two letters at most there, and no word within. Others allow 1TO 9 at least.
+# Some machines allowed FORI=1TO9. Their names have at most two characters and contain no keyword. Others allowed 1TO 9.
 my $is_joined = grep { /\bFOR[A-Z]\w?=|\d(?:$word)[A-Z]/i } map { $_->[1] =~ s/\bDATA.*//ir } @source;
 my $joined = $is_joined ? qr/$word/i : qr/\b(?:GOTO|GOSUB|THEN|ELSE|TO|AND|OR)(?=\d)|(?<=\d)(?:$word)\b/i;
 $_->[1] =~ s/\bDATA(.*)|($joined)/$2 ? " $2 " : "DATA $1"/gie for @source;
@@ -435,21 +436,21 @@ for (@source) {
         else { $ported .= statement($part) }
         $before = $part;
     }
-    $ported =~ s/\s*:(?!\{)\s*/; /g;    # in front of a mask it is a colon here, too
+    $ported =~ s/\s*:(?!\{)\s*/; /g;    # before a mask, the colon stays
     $ported =~ s/\s+$//;
     $ported =~ s/\s+/ /g;
-    push @definitions, $1 while $ported =~ s/\b(DEF FN[^;]*); //;    # what follows them in a line would never run
+    push @definitions, $1 while $ported =~ s/\b(DEF FN[^;]*); //;    # a DEF must end its line
     push @lines, "$number $ported";
     push @{$remarks{$number}}, $remark;
     $last = $number;
 }
 my $program = with_loops(join "\n", @lines, map { ($last += 10) . " $_" } 'END', @definitions);
 my $beginning = join '; ', 'PRECISION 10', missing_arrays($program);
-# In a line of its own: a GOTO to the first line of the listing would empty the arrays.
+# On a line of its own if possible: otherwise, a GOTO to the first line of the listing would clear the arrays.
 $program =~ s/^([01]) /$1 $beginning; / || $program =~ s/^(\d+)/$1 - 1 . " $beginning\n$1"/e;
 my @ending = ('NOWHERE: RETURN') x ($program =~ /\bNOWHERE\b/);
 push @ending, map { "DEF $_$functions{$_}" } grep { $program =~ /\b\Q$_\E(?![\w\$])/ } sort keys %functions;
 $program .= "\n" . ($last += 10) . " $_" for @ending;
 $program =~ s/^(?<number>\d+).*?\K *$/join '', map { $_ && " $_" } @{$remarks{$+{number}}}/gme;
-$program =~ s/\{(\d+)\}/quoted($texts[$1])/ge;
+$program =~ s/\{(\d+)\}/quoted($strings[$1])/ge;
 print "$program\n";

@@ -1,6 +1,6 @@
-! Price tags: pick an article with the cursor keys, see its tag, and keep that as a picture.
+! Draws the price tag of the article that you choose with the cursor keys, and saves it as a picture:
 !
-!   VLTTERM=window ./run examples/price_tags.bas    with menus, boxes and the drawing
+!   VLTTERM=window ./run examples/price_tags.bas    with menus, message boxes and the drawing
 !   ./run examples/price_tags.bas                   the same by keyboard, without the drawing
 
 DIM NAME$[1:6],ICON$[1:6],PRICE[1:6]
@@ -13,9 +13,9 @@ NAME$[6]="Padlock, two keys",ICON$[6]="!Lock",PRICE[6]=17.25
 LIST_WINDOW=2,TAG_WINDOW=3,ARTICLE=1,SAVED=0
 
 MENU_BAR 100,"[&Tag],T:[&Save as a picture=101,&About=102,,E&xit=4]"
-PRINT 'BLACK','_WHITE','DEFAULT','CS','MN24'(DEF 40,-20,0),'MN24'(0,"Up, Down: article   Enter: save   F4: leave"),
+PRINT 'BLACK','_WHITE','DEFAULT','CS','MN24'(DEF 40,-20,0),'MN24'(0,"Up, Down: article   Enter: save   F4: exit"),
 PRINT 'WINDOW'(2,2,30,10,LIST_WINDOW,"Articles"),'CURSOR'("OFF"),'EE',
-! The cursor keys get values of their own.
+! The cursor keys set CTL to 201 and 202.
 DEFCTL -1011=201
 DEFCTL -1012=202
 PRINT 'PANEL'(36,2,40,14,TAG_WINDOW,OPT="h"),
@@ -35,14 +35,14 @@ KEY=CTL
 IF KEY=201 AND ARTICLE>1 THEN ARTICLE--; GOTO SHOW_ARTICLE
 IF KEY=202 AND ARTICLE<6 THEN ARTICLE++; GOTO SHOW_ARTICLE
 IF KEY=0 OR KEY=101 THEN GOSUB SAVE_TAG; GOTO SHOW_ARTICLE
-IF KEY=102 THEN MSGBOX "Draws price tags and keeps them as pictures.","Price tags","INFO"
+IF KEY=102 THEN MSGBOX "Draws price tags and saves them as pictures.","Price tags","INFO"
 IF KEY<>4 AND KEY<>-1999 THEN GOTO NEXT_KEY
-MSGBOX "Leave?","Price tags","YESNO,?",ANSWER$
+MSGBOX "Exit?","Price tags","YESNO,?",ANSWER$
 IF ANSWER$="NO" THEN GOTO NEXT_KEY
 PRINT 'BE','CURSOR'("ON"),'DROP'(TAG_WINDOW),'DROP'(LIST_WINDOW),'CS',
 QUIT
 
-! Its text stands below the drawing, for terminals that show none. Places are units: 16 to a column.
+! The drawing covers the text, which terminals without graphics show instead. Coordinates are in units: 16 for a column.
 DRAW_TAG:
 PRICE$=STRIP(STR(PRICE[ARTICLE]:"##0.00"),"L")
 PRINT 'GOTO'(TAG_WINDOW),'CS',@(4,3),NAME$[ARTICLE],@(4,5),PRICE$,
@@ -67,5 +67,5 @@ SAVED++
 RETURN
 NO_PICTURE:
 SETERR 0
-MSGBOX "It could not be saved: "+MSG(ERR),"Price tags","!"
+MSGBOX "The tag could not be saved: "+MSG(ERR),"Price tags","!"
 RETURN

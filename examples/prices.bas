@@ -1,21 +1,22 @@
-! A web service: http://localhost:8080/prices has all articles as JSON, /prices/NUT one of them.
-! The port can stand behind -ARG. Ctrl+C ends it.
+! Serves a price list as JSON at http://localhost:8080/prices: ./run examples/prices.bas
+! /prices/NUT returns a single article. For another port, add -ARG 9000. Ctrl+C ends the service.
 PORT$="8080"; PORT$=ARG(1,ERR=*NEXT)
 GOSUB PREPARE
 OPEN (2)"[tcp];"+PORT$
 PRINT "Prices are served at port ",PORT$
 
-! What has come of each client's requests, by his socket. They come in any pieces.
-MOST_CLIENTS=100000; DIM SOFAR$[MOST_CLIENTS]
+! The incomplete request of each client, by its socket. READ RECORD returns what has arrived, which can be a part of a
+! request or several requests.
+MAX_CLIENTS=100000; DIM SOFAR$[MAX_CLIENTS]
 NEXT_PIECE:
-SETERR 0                             ! an error at the port ends the service
+SETERR 0                             ! an error of the port ends the service
 READ RECORD (2,SIZ=4096,END=NEXT_PIECE)PIECE$; CLIENT=IND(2)
-SETERR FAILED                        ! any other one ends only the request
-IF CLIENT>MOST_CLIENTS THEN GOTO HANG_UP
+SETERR FAILED                        ! any other error ends only the request
+IF CLIENT>MAX_CLIENTS THEN GOTO HANG_UP
 IF PIECE$="" THEN REST$="" ELSE REST$=SOFAR$[CLIENT]+PIECE$
-END_OF_IT=POS(EMPTY_LINE$=REST$)
-IF END_OF_IT=0 THEN SOFAR$[CLIENT]=REST$; IF LEN(REST$)<10000 THEN GOTO NEXT_PIECE ELSE GOTO HANG_UP
-REQUEST$=REST$(1,END_OF_IT); REST$=REST$(END_OF_IT+4); SOFAR$[CLIENT]=""
+HEAD_END=POS(EMPTY_LINE$=REST$)
+IF HEAD_END=0 THEN SOFAR$[CLIENT]=REST$; IF LEN(REST$)<10000 THEN GOTO NEXT_PIECE ELSE GOTO HANG_UP
+REQUEST$=REST$(1,HEAD_END); REST$=REST$(HEAD_END+4); SOFAR$[CLIENT]=""
 VERSION=POS(" HTTP/1."=REQUEST$); IF VERSION=0 THEN GOTO HANG_UP
 IS_HEAD=POS("HEAD /"=REQUEST$)=1
 STATUS$="405 Method Not Allowed"+EOL$+"Allow: GET, HEAD",BODY$="{""error"":""prices can only be read""}"
@@ -26,21 +27,22 @@ ANSWER:
 ANSWER$="HTTP/1.1 "+STATUS$+HEAD$+STR(LEN(BODY$))+EMPTY_LINE$
 IF NOT(IS_HEAD) THEN ANSWER$=ANSWER$+BODY$
 WRITE RECORD (2,ERR=NEXT_PIECE)ANSWER$
-! Whoever asks on before he has his answer may want more than he takes: he gets this one. So does whoever sends more than a
-! question along: that is none, though it may look like one.
-TOLD$=LOWER(REQUEST$); MORE=POS("content-length:"=TOLD$)+POS("transfer-encoding:"=TOLD$)+POS(": close"=TOLD$)
-IF REST$="" AND REQUEST$(VERSION+8,1)<>"0" AND MORE=0 THEN GOTO NEXT_PIECE
+! The connection stays open for the next request, unless the client asks to close it or uses HTTP/1.0. It is also closed
+! if the client has sent more before this answer, since it may request more than it reads, or if the request has a body,
+! which could look like another request.
+HEADERS$=LOWER(REQUEST$); IS_LAST=POS("content-length:"=HEADERS$)+POS("transfer-encoding:"=HEADERS$)+POS(": close"=HEADERS$)
+IF REST$="" AND REQUEST$(VERSION+8,1)<>"0" AND IS_LAST=0 THEN GOTO NEXT_PIECE
 HANG_UP:
 REMOVE (2,ERR=NEXT_PIECE); GOTO NEXT_PIECE
 
 FAILED:
 PRINT "Error",ERR," in line",ERROR_LINE,": ",MSG(ERR)
-RESET; GOTO HANG_UP                  ! RESET forgets the subroutine that has failed
+RESET; GOTO HANG_UP                  ! RESET drops the subroutine call that has failed
 
 ALL:
 BODY$=""
 SELECT CODE$,NAME$,PRICE FROM 1 BEGIN ""
-GOSUB SHOW; BODY$=BODY$+","+SHOWN$
+GOSUB TO_JSON; BODY$=BODY$+","+ARTICLE$
 NEXT RECORD
 BODY$="["+MID(BODY$,2)+"]"
 RETURN
@@ -48,18 +50,19 @@ RETURN
 ONE:
 IF POS("/prices/"=PATH$)<>1 THEN GOTO UNKNOWN
 READ (1,KEY=FNDECODED$(PATH$(9)),ERR=UNKNOWN)CODE$,NAME$,PRICE
-GOSUB SHOW; BODY$=SHOWN$
+GOSUB TO_JSON; BODY$=ARTICLE$
 RETURN
 UNKNOWN: STATUS$="404 Not Found"; BODY$="{""error"":""no such article""}"
 RETURN
 
-! In JSON a number has a point, whatever people write here.
-SHOW:
-SHOWN$="{""code"":"""+FNJSON$(CODE$)+""",""name"":"""+FNJSON$(NAME$)+""",""price"":"
-SHOWN$=SHOWN$+REPLACE(STR(PRICE),MID(STR(1.5),2,1),".")+"}"
+! JSON has decimal points, also if the user works with decimal commas.
+TO_JSON:
+ARTICLE$="{""code"":"""+FNJSON$(CODE$)+""",""name"":"""+FNJSON$(NAME$)+""",""price"":"
+ARTICLE$=ARTICLE$+REPLACE(STR(PRICE),MID(STR(1.5),2,1),".")+"}"
 RETURN
 
-! In JSON all but plain letters can go by their number in Unicode: another one than here from $80 to $9F.
+! Escapes a string for JSON: quotes, backslashes and all characters but plain ASCII become \u and their Unicode number,
+! which differs from the character code from $80 to $9F.
 DEF FNJSON$(LOCAL LATER$)
   LOCAL P,C,T$
   P=POS(PLAIN$^LATER$)
@@ -71,7 +74,7 @@ DEF FNJSON$(LOCAL LATER$)
   RETURN T$+LATER$
 END_DEF
 
-! In an address %20 is a blank, and %C3%9C the letter Ü.
+! Decodes an address, in which %20 is a space and %C3%9C the letter Ü.
 DEF FNDECODED$(LOCAL LATER$)
   LOCAL P,T$,ABOVE
   P=POS("%"=LATER$)
@@ -86,7 +89,7 @@ DEF FNDECODED$(LOCAL LATER$)
 END_DEF
 
 PREPARE:
-LOCK OFF                             ! a price that somebody changes just now is read as it was
+LOCK OFF                             ! READ also returns records that another user has locked
 EOL$=$0D0A$; EMPTY_LINE$=EOL$+EOL$
 HEAD$=EOL$+"Content-Type: application/json"+EOL$+"Content-Length: "
 FOR C=32 TO 126; IF C<>34 AND C<>92 THEN PLAIN$=PLAIN$+CHR(C)

@@ -1,9 +1,11 @@
-! Sales by month and region as a chart. A click on a region, or on its name, shows what it has bought.
+! Shows sales by month and region as a chart, as a table, or as a PDF file with both:
 !
 !   VLTTERM=window ./run examples/sales_chart.bas    the chart
-!   ./run examples/sales_chart.bas                   the same figures as a table, on any terminal
+!   ./run examples/sales_chart.bas                   the table, on any terminal
 !   VLTTERM=window QT_QPA_PLATFORM=offscreen ./run examples/sales_chart.bas -ARG sales.pdf
-!                                                    a page with both, also where there is no display
+!                                                    the PDF file, also on a machine without a display
+!
+! A click on a region in the chart, or on its name, shows what the region has bought.
 
 DIM REGION$[1:4],COLOUR$[1:4],ARTICLE$[1:5],TONS[1:4,1:12],BOUGHT[1:4,1:5]
 REGION$[1]="North",REGION$[2]="South",REGION$[3]="East",REGION$[4]="West"
@@ -25,7 +27,7 @@ IF TO$<>"" THEN GOTO PAGE
 WIDTH=58; GOSUB SHOW_CHART
 LIST_BOX 60,@(60,1,18,8),OPT="A",NAME="Kind of chart"; LIST_BOX LOAD 60,KINDS$
 LIST_BOX 70,@(60,11,18,7),FORMAT="L12 R5",SEP=",",NAME="Articles"
-BUTTON 80,@(60,20,18,1.5)="&Save as a picture"
+BUTTON 80,@(60,20,18,1.5)="&Save as picture"
 PRINT @(60,0),"Show as",@(60,10),"Click a region",@(0,23),
 
 REPEAT
@@ -35,9 +37,9 @@ CASE 50; CHART READ 50,R; GOSUB SHOW_REGION; BREAK
 CASE 60; LIST_BOX READ 60,KIND$; IF KIND$<>"" THEN GOSUB SHOW_KIND
 BREAK
 CASE 80; SAVE CONTROL 50,"sales.png"; PRINT @(0,23),'CL',"The picture is in sales.png",; BREAK
-CASE 4; LEAVE=1; BREAK
+CASE 4; IS_OVER=1; BREAK
 END_SWITCH
-UNTIL LEAVE
+UNTIL IS_OVER
 PRINT 'CS',
 END
 
@@ -49,17 +51,17 @@ FOR A=1 TO 5; LIST$=LIST$+ARTICLE$[A]+","+STR(BOUGHT[R,A])+"|"; NEXT A
 LIST_BOX LOAD 70,LIST$
 RETURN
 
-! Bars lie on their side: the tons are across.
+! 2DBAR has horizontal bars, so the tons are on the x-axis.
 SHOW_KIND:
-C'Fmt$=KIND$; LIES=POS("BAR"=KIND$)>0
-C'XAxisTitle$=TBL(LIES,"","Tons"); C'YAxisTitle$=TBL(LIES,"Tons","")
+C'Fmt$=KIND$; IS_BAR=POS("BAR"=KIND$)>0
+C'XAxisTitle$=TBL(IS_BAR,"","Tons"); C'YAxisTitle$=TBL(IS_BAR,"Tons","")
 RETURN
 
 SHOW_CHART:
 CHART 50,@(0,0,WIDTH,22),OPT="B",FORMAT="2DCOLUMN",TIP="Click a region",ERR=TABLE
 DATA$=""
 FOR R=1 TO 4; DATA$=DATA$+REGION$[R]+"="
-FOR M=1 TO 12; DATA$=DATA$+REPLACE(STR(TONS[R,M]),MID(STR(1.5),2,1),".")+","; NEXT M  ! with a point everywhere
+FOR M=1 TO 12; DATA$=DATA$+REPLACE(STR(TONS[R,M]),MID(STR(1.5),2,1),".")+","; NEXT M  ! CHART LOAD needs decimal points
 DATA$(LEN(DATA$),1)="|"; NEXT R
 CHART LOAD 50,DATA$
 C=50; C'Title1$="Sales by region"; C'YAxisTitle$="Tons"; C'PointText$=MONTHS$
@@ -67,8 +69,8 @@ FOR R=1 TO 4; C'CurrentSet=R; C'TextColour$=COLOUR$[R]; NEXT R
 C'CurrentSet=-1
 RETURN
 
-! Both on a page: the chart as a picture, and its figures. Paper has finer dots than a window, so the chart becomes much
-! larger first, and its letters with it.
+! Prints a page with the chart as a picture, and its figures. Paper has a higher resolution than a window, so the
+! program enlarges the chart before it saves the picture. The chart's text grows with it.
 PAGE:
 WIDTH=80; GOSUB SHOW_CHART
 CHART HIDE 50; C'Cols=300; C'Lines=66
@@ -93,7 +95,7 @@ PRINT (OUT)""
 NEXT R
 RETURN
 
-! Each region has its season, and its favourites.
+! Creates sample data: each region has its own season and preferred articles.
 MAKE_FILE:
 KEYED "monthly_sales",6,0,-40
 OPEN (1)"monthly_sales"

@@ -1,4 +1,4 @@
-/* A C program that lets BASIC do the sums, by the firm's own rules.
+/* Calculates a price in BASIC from a C program:
  *
  *     tools/build.sh build vltembed
  *     cc -Isrc/embed examples/embed/prices.c -o prices build/libvltwin.so -Wl,-rpath,$PWD/build
@@ -22,6 +22,6 @@ int main(void) {
     fprintf(stderr, "%.*s\n", (int)command.answer.length, command.answer.v.text);
     return 1;
   }
-  printf("99.95 net are %.2f with tax\n", command.answer.v.real);
+  printf("99.95 plus tax is %.2f\n", command.answer.v.real);
   return !VltUnInitialize();
 }

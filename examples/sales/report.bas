@@ -1,12 +1,12 @@
-! Writes the stock into a spreadsheet with totals, by a component in Python that stands beside this program.
-! Run it in the folder of the stock (see sell.bas). In a window a calendar asks for the date at its top:
+! Writes the stock to a spreadsheet with totals, by a component in Python: spreadsheet.py in the folder of this program.
+! Run it in the folder of the stock (see sell.bas). In a window, a calendar first asks for the date in the heading:
 !
 !     $V/run $V/examples/sales/report.bas
 !     VLTTERM=window $V/run $V/examples/sales/report.bas
 
 DAY$=DTE(0:"%Yz-%Mz-%Dz")
 DEF OBJECT CALENDAR,@(4,4,50,14),"QCalendarWidget",ERR=NO_WINDOW
-PRINT @(4,2),"Stock on which day? A double click chooses it, Enter takes the marked one.",
+PRINT @(4,2),"Choose a date: double-click it, or press Enter for the selected one.",
 CALENDAR'gridVisible=1
 ON EVENT "activated" FROM CALENDAR PREINPUT 500
 INPUT @(4,19),*

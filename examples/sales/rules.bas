@@ -1,8 +1,8 @@
-! What may be done to the stock. sell.bas names this program for its channel: it runs at PRE_WRITE
-! before each record is written and may refuse it, change it, or let it pass.
+! The rules for every change to the stock, as a trigger program. sell.bas assigns it to its channel by SET_CHANNEL. Then
+! it runs at PRE_WRITE before each WRITE, and refuses the record, changes it or accepts it.
 
-! It works with the variables of the program that writes. Those must stay as they are: a record that somebody else
-! holds is written again, from the same variables.
+! A trigger program shares the variables of the program that writes. They must keep their values: if another user has
+! locked the record, WRITE is retried with the same variables.
 
 PRE_WRITE:
 LOCAL NAME$,IN_STOCK,SOLD

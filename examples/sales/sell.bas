@@ -1,15 +1,14 @@
-! Sales over a counter, with as many counters as you like on the same files. These are in the current
-! folder; $V is the folder of this repository:
+! Sells articles from one stock at several counters at once. $V is the folder of Varlenta, and the files are created in
+! the current folder:
 !
 !     $V/run $V/examples/sales/stock.bas
 !     $V/run $V/examples/sales/sell.bas -ARG 500 & $V/run $V/examples/sales/sell.bas -ARG 500; wait
 !     $V/run $V/examples/sales/audit.bas
 !
-! "stock" is an indexed file: article 7 is its record 7. "sales" is a text file with a line for each
-! article sold. An order is put together in a file in memory. What may be done to the stock isn't said
-! here, but in a program of its own that every change goes through: rules.bas.
+! "stock" is an indexed file, in which article 7 is record 7. "sales" is a text file with a line for each article sold.
+! A file in memory collects the articles of an order. rules.bas runs before every change of the stock.
 
-RANDOMIZE 1                          ! the same orders each time
+RANDOMIZE 1                          ! the same orders in each run
 OPEN (1)"stock"
 SET_CHANNEL (1)PROGRAM MID(PGN,1,POS("/"=PGN,-1))+"rules.bas"
 
@@ -26,14 +25,14 @@ CLOSE (3)
 NEXT
 END
 
-! An article that the order has already gets no second line.
+! Adds an article to the order, or more pieces if the order has it already.
 ORDER:
 KEY$=STR(ARTICLE:"000"),BEFORE=0
 EXTRACT (3,KEY=KEY$,DOM=*PROCEED)*,BEFORE
 WRITE (3,KEY=KEY$)ARTICLE,BEFORE+PIECES
 RETURN
 
-! EXTRACT keeps the article from all other counters until it is written again.
+! EXTRACT locks the article, so other counters wait until WRITE has changed it. If it is sold out, READ unlocks it.
 SELL:
 EXTRACT (1,IND=ARTICLE,RETRY=60)NAME$,IN_STOCK,SOLD
 WRITE (1,ERR=SOLD_OUT)NAME$,IN_STOCK-PIECES,SOLD+PIECES

@@ -1,5 +1,8 @@
 #!/usr/bin/python3
-"""A component for programs in any language: org.example.Spreadsheet makes and opens spreadsheets."""
+"""Creates and opens spreadsheets as the D-Bus service org.example.Spreadsheet, which report.bas starts.
+
+Programs in any language can use it. It needs python3-dbus, python3-gi and python3-openpyxl.
+"""
 import dbus
 import dbus.mainloop.glib
 import dbus.service

@@ -1,4 +1,4 @@
-! Makes the files for sell.bas: "stock" with a thousand pieces of each article, and an empty "sales".
+! Creates "stock" with 1,000 pieces of each article, and an empty "sales". sell.bas shows how to run it.
 
 INDEXED "stock",10,40
 OPEN (1)"stock"

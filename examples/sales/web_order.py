@@ -1,8 +1,8 @@
 #!/usr/bin/python3
-"""Sells to the web shop from the stock that the counters have too: web_order.py ARTICLE PIECES
+"""Sells from the stock of the counters by the service Varlenta.Script: web_order.py ARTICLE PIECES
 
-Run it in the folder of the stock (see sell.bas), while others sell there. What may be done to the stock stands
-in rules.bas. Once before: tools/build.sh build vltcom; build/vltcom -RegServer
+Run it in the folder of the stock (see sell.bas), also while the counters sell. The rules for the stock in rules.bas hold
+here, too. To register the service, run this once: tools/build.sh build vltcom; build/vltcom -RegServer
 """
 import pathlib
 import sys
@@ -16,12 +16,12 @@ def quoted(path):
     return '"' + str(path).replace('"', '""') + '"'
 
 
-# The interpreter serves other shops too, whose folders are others: each file has its whole path.
+# All callers share one interpreter and its current folder, so each file needs its absolute path.
 stock, sales = (quoted(pathlib.Path.cwd() / name) for name in ("stock", "sales"))
 rules = quoted(pathlib.Path(__file__).resolve().with_name("rules.bas"))
 script = dbus.SessionBus().get_object("Varlenta.Script", "/Varlenta/Script")
 script.Init("")
-try:  # in one call: other orders have the same interpreter
+try:  # in one call, because those of other callers can run between two calls
     script.Execute(f'''BEGIN; OPEN (1){stock}; SET_CHANNEL (1)PROGRAM {rules};
         EXTRACT (1,IND={article},RETRY=60)NAME$,IN_STOCK,SOLD;
         WRITE (1)NAME$,IN_STOCK-{pieces},SOLD+{pieces};

@@ -1,4 +1,4 @@
-! The examples of the shop: a script sells from the stock while a counter does, and a spreadsheet shows it.
+! The examples in examples/sales: a script sells from the stock while a counter does, and a spreadsheet shows it.
 ! bus
 SHELL WAIT "$VLT_BUILD/vltwin $VLT_ROOT/examples/sales/stock.bas </dev/null"
 SHELL WAIT "$VLT_BUILD/vltcom -RegServerPerUser >registered"
@@ -8,7 +8,7 @@ FOR ARTICLE=1 TO 3; SHELL WAIT "$VLT_ROOT/examples/sales/web_order.py "+STR(ARTI
 SHELL WAIT "$VLT_ROOT/examples/sales/web_order.py 1 5000 2>&1" ! => Not sold: <Execute Error: 41>
 SELLING: WAIT .1; OPEN (1,ERR=SELLING)"sold"; CLOSE (1)
 SHELL WAIT "$VLT_BUILD/vltwin $VLT_ROOT/examples/sales/audit.bas </dev/null >audit"
-SHELL WAIT "grep -c -e Lost -e Torn -e Not audit; grep -c sold audit"
+SHELL WAIT "grep -c -e Lost -e Damaged -e Against audit; grep -c sold audit"
 ! => 0
 ! => 10
 SHELL WAIT "$VLT_BUILD/vltwin $VLT_ROOT/examples/sales/report.bas </dev/null | cut -c1-28" ! => stock.xlsx has the stock on

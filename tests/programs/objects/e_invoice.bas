@@ -1,4 +1,4 @@
-! The electronic invoice among the examples, from a sender who has other prefixes and a letter that parts fields.
+! examples/e_invoice.bas, with an invoice that has other XML prefixes, and a letter that would separate fields.
 ! commas
 E$=MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice"
 PROGRAM$="""$VLT_BUILD/vltwin"" '"+E$+".bas' -ARG "
@@ -53,5 +53,5 @@ DATA "s/-2</2</; s/137.5</-137.5</"                       ! =>  Price
 
 ! A document of another kind leaves nothing behind.
 SHELL WAIT "echo '<Order/>' >order.xml; "+PROGRAM$+"order.xml; ls *order*"
-! => This is no invoice, but a document of the kind Order
+! => This is not an invoice, but a document of the type Order
 ! => order.xml

@@ -75,7 +75,7 @@ class RealTerminal : public testing::Test {
 
 TEST_F(RealTerminal, TakesAnOrder) {
   Start(ProjectPath("examples/order_entry.bas"));
-  std::string form = Await("F4 Leave");
+  std::string form = Await("F4 Exit");
   Type("F2");
   Await("Eriksson AB");
   Type("Down Down Enter");
@@ -92,7 +92,7 @@ TEST_F(RealTerminal, TakesAnOrder) {
   Type("Y Enter");
   Await("Order 1002");
   Type("F4");
-  Await("Good-bye\nended");
+  Await("Goodbye\nended");
 }
 
 TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
@@ -111,7 +111,7 @@ TEST_F(RealTerminal, KeepsCustomersByKeysAlone) {
          "WRITE (1,KEY=\"1005\")\"1005\",\"Miller\",\"Hull\",0,\"Y\",1\n";
   EXPECT_EQ(std::system((BuiltPath("vltwin") + " colleague.bas").c_str()), 0);
   Type("M-s");
-  screen = Await("Somebody else has changed this customer");
+  screen = Await("Another user has changed this customer");
   EXPECT_NE(screen.find("Hull"), screen.npos) << screen;
   Type("M-f");
   Type("-l mill");
@@ -155,7 +155,7 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
       seen.push_back(now);
     };
     Start(start);
-    await("F4 Leave");
+    await("F4 Exit");
     Type("F2");
     await("Eriksson AB");
     Type("Down Down Enter");
@@ -251,7 +251,7 @@ TEST(WindowOfTheDesktop, KeepsFilesOfAProgramElsewhere) {
   unlink("mine.txt");
   std::ofstream("there/start.bas") << "CHDIR \"" << fs::absolute("there").string() << "\"\nRUN \""
                                    << ProjectPath("examples/customers.bas") << "\"\n";
-  std::ofstream("steps") << "menu Customer/List as text...\nfile mine.txt\nmenu Customer/Exit\n";
+  std::ofstream("steps") << "menu Customer/Export list...\nfile mine.txt\nmenu Customer/Exit\n";
   const OwnSshServer server;
   EXPECT_EQ(std::system(("VLTUSER=steps VLTTERM=window QT_QPA_PLATFORM=offscreen timeout 60 " +
                          BuiltPath("vltwin") + " ssh://localhost/" +
@@ -704,10 +704,10 @@ TEST_F(RealTerminal, ShowsThePartAroundTheCursorOfASmallTty) {
 
 TEST_F(RealTerminal, WhoStopsAFormGoesOnBelowIt) {
   StartInShell(ProjectPath("examples/order_entry.bas"), "-x 80 -y 24");
-  Await("F4 Leave");
+  Await("F4 Exit");
   Type("C-z");
   std::string stopped = Await("Stopped");
-  EXPECT_LT(stopped.find("F4 Leave"), stopped.find("Stopped"));
+  EXPECT_LT(stopped.find("F4 Exit"), stopped.find("Stopped"));
   Type("fg Enter");
   Await(" Orders");
 }
