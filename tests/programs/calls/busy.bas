@@ -18,12 +18,12 @@ SERIAL "names"; OPEN LOCK (3)"names"; PRINT (3)"first"; PRINT (3)"second"; CLOSE
 DIM X[9]; READ (3,ERR=LEFT)A$,X[FNTOTAL]
 LEFT: READ (3)A$; PRINT ERR,%ORDERS,A$           ! =>  0 5second
 
-! A statement with several files goes on with the one that was busy.
+! A statement that opens several files continues with the one that was busy.
 SERIAL "first"; SERIAL "second"; GOSUB HOLD
 OPEN (4)"first",(5)"second"; PRINT "both open"   ! => both open
 CLOSE (4),(5); GOSUB HOLD
 ERASE "first","second"; PRINT "both gone"        ! => both gone
-! Somebody is just saving a program.
+! Another process is saving a program at the moment.
 SERIAL "second"; OPEN LOCK (4)"second"; WRITE (4)"%ORDERS=%ORDERS+1"; CLOSE (4); GOSUB HOLD
 CALL "second"; PRINT %ORDERS                     ! =>  6
 GOSUB HOLD; RENAME "second" TO "third"; CALL "third"; PRINT %ORDERS ! =>  7

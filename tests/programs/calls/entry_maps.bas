@@ -16,7 +16,7 @@ CALL "mapped" ! => said
 ! => two
 ! => last
 PERFORM "" ON "mapped"
-! Also where the program has run before.
+! This also works if the program has run before.
 EXECUTE "PRINT ""late""" ON BEGIN "mapped;20"
 CALL "mapped" ! => one
 ! => late
@@ -24,7 +24,7 @@ CALL "mapped" ! => one
 ! => last
 EXECUTE "" ON "mapped;20"
 CALL "mapped;LAST" ! => last
-! A line with a label can be tied by either. The number counts first.
+! A line with a label can be named by either. The line number has priority.
 EXECUTE "PRINT ""label""" ON BEGIN "mapped;LAST"
 CALL "mapped;LAST" ! => label
 ! => last

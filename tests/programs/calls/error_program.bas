@@ -4,11 +4,11 @@ ERROR_PROGRAM "judge"
 CALL "faulty" ! => judge: 40 1
 ! => judge: 40 2
 ! =>  5
-! One that leaves with a number hands the error to the caller.
+! If the error program exits with a number, the caller gets that error.
 %TRIES=9; %D=0
 CALL "faulty",ERR=*NEXT ! => judge: 40 10
 PRINT ERR ! =>  13
-! Nobody takes an error of its own: it is reported, and the run ends.
+! No program handles an error of the error program itself: it is reported, and the run ends.
 ! exit: 1
 %TRIES=-1
 CALL "faulty" ! => judge fails

@@ -18,7 +18,7 @@ PRINT "not here"
 AFTER: PRINT "after the handler"
 ! => after the handler
 SETERR 0
-! What the system says of a file that is not there.
+! The system's message about a missing file
 CALL "none",ERR=*NEXT
 PRINT ERR,RET ! =>  12 258
 OPEN (1,ERR=*NEXT)"none"
@@ -29,21 +29,21 @@ LOAD DATA "none",ERR=*NEXT
 PRINT ERR,RET ! =>  12 258
 RENAME CONTROL 1,2,ERR=*NEXT
 PRINT ERR ! =>  65
-! 127 makes the call again, with the arguments as they are now.
+! EXIT 127 repeats the call with the current values of the arguments.
 N=0; CALL "again",N; PRINT N ! =>  3
-! Out of thousands of calls it comes as out of one.
+! An error in thousands of nested calls arrives as from a single one.
 CALL "endless",ERR=*NEXT
 PRINT ERR ! =>  31
-! What cannot be read is an error of its own statement, also behind one that failed.
+! A line that doesn't compile is an error of its own statement, also after a failed one.
 SETERR *PROCEED
 A=1/0; A$[1,2,3,4]="x"; PRINT ERR ! =>  41
 SETERR 0
-! What it has extracted is free, although nobody knows its channel any more.
+! The records that the program has locked are unlocked, although its channel is no longer known.
 KEYED "stock",[1:1:1],0,20; OPEN (1)"stock"; WRITE (1)"A","x"; CLOSE (1)
 CALL "extracts",ERR=*NEXT
 OPEN (2)"stock"; EXTRACT (2,KEY="A",ERR=*NEXT)A$; PRINT A$ ! => A
 CLOSE (2)
-! Its own handler takes it.
+! The program's own handler takes the error.
 CALL "handles" ! =>  40 in the program
 STOP
 HANDLER: PRINT ERR," in the handler"

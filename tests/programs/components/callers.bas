@@ -17,40 +17,40 @@ END_DEF
 CALL$="$VLT_BUILD/vltwin call </dev/null -ARG "; DIM %SAID$[30]
 KEYED "stock",5,0,-60,OPT="1"; OPEN (1)"stock"; WRITE (1,KEY="bolt")1000; WRITE (1,KEY="nut")5
 H=NEW("Shop"); DEF OBJECT P,"*PROXY"; ON EVENT FROM P PROCESS H; P'VltMakeGlobal("Shop")
-! One after the other, and none while a record is in the program's hands.
+! Calls are handled one after the other, and none while the program has locked a record.
 SHELL "for i in 1 2 3; do "+CALL$+"buy 20 >told$i & done"
 WHILE H'Gone<3
   EXTRACT (1,KEY="bolt")LEFT; FOR I=1 TO 300; PRICE=PRICE+I; NEXT I; WRITE (1,KEY="bolt")LEFT-1; SOLD=SOLD+1
 WEND
 READ (1,KEY="bolt")LEFT; PRINT LEFT+SOLD                              ! =>  880
 SHELL WAIT "cat told? | sort | uniq -d | wc -l"                       ! => 0
-! What somebody was told is sold is no part of a transaction that is taken back.
+! A sale that was reported to a caller isn't part of a transaction that is rolled back.
 TRANSACTION BEGIN; WRITE (1,KEY="nut")0
 SHELL CALL$+"buy 1 >told &"; WAIT 1; TRANSACTION RESTORE
 WHILE H'Gone<4; WAIT .01; WEND
 READ (1,KEY="bolt")NOW; READ (1,KEY="nut")NUTS; PRINT LEFT-NOW,NUTS   ! =>  2 5
-! But a transaction of their own may take them several calls.
+! A transaction of the callers' own may take several calls.
 SHELL WAIT CALL$+"book"; TRANSACTION READ OPEN
 READ (1,KEY="bolt")LEFT; PRINT NOW-LEFT,OPEN                          ! =>  2 0
-! One inside waits for the next one.
+! A method that is running can wait for the next call.
 SHELL "("+CALL$+"fetch >fetched; "+CALL$+"buy 0) &"
 SHELL WAIT "sleep .2; "+CALL$+"bring"; WHILE H'Gone<5; WAIT .01; WEND
 SHELL WAIT "cat fetched"                                              ! =>  7
-! QUIT in an event ends a program that waits for an answer, as it ends any other.
+! QUIT in an event ends a program that waits for an answer, like any other program.
 SHELL WAIT CALL$+"quit; echo $?"                                      ! => 0
-! Two that ask each other all the time, one of them with a record in hand.
+! Two programs call each other all the time, one of them with a locked record.
 EXTRACT (1,KEY="bolt")LEFT
 SHELL CALL$+"talk >talked &"; WHILE H'Gone<6; IF H'Home THEN N=H'Home'Ask(N) ELSE WAIT .01
 WEND; SHELL WAIT "cat talked"                                         ! =>  200
-! Signals are heard in their order, also where the method asks the one who gives them.
+! Signals arrive in order, also if the method calls the program that sends them.
 DEF OBJECT C,"org.example.Clerk"; H'Clerk=C; ON EVENT FROM C PROCESS H
 FOR N=1 TO 30; C'Order(N); NEXT N
 WHILE %SAID$[30]<>%SAID$[1] OR LEN(%SAID$[1])<40; WAIT .01; WEND
 FOR N=1 TO 30; WRONG=WRONG+(%SAID$[N]<>%SAID$[1]); NEXT N; PRINT WRONG," ",%SAID$[1]
 ! =>  0 ordered:Mary paid:Mary packed:Mary shipped:Mary
-! A value that may be of any type comes as the text that the method wants.
+! A value of any type is converted to the string that the method expects.
 C'Change; WHILE LEN(%CHANGED$)<12; WAIT .01; WEND; PRINT %CHANGED$    ! => 7 seven 7.5 
-! An object that it has given is its own when it comes back, and an array of one type a list of that type.
+! An object that the program has returned is recognised when it comes back, and an array of one type becomes a typed list.
 O=C'Newest; PRINT C'Pay$(*O)                                          ! => /org/example/Clerk
 DEF OBJECT A,"*VARARRAY"; R=C'VltAllocRecord("a{sv}")
 FOR N=1 TO 5; A'CreateEx(MID("SIDBV",N,1),2); EXECUTE "R'List"+STR(N)+".PUT(*A)"; NEXT N; PRINT C'Types$(*R)

@@ -17,19 +17,19 @@ PRINT O'Evaluate("1+2"),O'Execute$("R=H'Rate"),O'Evaluate("R") ! =>  3<Execute s
 DEF OBJECT G,"*GLOBAL"
 PRINT G'Count,G'Item$(0) ! =>  1orders
 PRINT G'BindTo("orders")'Total(2) ! =>  10
-! By the name as that program writes it; the arguments come back as they are afterwards.
+! Members have the names that the program uses; arguments return with their new values.
 DEF OBJECT L,"*VARARRAY"; L'CreateVector(2); L=O'Invoke("Total",3,*L)
 PRINT L'GetData(0); L=L'GetData(1); PRINT L'GetData(0)
 ! =>  10
 ! =>  2
 PRINT O'Invoke("Total",4,*L); PRINT MID(MSG(-1),1,59) ! => Invalid Invoke flag of (4). Value must be between 1 and 3.
-! An object that it gives is one for everybody.
+! An object that it returns is the same for all callers ...
 S=O'AsObject(O'Self); T=O'AsObject(O'Self); PRINT S'Total(2),S'Rate ! =>  10 5
-! ... for as long as that program has it.
+! ... as long as that program keeps it.
 O'Execute("X=NEW(""Orders""); DEF OBJECT M,""*MASTER""; X'Rate=7"); T=O'AsObject(O'Evaluate("X")); PRINT T'Rate ! =>  7
 N=O'Evaluate("M'Count"); O'Execute("DROP OBJECT X"); PRINT O'Evaluate("M'Count")-N ! => -1
 N=T'Rate; PRINT MID(MSG(-1),1,45) ! => Varlenta bound object is no longer available.
-! It calls back while it is called.
+! It calls back while it is being called.
 DEF CLASS "Counter"
 METHOD Count(N) Count
 END_DEF
@@ -38,7 +38,7 @@ PRINT O'Ask(*P) ! =>  51
 O'Stop=1
 WAIT .3; PRINT O'Total(1); PRINT ERR ! =>  88
 DEF OBJECT N,"[global]ORDERS"; PRINT ERR ! =>  12
-! What a program without a terminal offers ends with the bus, and so does the program.
+! Objects of a program without a terminal disappear with the message bus, and the program ends.
 SHELL WAIT "rm ready; dbus-run-session sh -c '$VLT_BUILD/vltwin orders </dev/null 2>&1 >none | cat >ended & until test -s ready; do sleep .02; done' 2>none"
 LAST: WAIT .05; OPEN (1)"ended"; READ RECORD (1,END=LATER)E$; CLOSE (1); PRINT E$
 ! => The message bus is gone, and with it all who could use this program

@@ -6,7 +6,7 @@ PRINT S'State,LEN(S'Instance$) ! =>  0 38
 N=S'Evaluate("1+2"); PRINT MID(MSG(-1),1,56) ! => Init must first be called before accessing this method (
 S'Init("/none"); PRINT MID(MSG(-1),1,33) ! => The specified path does not exist
 S'Init(""); PRINT S'State ! =>  1
-! Each script may begin with it: none works in another folder than it thinks.
+! Each script may begin with Init: none works in another folder than it expects.
 S'Init("/"); PRINT MID(MSG(-1),1,73) ! => Init has already been called for the script object: the folder in use is
 U=S'Evaluate.CALLV("1+2"); PRINT U'Type$,U'Val ! => I 3
 U=S'Evaluate.CALLV("1/4"); PRINT U'Type$,U'Val ! => R 0.25
@@ -25,7 +25,7 @@ N=O'XTotal; PRINT ERR ! =>  88
 P=O'OSelf; PRINT P'NCount,P'CmdHandle ! =>  8 100001
 O'DropObject; PRINT O'CmdHandle ! =>  0
 PRINT O'STotal$; PRINT ERR ! =>  88
-! An object of the caller's, by a name
+! An object of the caller, by a name
 DEF CLASS "Counter"
 METHOD Count(N) Count
 END_DEF
@@ -33,7 +33,7 @@ C=NEW("Counter"); DEF OBJECT Q,"*PROXY"; ON EVENT FROM Q PROCESS C
 PRINT S'AddNamedObject("Mine",*Q),S'Evaluate("%MINE'Count(5)") ! => -1 50
 PRINT S'AddNamedObject("x;BEGIN",*Q); PRINT ERR ! =>  88
 S'DeleteNamedObject("Mine"); PRINT S'Evaluate("%MINE") ! =>  0
-! One whose program only waits for the server cannot answer.
+! A service whose program only waits for the server can't answer.
 SHELL "/usr/bin/python3 deaf.py"
 WAIT 0.1; OPEN (1,ERR=*SAME)"said"; READ (1)A$; PRINT MID(A$,1,26); CLOSE (1) ! => The object does not answer
 SHELL WAIT "/usr/bin/python3 lend.py" ! => 119

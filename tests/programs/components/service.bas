@@ -6,7 +6,7 @@ PRINT N'Notify("Orders",0,"","Title","Text",*,*,5000) ! =>  1
 PRINT N'Notify("Orders",0,"","Title","Text",*,*,5000) ! =>  2
 I=N'GetServerInformation; PRINT I'GetData$(0),I'UBound(1) ! => mock-notify 3
 C=N'GetCapabilities; PRINT C'UBound(1)," ",C'GetData$(0) ! =>  7 body
-! The types that the service wants; what does not fit is told by its place.
+! Arguments are converted to the types of the service. The error names the position of one that doesn't fit.
 PRINT N'Notify("Orders",0.5,"","Title","Text",*,*,5000)
 PRINT ERR," ",MSG(-1) ! =>  88 The value is of a wrong type (Parameter 2) (err/ret=0/0)
 PRINT N'Notify("Orders")
@@ -29,12 +29,12 @@ WHILE 1; READ RECORD (1,END=*BREAK)L$; PRINT MID(L$,POS("Notify"=L$)); WEND
 ! => Notify "Orders" 0 "" "Title" "Text" [] {} 5000
 ! => Notify "Orders" 0 "" "Title" "Text" [] {} 5000
 ! => Notify "Orders" 0 "" "Title" "Text" [] {"urgency": 2, "desktop-entry": "orders"} 5000
-! Its signals come back as CTL, also those that a call has caused.
+! Signals arrive as CTL values, also those that a call has caused.
 ON EVENT "MethodCalled" FROM N PREINPUT 900; PRINT N'VltEvents$ ! => +MethodCalled,
 N'CloseNotification(1)
 INPUT Q$; PRINT CTL ! =>  900
 ON EVENT "MethodCalled" FROM N REMOVE; PRINT N'VltEvents$ ! => -MethodCalled,
-! Numbers with more digits than those of programs have are whole as texts.
+! Numbers with more digits than BASIC numbers are complete as strings.
 N'AddMethod("org.freedesktop.Notifications","Long","x","x","ret = args[0] + 2")
 N'AddMethod("org.freedesktop.Notifications","Stamp","","x","ret = 1124450762088651")
 N'AddMethod("org.freedesktop.Notifications","Natural","t","t","ret = args[0]")
@@ -48,7 +48,7 @@ PRINT H'Long$(NUM("1234567890123456787")) ! => 1234567890123456789
 PRINT H'Text$(H'Stamp),H'Text$(2.5) ! => 11244507620886512.5
 PRINT H'Price$(19.99)," ",H'Price$(.07) ! => 19.99 0.07
 DEF OBJECT V,"*VARIANT"; V'Val.PUT(NUM("1")); V=H'Long.CALLV("9223372036854775805"); PRINT V'Val$ ! => 9223372036854775807
-! One that does not answer: Ctrl+C ends the call, not the program; its own end does too.
+! A service doesn't answer: Ctrl+C ends the call, not the program, and so does the end of the service.
 N'AddMethod("org.freedesktop.Notifications","Hang","","","import time; time.sleep(60)")
 DEF OBJECT H,"org.freedesktop.Notifications"
 SHELL "(sleep .2; kill -INT $PPID) &"

@@ -4,7 +4,7 @@ SHELL WAIT "$VLT_BUILD/vltwin $VLT_ROOT/examples/sales/stock.bas </dev/null"
 SHELL WAIT "$VLT_BUILD/vltcom -RegServerPerUser >registered"
 SHELL "($VLT_BUILD/vltwin $VLT_ROOT/examples/sales/sell.bas -ARG 200 </dev/null; touch sold) &"
 FOR ARTICLE=1 TO 3; SHELL WAIT "$VLT_ROOT/examples/sales/web_order.py "+STR(ARTICLE)+" 2"; NEXT ARTICLE
-! What the rules refuse is not sold.
+! A sale that rules.bas refuses isn't made.
 SHELL WAIT "$VLT_ROOT/examples/sales/web_order.py 1 5000 2>&1" ! => Not sold: <Execute Error: 41>
 SELLING: WAIT .1; OPEN (1,ERR=SELLING)"sold"; CLOSE (1)
 SHELL WAIT "$VLT_BUILD/vltwin $VLT_ROOT/examples/sales/audit.bas </dev/null >audit"

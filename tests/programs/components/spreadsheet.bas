@@ -1,7 +1,7 @@
 ! The component in Python from examples/sales: methods, events and errors.
 ! bus
 SETERR *PROCEED
-! Its folder may be called as people like it.
+! The component's folder may have any name.
 SHELL WAIT "ln -s $VLT_ROOT/examples/sales '50% ""off"" for $5'"
 DEF OBJECT X,"[register]"+CURRENT_DIR+"/50% ""off"" for $5/spreadsheet.py;org.example.Spreadsheet"
 S=X'New; PRINT S'VltParent=X'VltID,S'VltISA$ ! =>  1org.example.Spreadsheet.Book
@@ -11,7 +11,7 @@ PRINT S'Cell$("A1"),S'Cell("C1") ! => Nut 1.5
 ON EVENT "Saved" FROM S PREINPUT 700
 S'Save("o.xlsx"); INPUT Q$; PRINT CTL ! =>  700
 PRINT S'VltEvents$ ! => +Saved,
-! An event leads to the methods of a class too.
+! An event can also call methods of a class.
 DEF CLASS "Listener"
 PROPERTY Path$
 METHOD Saved(P$) Saved FOR EVENT "Saved"
@@ -32,7 +32,7 @@ DEF OBJECT Y,"[dcom]-oProxyCommand=x;org.example.None"
 PRINT MSG(-1) ! => This is no name of a machine (err/ret=0/0)
 DEF OBJECT Y,"[register]relative.py;org.example.Other"
 PRINT MSG(-1) ! => The program of a service is named by its whole path (err/ret=0/0)
-! A service that is killed has forgotten its books, but can make new ones.
+! A service that was killed has lost its workbooks, but can create new ones.
 DEF OBJECT D,"org.freedesktop.DBus"
 P=D'GetConnectionUnixProcessID("org.example.Spreadsheet")
 SHELL "kill -9 "+STR(P)

@@ -1,6 +1,6 @@
 ! *VARIANT, *VARARRAY and the like: components that need no other program.
 PRECISION 4; SETERR *PROCEED
-! What components were called first are known by small numbers, and all of them by their handles.
+! The first components that were used have small numbers, and all have handles.
 DEF OBJECT V,"*VARIANT"
 DEF OBJECT A,"*varArray"
 PRINT V,A,V'VltID,A'VltID ! =>  32001 32002 10000000 10000001
@@ -10,7 +10,7 @@ DROP OBJECT A
 DEF OBJECT V,"*VARIANT"
 DEF OBJECT A,"*VARARRAY"
 PRINT V,A,V'VltID,A'VltID ! =>  32001 32002 10000001 10000000
-! A value has an exact type, which changes when something else is added.
+! A value has an exact type, which changes if another type is added.
 V'Val=3; V'Add(2.5)
 PRINT V'Val,V'Type$ ! =>  5.5R
 V'Val=5; V'Type$="s"
@@ -28,7 +28,7 @@ V'Type$="L"; V'Val=0.1; V'Add(0.2); PRINT V'Val ! =>  0.3
 V'Val$="many"; V'Type$="I"
 PRINT ERR," ",MSG(-1) ! =>  88 The value is of a wrong type (err/ret=0/0)
 PRINT V'VltError,V'VltError$ ! => -2147352571The value is of a wrong type
-! Longer texts than a program takes at once come in parts.
+! Strings that are longer than a program can read at once come in parts.
 V'Val$=DIM(40000,"x")
 PRINT LEN(V'Val$),V'VltExtData,LEN(V'VltExtData$),V'VltExtData,LEN(V'VltExtData$) ! =>  32000 8000 8000 0 0
 ! Arrays
@@ -45,31 +45,31 @@ A'CreateByteArray("AB"); A'SetData(1,"C")
 PRINT A'GetData(0),A'GetData$(1),A'ArrayType$ ! =>  65CC
 A'SetData(0,"AB"); PRINT ERR ! =>  88
 A'Create(100000,100000); PRINT ERR ! =>  88
-! Values hold arrays, as a copy or the very one.
+! Values contain arrays, as a copy or as a reference.
 A'CreateVector(1,"two")
 V'Val.PUT(*A); C=V'Val; A'SetData(0,5); PRINT C'GetData(0),V'Type$ ! =>  1A
 V'Val.PUTREF(*A); A'SetData(0,6); C=V'Val; PRINT C'GetData(0) ! =>  6
-! What a chain makes on its way goes; what it gives stays.
+! Temporary objects in a chain of calls are destroyed; the result stays.
 DEF OBJECT M,"*MASTER"
 A'VltFree("Children")
 N=M'Count; PRINT A'GetData.CALLV(1)'Val$,M'Count-N ! => two 0
 C=A'Copy'VltForEach; PRINT M'Count-N,C'VltParent=A'VltID ! =>  1 1
 A'VltFree("Children"); PRINT M'Count-N ! =>  0
 N=C'Next; PRINT ERR ! =>  88
-! Errors taken apart
+! Parts of an error message
 DEF OBJECT E,"*ERROR"
 PRINT E'Facility(-2147024891),E'Code(-2147024891),E'Severity(-2147024891) ! =>  7 5-1
 E'Description$="x"
 PRINT ERR,E'OleError=E'OleError ! =>  88 1
 E'Clear(); PRINT E'OleError,E'Description$ ! =>  0
-! What every object has
+! Members of all objects
 V'VltParent=5
 PRINT ERR,V'VltHeight ! =>  88-1
 V'VltHeight=9
 V'VltAlias("Val","Worth"); V'Worth=8; PRINT V'Val ! =>  8
 M'ListVltMethods=0; PRINT V'*
 ! => Add(),AddB(),Clear(),ExplicitByRef,Len,LenB,PassByRef,Type,Val,ValB,Worth,
-! Without a message bus nobody offers anything.
+! Without a message bus, no program offers objects.
 DEF OBJECT G,"*GLOBAL"; PRINT G'Count ! =>  0
 DEF OBJECT G,"*FOREACH"
 PRINT ERR ! =>  12

@@ -10,7 +10,7 @@ BUTTON HIDE 10
 BUTTON GOTO 10; PRINT ERR                          ! =>  13
 SET_FOCUS 10; PRINT ERR                            ! =>  13
 SHOW CONTROL 10; SET_FOCUS 10; SET_FOCUS READ N; PRINT N ! =>  10
-! What cannot be reached leaves the keyboard to the terminal.
+! A control that can't have the focus leaves it to the terminal.
 DISABLE CONTROL 10; SET_FOCUS READ N; PRINT N      ! =>  0
 
 CHECK_BOX 20,@(0,2,12,1)="Paid",TBL="NY"
@@ -31,11 +31,11 @@ RADIO_BUTTON READ 50:7,N; PRINT N                  ! =>  7
 RADIO_BUTTON ON 50:1; RADIO_BUTTON ON 50:2; RADIO_BUTTON READ 50,N; PRINT N ! =>  2
 RADIO_BUTTON OFF 50:2; RADIO_BUTTON READ 50,N; PRINT N ! =>  0
 RADIO_BUTTON READ 50:7,N; PRINT N                  ! =>  7
-! The first one that people can get to see has the keyboard for its group.
+! The first visible button has the focus for its group.
 RADIO_BUTTON 52:1,@(0,8,12,1)="Later",OPT="h"; RADIO_BUTTON 52:2,@(0,9,12,1)="Now"
 SET_FOCUS 52; SET_FOCUS READ N; PRINT N            ! =>  52
 
-! Many by their numbers
+! Several controls by their numbers
 RENAME CONTROL 10,110; BUTTON READ 110,A$; PRINT LEN(A$) ! =>  1
 BUTTON READ 10,A$; PRINT ERR                       ! =>  65
 RENAME CONTROL 110,20; PRINT ERR                   ! =>  65
@@ -43,7 +43,7 @@ SHOW CONTROL "abcd"; PRINT ERR                     ! =>  46
 HIDE CONTROL 110,50:2; BUTTON GOTO 110; PRINT ERR  ! =>  13
 BUTTON REMOVE 110; BUTTON READ 110,A$; PRINT ERR   ! =>  65
 
-! One for all windows goes with the window in which it stands.
+! A global button is destroyed with the window that contains it.
 PRINT 'WINDOW'(10,5,40,10),; BUTTON 60,@(1,1,9,1)="All",OPT="G"
 PRINT 'WINDOW'(20,5,40,10),; C=60; PRINT C'Text$   ! => All
 PRINT 'POP','POP',; X=1/0; BUTTON READ 60,A$; PRINT ERR ! =>  65

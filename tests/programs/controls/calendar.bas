@@ -33,7 +33,7 @@ NEXT
 ! =>  10 29.03.2028
 ! =>  12 28022027
 
-! Tab closes the calendar and leads to the next field.
+! Tab closes the calendar and moves to the next field.
 ! user: click 2,2
 ! user: key Shift+F2
 ! user: key Tab

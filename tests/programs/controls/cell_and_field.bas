@@ -44,7 +44,7 @@ MASK$="0"; GOSUB TRY                 ! => 0 0
 MASK$="ZZZ"; GOSUB TRY               ! => 000 000
 MASK$="00/00/0000"; GOSUB TRY        ! => 00000000 00000000
 MASK$="000"; GOSUB TRY               ! =>
-! A typed š would become Š, the separator of fields.
+! A typed š would become Š, the field separator.
 MASK$="AAA"; GOSUB TRY               ! => ASB ASB
 END
 TRY:

@@ -17,7 +17,7 @@ CHART CLEAR 99; PRINT ERR                                         ! =>  65
 BUTTON 10,@(0,21,9,2)="Save"; CHART 10,@(0,0,9,9); PRINT ERR      ! =>  13
 CHART READ 10,S; PRINT ERR                                        ! =>  13
 
-! A click tells the set that lies there, or whose name it is.
+! A click reports the data set at the mouse, or the one whose name is there.
 OBTAIN @(0,23),K$; N=CTL; CHART READ 50,S,E$; PRINT N,S,ASC(E$)   ! =>  50 2 1
 OBTAIN @(0,23),K$; CHART READ 50,S; PRINT S                       ! =>  1
 OBTAIN @(0,23),K$; CHART READ 50,S; PRINT S                       ! =>  0
@@ -25,7 +25,7 @@ OBTAIN @(0,23),K$; N=CTL; CHART READ 50,S,E$; PRINT N,ASC(E$)     ! =>  50 1
 OBTAIN @(0,23),K$; N=CTL; CHART READ 50,S,E$; PRINT N,ASC(E$)     ! =>  50 2
 CHART READ 50,S,E$; PRINT ASC(E$)                                 ! =>  0
 
-! A kind is known by its beginning.
+! The beginning of a chart type's name is enough.
 C'Fmt$="3dpie"; PRINT C'Fmt$                                      ! => 3DPIE
 C'Fmt$="2D"; PRINT C'Fmt$                                         ! => 2DPIE
 C'Fmt$="2DS"; PRINT C'Fmt$                                        ! => 2DSTACK
@@ -54,7 +54,7 @@ C'LabelLocation$="5:3"; PRINT C'LabelLocation$                    ! => 5:3
 C'BitmapPosition$="1:2:10:5"; PRINT C'BitmapPosition$             ! => 1:2:10:5
 C'BitmapPosition$="bottomright"; PRINT C'BitmapPosition$          ! => BOTTOMRIGHT
 
-! Wrong numbers change nothing; names outlast the numbers they stand for.
+! Invalid data changes nothing; the names of data sets stay when new data is loaded.
 CHART LOAD 50,"A=7,B=8|"; PRINT ERR                               ! =>  60
 CHART LOAD 50,"4,8,16"; PRINT ERR                                 ! =>  60
 CHART FIND 50,1,1,X; PRINT X                                      ! =>  1
@@ -71,7 +71,7 @@ C'NumSets=1; CHART WRITE 50,1,1,5; PRINT ERR                      ! =>  60
 C'NumPoints=1000000000; CHART WRITE 50,1,1,5; CHART FIND 50,1,1,X; PRINT X ! =>  5
 CHART WRITE 50,1,1000000000,5; PRINT ERR                          ! =>  31
 
-! The colour of a set is in the picture.
+! The picture has the colour of the data set.
 CHART CLEAR 50; C'NumSets=1; C'NumPoints=1; CHART WRITE 50,1,1,5
 C'CurrentSet=1; C'TextColour$="RGB:1,2,3"; PRINT C'TextColour$    ! => RGB:1,2,3
 CHART HIDE 50; SAVE CONTROL 50,"a.bmp"

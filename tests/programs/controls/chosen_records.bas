@@ -40,8 +40,8 @@ REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=20
 GRID FIND 10,1,G'CurrentRow,A$; PRINT A$," is paid" ! => Miller is paid
 GRID READ 10,X,Y,A$; PRINT X,Y                      ! =>  2-1
 
-! The last row in view is cut by the edge. A click leaves it where it is: the second one meets it too, and a button
-! works at once.
+! The last visible row is cut off by the edge. A click doesn't scroll it, so that a double click reaches it, and a button
+! works immediately.
 T$=""; FOR I=1 TO 50; T$=T$+"N"+STR(I)+","+STR(-I:"##0.00-")+",;"; NEXT; GRID LOAD 10,0,0,T$
 FOR I=1 TO 2; OBTAIN @(0,20),K$; GRID READ 10,X,Y,A$; PRINT X,Y,A$; NEXT
 ! =>  1 10Xenia
@@ -50,7 +50,7 @@ REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=20
 MULTI_LINE READ 30,A$; PRINT REPLACE(REPLACE(A$,$09$,"/"),SEP,"/") ! => N9/-9.00/Xenia/-10.00
 GRID REMOVE 10
 
-! In lists Shift chooses from where the choice was begun, and Ctrl with an arrow goes on without choosing.
+! In lists, Shift extends the selection from its start, and Ctrl with an arrow key moves without selecting.
 LIST_BOX 11,@(1,1,20,8),OPT="#"; LIST_BOX LOAD 11,"Ant|Bee|Cat|Cow|Dog|Eel|"
 LIST_BOX 12,@(40,1,20,4.75); LIST_BOX LOAD 12,"Ant|Bee|Cat|Cow|Dog|Eel|"
 FOR I=1 TO 4; REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=1; LIST_BOX READ 11,A$; PRINT A$; NEXT
@@ -58,5 +58,5 @@ FOR I=1 TO 4; REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=1; LIST_BOX READ 11,A$; PRINT
 ! => Ant|Bee|
 ! => Ant|Cat|
 ! => Ant|Bee|
-! Below its last line there is nothing to choose.
+! There is nothing to select below the last row.
 REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=1; LIST_BOX READ 12,A$; PRINT A$ ! => Cat

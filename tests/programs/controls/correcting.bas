@@ -10,7 +10,7 @@ REPEAT; OBTAIN @(0,20),K$; V=CTL; IF V=101 THEN SET_FOCUS 102; MULTI_LINE WRITE 
 UNTIL V=4
 MULTI_LINE READ 102,A$; PRINT A$ ! => 99.00
 
-! A program that reads at each letter and writes back lets people go on: in capitals, and a number as it is being typed.
+! A program reads a field after each letter and writes it back: typing continues, in capitals, or as a number.
 ! user: type bolt
 ! user: key Left
 ! user: type x
@@ -25,7 +25,7 @@ IF V=102 THEN MULTI_LINE READ 102,B$; MULTI_LINE WRITE 102,NUM(B$)
 UNTIL V=4
 MULTI_LINE READ 101,A$; MULTI_LINE READ 102,B$; PRINT A$,NUM(B$) ! => BOLXT 12.5
 
-! The same with a list of what he may mean.
+! The same with a list of suggestions
 ! user: type mi
 ! user: type l
 ! user: key F4
@@ -36,7 +36,7 @@ IF V=103 THEN VARDROP_BOX READ 103,A$; VARDROP_BOX LOAD 103,"Miller|Mills|"; VAR
 UNTIL V=4
 VARDROP_BOX READ 103,A$; PRINT A$ ! => mil
 
-! A click on a number that is shown with its thousands leads to the same digit.
+! A click on a number with thousands separators leads to the digit under the mouse.
 ! user: click 6,1
 ! user: key Backspace
 ! user: type 5
@@ -48,7 +48,7 @@ VARDROP_BOX REMOVE 103; MULTI_LINE 101,@(1,1,14,1),FORMAT="#,###,##0.00"; MULTI_
 FOR I=1 TO 2; MULTI_LINE WRITE 101,"1250"; SET_FOCUS 102; OBTAIN @(0,20),K$; MULTI_LINE READ 101,A$; PRINT A$,; NEXT; PRINT ! => 1255.001300.00
 MULTI_LINE REMOVE 101; MULTI_LINE REMOVE 102; SET_FOCUS 0
 
-! In a typed line the point of a number stays as well.
+! The decimal point also keeps its place in INPUT.
 ! user: key Left
 ! user: key Left
 ! user: key Backspace
@@ -57,7 +57,7 @@ MULTI_LINE REMOVE 101; MULTI_LINE REMOVE 102; SET_FOCUS 0
 N=1250
 OBTAIN EDIT @(0,20),N:"#,###,##0.00"; PRINT N ! =>  1255
 
-! A click beside the fields leaves the field the keyboard; one on the line that is being typed takes it.
+! A click next to the fields doesn't change the focus; one on the line of INPUT does.
 ! user: type ab
 ! user: click 40,5
 ! user: type c
@@ -68,7 +68,7 @@ MULTI_LINE 104,@(0,1,16,1); SET_FOCUS 104
 REPEAT; OBTAIN @(0,20),K$; UNTIL CTL=0
 MULTI_LINE READ 104,A$; PRINT A$,"/",K$ ! => abc/typed
 
-! A date as a double click in a letter marks it; and a calendar opens in this year where none is typed.
+! Pasting a date that a double click in a letter has copied; and a calendar that opens in the current year by default.
 ! user: paste date.txt
 ! user: key Enter
 ! user: type 1502
@@ -80,11 +80,11 @@ OBTAIN @(0,20),K$; MULTI_LINE READ 105,A$; PRINT A$ ! => 15022027
 MULTI_LINE WRITE 105,""; SET_FOCUS 105
 OBTAIN @(0,20),K$; MULTI_LINE READ 105,A$; IF A$="1502"+DTE(0:"%Yd") THEN PRINT "this year" ! => this year
 
-! Letters that are no English ones lead to buttons, too.
+! Shortcuts can be non-ASCII letters, too.
 ! user: key Alt+ä
 BUTTON 106,@(30,1,10,1)="&Ändern"; OBTAIN @(0,20),K$; PRINT CTL ! =>  106
 
-! In a cell each digit is the one that is meant, too.
+! Typing replaces the right digits in a grid cell, too.
 ! user: key Enter
 ! user: key Home
 ! user: key Right

@@ -7,7 +7,7 @@ DROP 30 TO 31 DISABLE; PRINT ERR                   ! =>  65
 DROP 30 TO 31 RETURN 500; DROP 30 TO 31 DISABLE; DROP 30 TO 31 ENABLE; PRINT ERR ! =>  65
 DROP 30 TO 99 RETURN 1; PRINT ERR                  ! =>  65
 
-! All chosen rows are dragged together. A click on one of them, without a drag, chooses that one alone.
+! All selected rows are dragged together. A click on one of them, without dragging, selects only this one.
 LIST_BOX 32,@(40,1,10,5),OPT="#"; LIST_BOX LOAD 32,"a|b|c|d|"
 LIST_BOX 33,@(60,1,10,5); C=33; DROP 32 TO 33 RETURN 501
 ! user: click 42,1

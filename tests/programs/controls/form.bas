@@ -29,7 +29,7 @@ OBTAIN @(0,20),K$; MULTI_LINE READ 30,A$; PRINT CTL,A$     ! =>  3012.50
 OBTAIN @(0,20),K$; CHECK_BOX READ 40,A$,B$; PRINT CTL,A$,ASC(B$) ! =>  401 32
 OBTAIN @(0,20),K$; RADIO_BUTTON READ 50,N; PRINT CTL,N     ! =>  50 2
 OBTAIN @(0,20),K$; BUTTON READ 60,A$; PRINT CTL,ASC(A$)    ! =>  60 13
-! The program's own value for a key goes before.
+! A control value that the program has assigned to a key has priority.
 SET_FOCUS 10; DEFCTL $09$=9
 OBTAIN @(0,20),K$; SET_FOCUS READ N; PRINT CTL,N           ! =>  9 10
 PREINPUT 60; OBTAIN @(0,20),K$; PRINT CTL                  ! =>  60

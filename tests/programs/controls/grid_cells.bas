@@ -4,7 +4,7 @@ SETERR *PROCEED
 GRID 10,@(0,0,60,12),SEP=","; C=10
 PRINT C'ColumnsWide,C'RowsHigh                         ! =>  1 1
 
-! Rows as a text, whole or from a cell on
+! Rows as a string, for the whole grid or beginning at a cell
 GRID LOAD 10,0,0,"a,b;c,d;"; PRINT C'ColumnsWide,C'RowsHigh ! =>  2 2
 GRID FIND 10,2,2,A$; PRINT A$                          ! => d
 GRID READ 10,X,Y,A$,K$; PRINT X,Y,A$,ASC(K$)           ! =>  1 1a 0
@@ -12,7 +12,7 @@ GRID LOAD 10,0,0,"e;"; GRID FIND 10,2,1,A$; PRINT C'ColumnsWide,C'RowsHigh,"<",A
 GRID LOAD 10,2,0,"f;"; GRID FIND 10,2,2,A$; PRINT C'RowsHigh,A$ ! =>  2f
 GRID LOAD 10,1,4,"g;"; PRINT C'RowsHigh                ! =>  4
 
-! What cannot be
+! Invalid positions and values
 GRID FIND 10,9,1,A$; PRINT ERR                         ! =>  60
 GRID GOTO 10,2,0; PRINT ERR                            ! =>  60
 GRID GOTO 10,9,1; PRINT ERR                            ! =>  42
@@ -37,7 +37,7 @@ C'RowHiLight=1; C'MultiSelect=0; GRID SELECT 10,1,2; PRINT C'RowHiLight,C'MultiS
 C'MultiSelect=1; GRID SELECT 10,2,2; GRID SELECT READ 10,X,Y; PRINT X,Y ! =>  1 2
 C'RowHiLight=0
 
-! Types, places and colours; a column's hold where a cell has none
+! Types, alignment and colours; the column's settings hold for cells without their own
 C'Column=1; C'Row=1; C'CellType$="checkbox"; PRINT C'CellType$ ! => CheckBox
 C'CellType$="Nope"; PRINT ERR                          ! =>  60
 A$=C'CellTypeList$; N=0; FOR I=1 TO LEN(A$); IF A$(I,1)="," N++
@@ -64,7 +64,7 @@ GRID ADD 10,3,0; C'Column=2; C'Row=2; PRINT C'JoinColumns ! =>  4
 GRID DELETE 10,2,0; PRINT C'JoinColumns,C'JoinRows     ! =>  3 2
 C'JoinRows=1; PRINT C'JoinColumns,C'JoinRows           ! =>  0 0
 
-! Order: as texts, as numbers where there is a mask for them, as dates
+! Sorting: as strings, as numbers if there is a mask for them, as dates
 GRID LOAD 10,0,0,"10;9;2;"; C'Sort=1; GOSUB SHOW; PRINT C'Sort ! => 10 2 9  1
 C'Sort=-1; GOSUB SHOW; PRINT C'Sort                    ! => 9 2 10 -1
 C'Column=1; C'Row=0; C'CellFormat$="##0"; C'Sort=1; GOSUB SHOW; PRINT "" ! => 2 9 10
@@ -78,17 +78,17 @@ C'SortColFmt$="dmy"; C'Nul$="none"; GRID LOAD 10,0,0,"3 Feb 07;;1 Jan 2000;"
 C'Sort=1; GOSUB SHOW; PRINT ""                         ! => 1 Jan 2000 3 Feb 07 -
 C'SortColFmt$=""; C'Nul$=""
 
-! The column that is sorted, wherever columns are added and deleted
+! The sorted column keeps this state if columns are added or deleted.
 C'Sort=-2; GRID ADD 10,1,0; PRINT C'Sort               ! => -3
 GRID DELETE 10,1,0; PRINT C'Sort                       ! => -2
 GRID DELETE 10,2,0; PRINT C'Sort; GRID ADD 10,2,0      ! =>  0
 
-! The same places stay selected
+! The same positions stay selected.
 GRID SELECT RESET 10; GRID SELECT 10,1,2,1,2; C'Sort=1; GRID SELECT READ 10,X,Y; PRINT X,Y ! =>  1 2
 GRID SELECT NEXT 10,X,Y; PRINT X,Y                     ! =>  1 3
 GRID SELECT RESET 10; C'Sort=0
 
-! Codes for the choices of a list, and for a box
+! Codes for the items of a list, and for a check box
 C'ColumnsWide=4; C'RowsHigh=3; C'Column=2; C'Row=0; C'CellType$="DropBox"; C'Text$="Red;Green;Blue;"
 C'CellTblWidth=1; C'CellTbl$="RGB"
 GRID WRITE 10,2,1,"G"; GRID FIND 10,2,1,A$; PRINT A$   ! => G
@@ -98,7 +98,7 @@ C'Column=3; C'CellType$="CheckMark"; C'CellTbl$="no/yes/"
 GRID WRITE 10,3,1,"yes"; GRID FIND 10,3,1,A$; PRINT A$ ! => yes
 C'CellTbl$=""; GRID FIND 10,3,1,A$; PRINT A$           ! => 1
 
-! Numbers and texts through their masks, and what stands for nothing
+! Numbers and strings with masks, and empty values
 C'Column=4; C'CellFormat$="#,##0.00"; GRID WRITE 10,4,1,1234.5; GRID FIND 10,4,1,A$; PRINT A$ ! => 1234.50
 C'CellFormat$="00-00"; GRID WRITE 10,4,2,"12-34"; GRID FIND 10,4,2,A$; PRINT A$,C'CellFormat$ ! => 123400-00
 C'CellFormat$=""
@@ -116,7 +116,7 @@ GRID FIND 10,1,1,A$; C'Row=1; PRINT A$,C'RowData$      ! => Bolt5,Bolt,
 C'RowData$="7,Nut,"; GRID FIND 10,2,1,A$; PRINT A$     ! => 7
 L$=C'LoadIOLIST$; C'LoadList$=""; C'LoadIOLIST$=L$; PRINT C'LoadList$ ! => QTY,ART,
 
-! Rows come and go
+! Adding and deleting rows
 C'LoadList$=""; GRID LOAD 10,0,0,"a;b;c;"
 GRID ADD 10,0,2; GOSUB SHOW; PRINT ""                  ! => a - b c
 GRID DELETE 10,0,2; GOSUB SHOW; PRINT ""               ! => a b c
@@ -124,7 +124,7 @@ GRID DELETE 10,0,0; PRINT C'ColumnsWide,C'RowsHigh     ! =>  0 0
 GRID ADD 10,1,1; PRINT C'ColumnsWide,C'RowsHigh        ! =>  1 1
 C'ColumnsWide=4; GRID LOAD 10,0,0,"1,2,3,4;5,6,7,8;"; C'ColumnsWide=2; C'ColumnsWide=4
 GRID FIND 10,4,1,A$; PRINT "<",A$,">",C'RowsHigh       ! => <> 2
-! More rows than two bytes count
+! Row numbers above 32,767
 C'RowsHigh=40000; GRID LOAD 10,3,39000,"far;"; GRID GOTO 10,3,39000; GRID READ 10,X,Y,A$; PRINT X,Y,A$ ! =>  3 39000far
 C'MultiSelect=1; GRID SELECT 10,1,39000,1,2; GRID SELECT READ 10,X,Y; GRID SELECT NEXT 10,X,N; PRINT X,Y,N ! =>  1 39000 39001
 END

@@ -8,12 +8,12 @@ DROP 10 TO 11 RETURN 500
 OBTAIN @(0,20),K$; PRINT CTL,A'DraggedRow,A'DraggedColumn ! =>  500 2 1
 PRINT B'DroppedOnRow,B'DroppedOnColumn                 ! =>  1 2
 
-! A cell can also be dragged from a grid in which only one can be chosen.
+! A cell can also be dragged from a grid that allows only one selected cell.
 A'MultiSelect=0
 ! user: drag cell 10:2,1 11:1,2
 OBTAIN @(0,20),K$; PRINT CTL,A'DraggedRow,A'DraggedColumn ! =>  500 1 2
 
-! A sorted column stays marked as such: when another one is dropped in front of it, and where it is dropped itself.
+! A sorted column stays marked as sorted if another one is dropped before it, and if it is moved itself.
 GRID 12,@(0,11,44,8),FORMAT="[Article]10 [Price]10 [Stock]10"; C=12; C'SwapEnabled=1; C'Sort=-2
 ! user: drag cell 3,-1 1,-1
 ! user: key F4

@@ -4,7 +4,7 @@ DEFCTL $000172$=13  ! Shift-F3
 GRID 10,@(0,0,40,10),SEP=","; C=10; C'ColumnsWide=4; C'RowsHigh=3
 GRID LOAD 10,1,1,"xyz;"; SET_FOCUS 10
 
-! An entry ends with Enter; after Escape nothing has happened; a key of the program follows behind it.
+! An entry ends with Enter; Escape reports nothing; a key of the program is reported after the entry.
 ! user: type A
 ! user: key Enter
 ! user: type B
@@ -15,14 +15,14 @@ GOSUB HEAR                                             ! => 10: 1 1 A 0D
 GOSUB HEAR                                             ! => 10: 1 1 5 D3
 GOSUB HEAR                                             ! => 13
 
-! A sign alone is no number.
+! A minus sign alone isn't a number.
 C'Column=4; C'Row=0; C'CellFormat$="##0.00-"
 ! user: cell 4,1
 ! user: type -
 ! user: key Enter
 GOSUB HEAR                                             ! => 10: 4 1  0D
 
-! Boxes: a click beside one does nothing, nor one on a locked one.
+! Check boxes: a click next to the box does nothing, nor does one on a locked box.
 C'Column=2; C'Row=0; C'CellType$="CheckBox"; C'Text$="Paid"
 ! user: part 2,1
 ! user: cell 2,1
@@ -37,7 +37,7 @@ GRID LOCK 10,2,2
 GOSUB HEAR; GRID FIND 10,2,2,A$; PRINT A$              ! => 10: 2 3 1 01
 ! => 1
 
-! Lists: a letter opens one at its choice, Escape closes it, and so does a click on its arrow.
+! Drop-down lists: a letter opens the list at its item, Escape or a click on the arrow closes it.
 C'Column=3; C'CellType$="DropBox"; C'Text$="Red;Green;Blue;"
 ! user: cell 3,1
 ! user: type g
@@ -58,7 +58,7 @@ C'CellType$="Button"
 GOSUB HEAR                                             ! => 10: 3 3  00
 GOSUB HEAR                                             ! => 10: 3 3  20
 
-! Tab goes along the row and on to the next one, Enter down; both pass over what is locked.
+! Tab moves along the row and on to the next one, Enter moves down; both skip locked cells.
 C'Row=0; C'Column=2; C'CellType$="Normal"; C'Column=3; C'CellType$="Normal"; C'Text$=""
 C'TabMode=2; C'EnterMode=3; GRID CLEAR 10,0,0; GRID LOCK 10,4,0
 ! user: cell 3,1
@@ -80,7 +80,7 @@ GOSUB HEAR; PRINT C'CurrentColumn,C'CurrentRow         ! => 10: 1 1 8 09
 ! =>  2 1
 C'EnterMode=0; GRID UNLOCK 10,4,0
 
-! Headings: each click sorts, up and down. Those of rows sort nothing.
+! Headings: each click sorts, alternately ascending and descending. Row headings sort nothing.
 GRID LOAD 10,1,1,"1,b;2,a;3,c;"; C'Column=0; C'SortOnHdrClick=1
 ! user: heading 2
 ! user: heading 2
@@ -92,12 +92,12 @@ GOSUB HEAR; GOSUB FIRST                                ! => 10: 2 -1  01
 GOSUB HEAR; GOSUB FIRST                                ! => 10: -1 2  01
 ! => 312
 
-! Joined headings are one, and its first column is meant.
+! Joined headings act as one, which stands for its first column.
 C'Column=1; C'Row=-1; C'JoinColumns=3
 ! user: heading 2
 GOSUB HEAR; C'JoinColumns=1                            ! => 10: 1 -1  01
 
-! Of several lines Ctrl+Enter begins the next one; Enter and the arrows lead out as everywhere.
+! In a cell with several lines, Ctrl+Enter begins a new line; Enter and the arrow keys leave the cell as usual.
 C'Column=4; C'Row=0; C'CellFormat$=""; C'CellType$="Multi_line"
 ! user: cell 4,1
 ! user: type a
@@ -110,7 +110,7 @@ GOSUB HEAR                                             ! => 10: 4 1 a
 ! => b 0D
 GOSUB HEAR; PRINT C'CurrentRow                         ! => 10: 4 1 c 00
 ! =>  2
-! So it does where a long text ends with dots.
+! The same holds for cells that end long text with dots.
 C'Row=0; C'CellType$="Ellipsis"
 ! user: cell 4,1
 ! user: type d
@@ -120,7 +120,7 @@ C'Row=0; C'CellType$="Ellipsis"
 GOSUB HEAR                                             ! => 10: 4 1 d
 ! => e 0D
 
-! While somebody types a program sorts and inserts: the text stays with its record.
+! The program sorts and inserts rows while the user types: the text stays with its record.
 ! user: cell 1,3
 ! user: type 7
 ! user: type 8
@@ -129,7 +129,7 @@ GOSUB HEAR                                             ! => 10: 4 1 d
 ON_TIMER=0
 GOSUB HEAR                                             ! => 10: 1 3 789 0D
 
-! What is chosen in a menu ends the entry first. A grid that goes reports nothing any more.
+! Choosing a menu item ends the entry first. A grid that is removed reports nothing more.
 MENU_BAR 100,"[&File],F:[&Close=41]"
 ! user: cell 1,1
 ! user: type x

@@ -25,7 +25,7 @@ NEXT
 ! => 0,1 0,2
 ! => 0,0
 
-! The same while a value is being typed: the program gets the value first, and each exit once.
+! The same while the user types a value: the program gets the value first, and each exit once.
 GRID REMOVE 11
 FOR MODE=2 TO 3
 GRID 11,@(0,8,40,10),OPT="A"; D=11; D'ColumnsWide=2; D'RowsHigh=3; D'SignalOnExit=MODE; SET_FOCUS 11

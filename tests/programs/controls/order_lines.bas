@@ -74,7 +74,7 @@
 ! user: key Space
 ! user: key F4
 CALL ENV("VLT_ROOT")+"/examples/order_lines.bas"
-! What it prints: the total follows each entry.
+! The printed total follows each entry.
 ! =>   Order
 ! =>   Customer                                      Date
 ! =>                                                     Total       0.00

@@ -25,7 +25,7 @@ OBTAIN K$; MULTI_LINE READ 12,A$; PRINT "<"+A$+">" ! => <LÓDZ, SIMEK>
 MULTI_LINE REMOVE 12
 OBTAIN @(0,20),N$; PRINT N$ ! => Simek
 
-! What was typed can be undone.
+! Typing can be undone.
 MULTI_LINE 13,@(0,0,30,1); SET_FOCUS 13
 REPEAT; OBTAIN K$; UNTIL CTL=4
 MULTI_LINE READ 13,A$; PRINT "<"+A$+">" ! => <c>

@@ -33,14 +33,14 @@ C'SelectItem=-2; PRINT C'SelectCount               ! =>  1
 C'SelectItem=-3; PRINT C'SelectCount               ! =>  0
 N=C'Value; PRINT ERR                               ! =>  26
 
-! What one control has can be given to another one; what is the control's own stays.
+! Properties can be copied from one control to another one, except for those that identify the control.
 L$="BackColour,CtlName,Cols,Font,hWnd,Line,Parent,Text,Tip"; BUTTON 60,@(40,1,10,2)="&Old",TIP="Tip"
 C=60; C'_PropSep$="|"; C'_PropList$=L$; V$=C'_PropValues$
 CHECK_BOX 61,@(60,3,12,2)="New"; C=61; C'_PropSep$="|"; C'_PropList$=L$
 X=1/0; C'_PropValues$=V$; PRINT ERR,C'Text$,C'Tip$,C'Line,C'CtlName$ ! =>  40&OldTip 1CHECK_BOX
 
-! Places left of the window are kept to the pixel.
+! Positions left of the window are exact to the pixel.
 BUTTON 77,@(1,1,5,1)="x"; C=77; C'Left=-7; PRINT C'Left ! => -7
 
-! The values of a list cannot be in that list.
+! The list of property names can't contain the property for their values.
 C'_PropList$="Col,_PropValues"; A$=C'_PropValues$; PRINT ERR ! =>  88

@@ -48,7 +48,7 @@ IF N=UNREAD THEN V$="error "+STR(ERR) ELSE V$=STR(N); IF PASS=2 THEN TRANSLATE V
 IF V$<>WANT$ THEN PRINT PASS," ",T$,", ",WAY$,": ",V$," in place of ",WANT$
 RETURN
 
-!    text         typed      stored     NUM(
+!    string       typed      stored     NUM(
 DATA "",          "0",       "0",       "0"
 DATA "7",         "7",       "7",       "7"
 DATA "12.5",      "12.5",    "12.5",    "12.5"

@@ -22,12 +22,12 @@ NEXT
 ! => 1 1 1 2 4 x/two
 ! => 1 1 4 x/
 
-! After a dialogue the field below has the keyboard again.
+! After a dialog, the field under it has the focus again.
 MULTI_LINE 10,@(0,0,10,1); SET_FOCUS 10; PREINPUT 10; OBTAIN K$
 PRINT 'DIALOGUE'(20,5,30,8,"Sub"),; MULTI_LINE 20,@(1,1,10,1); SET_FOCUS 20; PREINPUT 20; OBTAIN K$
 PRINT 'POP',; PREINPUT 10; OBTAIN K$; SET_FOCUS READ F; PRINT F ! =>  10
 
-! A button that only signals leaves the field as it is: the work there goes on.
+! A button with SignalOnly doesn't end the entry in the field, which continues.
 ! user: type x
 ! user: click 31,1
 ! user: click 51,1
@@ -35,7 +35,7 @@ MULTI_LINE 1,@(2,1,20,1); BUTTON 40,@(30,1,10,1)="Look"; BUTTON 41,@(50,1,10,1)=
 OBTAIN @(0,10),K$; PRINT CTL ! =>  40
 OBTAIN @(0,10),K$; PRINT CTL ! =>  41
 
-! Who was typing when a window opened and closed above goes on where he was.
+! A window opens and closes while the user types. Typing continues at the same position.
 ! user: type abc
 ! user: key F4
 MULTI_LINE 30,@(2,5,20,1),OPT="A"; SET_FOCUS 30

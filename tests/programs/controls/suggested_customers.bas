@@ -47,7 +47,7 @@ OPEN (1)"numbered"; WRITE (1)"C00001","Baker","20200101"; CLOSE (1)
 KEYED "typed",[1:1:20:"C"],0,-100
 OPEN (1)"typed"; WRITE (1)"Adams","20200101"
 WRITE (1)"The Old Mill of Little Bedford","20200101"; WRITE (1)"Screws"; CLOSE (1)
-! Records of a fixed size; the entry that has expired is found by its second key.
+! Records of a fixed length; the expired entry is found by its second key.
 KEYED "old",[1:1:20:"C"],["TEXT":1:1:10:"C"],0,60,OPT="0"
 OPEN (1)"old"; WRITE (1)"Oats","20200101"; WRITE (1)"Oil",DTE(0:"%Yl%Mz%Dz"); CLOSE (1)
 SHELL WAIT "cat customers numbered >before"

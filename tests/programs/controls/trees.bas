@@ -10,14 +10,14 @@ LIST_BOX WRITE 32,"A;D"; LIST_BOX READ 32,N; LIST_BOX READ 32,A$; PRINT N,A$ ! =
 LIST_BOX WRITE 32,0; LIST_BOX READ 32,N; PRINT N   ! =>  0
 LIST_BOX LOAD 32,N,*; PRINT ERR,C'ItemCount        ! =>  11 4
 
-! A place: in front of all, behind an item, or where the path can't be
+! Inserting items: before all others, after an item, or at an impossible path
 LIST_BOX LOAD 32,"b|a;2|a;10|a;1|c|"; C'Item=2
 PRINT C'ItemCount,C'ItemText$,C'CtlName$           ! =>  6a;1TREE_VIEW
 LIST_BOX LOAD 32,5,"a;new"; C'Item=5; PRINT C'ItemText$ ! => a;new
 LIST_BOX LOAD 32,3,"b;new"; PRINT ERR              ! =>  11
 LIST_BOX LOAD 32,2,*; PRINT C'ItemCount            ! =>  6
 
-! Renamed, moved with all it holds, and never into itself
+! Items are renamed, and moved with all their children, but never into themselves.
 C'Item=1; C'ItemText$="z"; C'Item=2; PRINT C'ItemText$ ! => z;10
 C'Item=1; C'ItemText$="c;d;z"; PRINT ERR,C'ItemCount ! =>  11 7
 C'Item=1; PRINT C'ItemText$,C'Children             ! => b 0
@@ -26,7 +26,7 @@ LIST_BOX WRITE 32,"c;d;z;2"; C'Item=C'SelectItem; C'ItemTag$="two"
 C'PrefixData=2; PRINT C'ItemText$                  ! => {;0;two}c;d;z;2
 C'Item=9; N=C'Children; PRINT ERR                  ! =>  11
 
-! States spread to those below and to those above
+! The state of a check box is passed to its children and parents.
 C=33; LIST_BOX 33,@(30,0,30,8),OPT="e!q",SEP="/"
 C'StateBitmaps$="!Left|!Right|!Up"; C'CascadeState=3; C'AutoState=4; PRINT ERR ! =>  41
 LIST_BOX LOAD 33,"{;1}top|{;1}top/second|{;2}top/first|"

@@ -13,5 +13,5 @@ MULTI_LINE 40,@(40,0,12,1),FORMAT="00/00/00"
 OBTAIN @(0,20),K$; LIST_BOX READ 32,A$,E$; PRINT CTL,A$,E$ ! =>  32newC
 OBTAIN @(0,20),K$; MULTI_LINE READ 40,A$; PRINT CTL,A$ ! =>  4012302
 
-! A half filled mask is written as it was read.
+! A partly filled mask is written as it was read.
 MULTI_LINE WRITE 40," 2 4"; MULTI_LINE READ 40,A$; PRINT A$ ! =>  2 4

@@ -11,7 +11,7 @@ DEF OBJECT B,@(2,3,20,1),"QSpinBox"; B'maximum=500
 SET_FOCUS A
 OBTAIN @(0,9),Q$; PRINT STR(B'value),"/",A'text$ ! => 42/7
 
-! One Enter is one event, where the program has asked for that.
+! Enter is reported once, if the program has asked for this event.
 ! user: key Enter
 ! user: key F4
 ON EVENT "returnPressed" FROM A PREINPUT 602

@@ -1,7 +1,7 @@
 ! Functions, methods and programs may change variables that the statement around them uses.
 SETERR *PROCEED
 
-! A place that is gone when its value comes.
+! The target of an assignment no longer exists when its value is ready.
 DEF FNU$(A$)=UPPER(A$)
 DEF FNSET(N,X)
 IF N=0 THEN DIM Z ELSE DIM Z[N]
@@ -24,13 +24,13 @@ DIM Z$[9]; TRANSLATE Z$[7],FNSET$(2,"x"),0; PRINT ERR ! =>  42
 DIM Z$[5](FNSET(2,3)); PRINT LEN(Z$[5])            ! =>  3
 DIM Z$[9]; Z$[3]="old"; PRINT Z$[3]+FNSET$(9,"new")+Z$[3] ! => oldnew
 
-! A record runs program code where its layout calls a function, and no word in the line tells it.
+! The layout of a record calls a function, so the statement runs program code although the line contains no call.
 T$="a text that is too long to stand within its variable"
 DEF FNKEEPS$(T$)=T$
 DIM L$:IOLIST A$,FNKEEPS$(DIM(400,"z"))
 PRINT MID(T$+L$,1,20)                              ! => a text that is too l
 
-! Variables stay where loops, LOCAL and the arguments of calls have them.
+! Variables that loops, LOCAL and arguments use keep their places.
 DEF FNCLEAR
 PERFORM "clears"
 RETURN 1
@@ -47,7 +47,7 @@ GOTO DEPTH
 LOCALS: LOCAL A$; A$="inner"; PERFORM "clears"
 RETURN
 
-! What is worked out inside itself ends before the interpreter does.
+! Endless recursion ends with an error, not with a crash.
 DEPTH:
 A$="EVAL_NUM(A$)"; PRINT EVAL_NUM(A$)
 PRINT ERR                                          ! =>  30
@@ -65,7 +65,7 @@ PRINT ERR                                          ! =>  30
 PRINT H'P
 PRINT ERR                                          ! =>  30
 
-! Objects stay until their member has its value.
+! Objects exist until the value of their member is ready.
 X=H'WIDE(); PRINT H'A[H'SHRINK()]; PRINT ERR                   ! =>  42
 X=H'WIDE(); PRINT H'A[FNDROP]                        ! =>  0
 PRINT H'A[1]; PRINT ERR                            ! =>  95

@@ -64,7 +64,7 @@ YES: PRINT "yes"                     ! => yes
 W=0
 WHILE W<3; W=W+1; WEND; PRINT W      ! =>  3
 REPEAT; W=W-1; UNTIL W=0; PRINT W    ! =>  0
-! Each ELSE belongs to the IF before it that has none yet.
+! Each ELSE belongs to the last IF before it that has none yet.
 FOR A=0 TO 1; FOR B=0 TO 1
 IF A THEN IF B THEN PRINT "A" ELSE PRINT "B" ELSE PRINT "C"
 NEXT B; NEXT A
@@ -77,7 +77,7 @@ PRINT 1/0
 TRAPPED: PRINT "trapped"             ! => trapped
 SETERR *PROCEED
 PRINT 1/0; PRINT "went on"           ! => went on
-! What a failed condition would open belongs to its statement.
+! If a condition fails, the block after it belongs to the failed statement.
 IF NUM("x") THEN {
 PRINT "no"
 } ELSE IF 1 THEN {
@@ -98,7 +98,7 @@ NEXT RECORD
 FOR I=NUM("x") TO 5
 PRINT "no"
 NEXT I; PRINT "behind all"           ! => behind all
-! Behind the end of a loop that fails, in a later round, the program has left that loop.
+! If the end of a loop fails in a later round, the program has left that loop.
 GOSUB FAILING_LOOPS; PRINT "back"      ! => WHILE REPEAT SELECT back
 SETERR 0
 IF NUM("x",ERR=*PROCEED) THEN {

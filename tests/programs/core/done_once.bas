@@ -21,10 +21,10 @@ NEXT AT
 NEXT CASE
 PRINT CASE-1,RUNS ! =>  23 152
 
-! A handler that dimensions an array again begins with new elements: no increment from before the error reaches them.
+! An error handler dimensions an array again: it begins with new elements, without increments from before the error.
 SETERR ANEW; DIM Q[3]; %BAD=1; ASSIGN "X"=Q[2]++,"Y"=1/(1-%BAD); PRINT Q[2],Y ! =>  0 1
 
-! What stands there is not printed again, unless something else was printed behind it.
+! Output that is already on the screen isn't printed again, unless something else was printed after it.
 SETERR PRINTS
 %BAD=1; PRINT "Total ",5+V[%BAD]," Euro" ! => Total  5 Euro
 %BAD=1; PRINT "a",'LF',"b",T{1:2},7+V[%BAD]:"#0",@(12),"c" ! => a
@@ -37,18 +37,18 @@ CLOSE (1); OPEN LOCK (1)"list"; PURGE (1); N=1; %BAD=1; PRINT (1)"Baker;",N++,5/
 CLOSE (1); OPEN (1)"list"; READ (1)A$; PRINT A$,N ! => Baker; 1 5 1 3
 %BAD=1; EXECUTE "PRINT 7,V[%BAD],8" ! =>  7 0 8
 
-! What is done has had its records, also when the statement fails once more.
+! A completed part of the statement keeps its records, also if the statement fails once more.
 KEYED "numbers",1,0,-20; OPEN (2)"numbers"
 FOR I=1 TO 9; WRITE (2,KEY=STR(I))I; NEXT I
 READ (2,KEY="1")I
 %BAD=2; PRINT FNNEXT,"a",V[%BAD=2],FNNEXT,"b",V[%BAD=1],FNNEXT ! =>  2a 0 3b 0 4
 %BAD=1; T{1:3}=FNNEXT+V[%BAD*(T[1]=5)]; PRINT T[1],T[2],T[3] ! =>  5 6 7
-! Each element gets a number of its own, also behind an error.
+! Each element gets a number of its own, also after an error.
 NEW=100; %BAD=1; T{1:3}=NEW+++V[%BAD*(NEW=101)]; PRINT T[1],T[2],T[3],NEW ! =>  100 101 102 103
 SAYS=1; READ (2,KEY="1")I; %BAD=1; PRINT FNNEXT,V[%BAD],FNNEXT ! =>  2mended
 ! =>  2 0 3
 
-! An event between two statements is no part of either.
+! An event between two statements belongs to neither of them.
 SETERR TICKED; DEF OBJECT E,"*system"; ON EVENT FROM E PROCESS %TAX; ENABLE EVENT TIME_OF_DAY=.01; %OK=1
 WHILE %TICKS<40; N++; FOR I=1 TO MOD(N,7); NEXT I; RESTORE ITEMS
 READ_DATA A; X=FNITEM+1/%OK; IF X<>13 THEN WRONG++

@@ -11,7 +11,7 @@ P$[I++]=P$[I++]+"+"; PRINT P$[1],I      ! => yzy+ 3
 P$[2]=P$[1]+"one"+P$[2]; PRINT P$[2],P$[1]  ! => yzy+oneyzy+
 P$[1](1,1)=P$[1]+"two"; PRINT P$[1]     ! => yzy+
 
-! Where only the last element moves, all others stay as they are.
+! REDIM: elements that exist before and after it keep their values.
 DIM N[2],T$[1:2,2]; N[2]=5; T$[2,2]="t"
 REDIM N[4]; PRINT N[2],N[4]             ! =>  5 0
 REDIM N[1]; REDIM N[4]; PRINT N[2]      ! =>  0
@@ -20,7 +20,7 @@ REDIM T$[1:3,3]; PRINT T$[2,2],"|",T$[2,3],"|"  ! => t||
 REDIM T$[2:3,3]; PRINT T$[2,2]          ! => t
 N[1]=2; REDIM N[N[1]++]; PRINT N[1]     ! =>  2
 
-! No step costs more than the first.
+! Appending always takes the same time, however long the string is.
 DIM S[0]; A$=""
 FOR I=1 TO 100000
 REDIM S[I]; S[I]=S[I-1]+1
@@ -28,7 +28,7 @@ A$=A$+"123456789"+","
 NEXT I
 PRINT S[100000],LEN(A$)                 ! =>  100000 1000000
 
-! Properties, too. What a method changes meanwhile is overwritten as ever.
+! Properties of objects, too. A value that a method changes meanwhile is overwritten as usual.
 DEF CLASS "Grows"
 PROPERTY T$
 PROPERTY U$ SET UPPER

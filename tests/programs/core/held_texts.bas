@@ -41,7 +41,7 @@ DIM T$(1)
 NEXT WAY
 PRINT "the same",FAILED              ! => the same 8
 
-! No step costs more than the first.
+! Appending always takes the same time, however long the string is.
 T$=""; FOR I=1 TO 100000; T$=T$+FNLINE$(I); NEXT I
 PRINT LEN(T$)                        ! =>  1100000
 END

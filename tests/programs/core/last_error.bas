@@ -11,7 +11,7 @@ PRINT ERR,ERROR_LINE,ERR("Err"); B=1; RETRY
 STOPPED: PRINT "at the label",ERR
 X=NUM("y",ERR=*NEXT)
 RETURN
-! A caller's ERR= still learns where the called program has failed. Without one the error is that of the CALL.
+! ERR= of the caller still learns where the called program has failed. Without ERR=, the error is that of the CALL.
 CALLS: CALL "share",0,ERR=*NEXT
 PRINT ERR,ERR("Stno")," ",ERR("Program") ! =>  40 20 share
 CALL "share;leaves",ERR=*NEXT

@@ -22,7 +22,7 @@ COUNTED: PRINT I,J,";",
 NEXT
 PRINT                                ! =>  1 2; 2 2; 3 2;
 
-! An item that is not there: the order with it is left out, and the others follow.
+! An item is missing: its order is skipped, and the others follow.
 OPEN (1)"*memory*"; OPEN (2)"*memory*"; OPEN (3)"*memory*"
 FOR I=1 TO 3; WRITE (1,KEY=STR(I))I; WRITE (2,KEY=STR(I))"item"+STR(I); NEXT I
 WRITE (3,KEY="item1")5; WRITE (3,KEY="item3")7
@@ -39,7 +39,7 @@ MISSING: IF ORDER>1 THEN PRINT ORDER," lacks ",ITEM$,";",
 NEXT RECORD
 PRINT                                ! =>  1 5; 2 lacks item2; 3 lacks item2;
 
-! A SWITCH that GOTO has left does not keep a loop from its end.
+! A SWITCH that GOTO has left doesn't affect the end of the loop around it.
 SELECT ORDER FROM 1 BEGIN ""
 SWITCH ORDER
 CASE 2
@@ -50,7 +50,7 @@ END_SWITCH
 AFTER_TWO: NEXT RECORD
 PRINT                                ! =>  1 3
 
-! Inside another loop or a subroutine, the end belongs to nothing that it may close.
+! Inside another loop or a subroutine, the end has no loop that it may close.
 SETERR OTHER_KIND
 I=0
 WHILE I<2

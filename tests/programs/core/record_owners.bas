@@ -9,10 +9,10 @@ PRINT FNDEPTH$(3),R$                             ! => 3210ab  7
 DIM %G$:"A:C(3),B:N(2)"; %G$="abc12"; CALL "shared"; PRINT %G$,G.B
 ! => abc12abc
 ! => new12 12
-! A name that belonged to no record goes on with its value.
+! A name that belonged to no record keeps its value.
 L.B=2; DIM L$:IOLIST A$,B; L.A$="one"; PRINT L.B,LEN(L$) ! =>  2 6
 
-! An object takes values over, and keeps its own kind of property.
+! An object copies values, and keeps its own type of property.
 DEF CLASS "Item" CREATE MK
 PROPERTY Rec$,Name$,Price,M,Own$
 METHOD Text$()=Rec$
@@ -28,7 +28,7 @@ H'Name$="Alexandra"; H'Price=2.75; PRINT H'Name$,H'Price ! => Alexandra 2.75
 PRINT V[1],H'First(),H'Count(),H'First()         ! =>  7 7 8 8
 H'Lay(); PRINT H'Own$,H'Code$()                  ! => own  4own
 G=NEW(H); G'Own$="two  5"; PRINT H'Own$,G'Own$,G'Code$() ! => own  4two  5two
-! Fields that are arrays go with their record into other programs, and come back from them.
+! Fields that are arrays are passed with their record to other programs, and return from them.
 DIM O$:"NO:C(3),N[3]:N(2)"; O$="A01 1 2 3"; FOR I=1 TO 2; CALL "sums",O$,L$; NEXT I; PRINT O$,L.LAST[2] ! => A01 1 2 5 5
 END
 LOCALS: LOCAL DIM R$:"A:C(2),N:N(3)"; R$="xy  9"; RETURN

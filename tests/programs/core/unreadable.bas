@@ -52,7 +52,7 @@ NEXT I
 ! => told 4 in T4
 ! => told 5 in T5
 ! => told 6 in T6
-! What lies deeper where nothing runs may stay as it is, and so may a clause behind the one that fits.
+! Lines in deeper blocks that don't run may be invalid, and so may a clause after the one that matches.
 T7: IF K$="A" THEN {
   IF K$=)( THEN {
     PRINT "older

@@ -8,9 +8,9 @@ PRINT (1)'CPI'(17),"18",DIM(83),"378",@(120),"526",'CPI'(10)
 PRINT (1)'CP',"18",DIM(58),"288",@(120),"558",'SP'
 PRINT (1)'EP',"18",'SP',DIM(5),"83"
 
-! Amounts end in front of the right edge of their box.
+! Amounts end before the right edge of their box.
 PRINT (1)'FONT'("Arial",-12),'TEXT'(0,320,800,400,"1,234.50","R"),'TEXT'(0,400,800,480,"7.50","R"),
-! Lines break behind the last word that fits. Those that the box has no room for are left out.
+! Lines break after the last word that fits. Lines that the box has no room for are omitted.
 PRINT (1)'FONT'("Courier",-12),'TEXT'(0,480,74,536,"aaaa bbbb cccc","W")
 CLOSE (1)
 SHELL WAIT "sh places.sh >>out"
@@ -34,7 +34,7 @@ SHOWN: CLOSE (1)
                                  ! => 7.50 ends at 376
                                  ! => aaaa
                                  ! => bbbb
-! What is printed behind 'CR' leaves the word there. Wide pens have dashes or dots.
+! Text that is printed after 'CR' keeps the word there. Wide pens can be dashed or dotted.
 FOR I=0 TO 4; OPEN (3)"*bitmap*;WIDTH=3;LENGTH=1;DPI=100"
 IF I<3 THEN PRINT (3)"Total",
 IF I=1 THEN PRINT (3)'CR',"     ",
@@ -46,7 +46,7 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A; PRINT A; NEXT; CLOSE (1) ! =>  0
                                  ! =>  1
                                  ! =>  1
 
-! A picture is on paper once, also when it comes back behind many others.
+! A file contains each picture once, also if it is used again after many others.
 FOR I=1 TO 10; OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=50"; PRINT (3)I; SAVE FILE (3) TO STR(I)+".png"; CLOSE (3); NEXT I
 OPEN (1)"*winprt*;FILE=p.pdf"; FOR I=0 TO 39; PRINT (1)'PICTURE'(0,0,160,160,STR(MOD(I,10)+1)+".png",6),'FF',; NEXT I; CLOSE (1)
 SHELL WAIT "pdfimages -list p.pdf | tail -n +3 | awk '{print $11}' | sort -u | wc -l >out"

@@ -12,7 +12,7 @@ CLOSE (1); NEXT I
 ! =>  1 1 1 1
 ! =>  1 1 1 1
 ! =>  1 1 1 1
-! So a text stays in one line in a box of its own width.
+! This is why a string stays on one line in a box of its own width.
 T$="&Print && save all"
 FOR I=1 TO 2
 OPEN (1)"*bitmap*"; TERMINAL_SIZE (1)40,5; PRINT (1)'FONT'("Arial,1,&W"),

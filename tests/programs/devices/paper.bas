@@ -5,7 +5,7 @@ SAVE FILE (3) TO "a.bmp"; OPEN (1,RECORD_SIZE=1)"a.bmp"; READ RECORD (1,SIZ=26)A
 PRINT A$(1,2),DEC($00$+A$(20,1)+A$(19,1)),DEC($00$+A$(24,1)+A$(23,1))                ! => BM 1020 1320
 OPEN (4)"*bitmap*;WIDTH=0"; PRINT ERR                                                ! =>  41
 
-! Text stands in one piece in its cells, numbers by their decimal points; the next page is wide.
+! Text continues through its cells, numbers are aligned at their decimal points, and the next page is landscape.
 OPEN (2)"*winprt*;FILE=w.pdf"; PRINT (2)"Customer ",DIM(70,"0123456789"),"x",'PICTURE'(0,320,800,1120,"#3",6)
 PRINT (2)'LM','FF',"Müller €",'FONT'("Arial",-10),'DF','JD'
 PRINT (2)@(20),12.5:"#,##0.00"; PRINT (2)@(20),1234.5:"#,##0.00"; CLOSE (2)
@@ -14,8 +14,8 @@ OPEN (1)"out"; FOR I=1 TO 3; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 2
                                  ! => 841.8 x 595.2 pts (A4)
 
-! Margins that a program names stay left and top when the page turns, unless they leave no room, and an offset moves text
-! the same way on each page. The words stand at so many hundredths of an inch.
+! MARGINS= stay left and top when the page turns, unless they leave no room, and OFFSET= moves text in the same
+! direction on each page. The numbers are positions in hundredths of an inch.
 CASES$="|MARGINS=1i:.5i:0:0|OFFSET=1000:0|MARGINS=1i:.5i:0:0;OFFSET=1000:0|MARGINS=.5i:5i:.3i:5i|"
 SHELL WAIT "printf '%s' '/<word/ {printf ""%s %.0f %.0f  "",substr($9,2,1),$2/.72,$4/.72}' >places"
 FOR I=1 TO 6; OPTION$=""; IF I<6 THEN READ_DATA FROM CASES$,SEP="|" TO OPTION$; CASES$=CASES$(LEN(OPTION$)+2)
@@ -28,7 +28,7 @@ PRINT (2)'PM','FF',"C"; CLOSE (2); SHELL WAIT "pdftotext -bbox turns.pdf - | awk
                                  ! => A 200 50  B 200 50  C 200 50
                                  ! => A 50 500  B 500 50  C 50 500
                                  ! => A 25 25  B 75 50  C 25 25
-! With cells of a fixed shape, what is left of a line counts, and '!P' moves lines apart: here by a point.
+! With cells of a fixed shape, the rest of a line counts, and '!P' increases the distance of lines: here by a point.
 FOR I=0 TO 1; SET_PARAM '!P'=I*100; OPEN (2)"*winprt*;DEFAULT;FILE=turns.pdf;FORCE6X10=Y"; A$=FIN(2); PRINT ASC(A$(4,1)),
 FOR L=1 TO ASC(A$(4,1)); PRINT (2)"x"; NEXT L; CLOSE (2)
 SHELL WAIT "pdftotext -bbox turns.pdf - | awk -F'[""]' '/<word/ {n++; y=$4; if (n==1) first=y} /<page/ {p++} END {printf "" lines, %d page, %.1f points\n"",p,(y-first)/(n-1)}'"; NEXT I
@@ -36,24 +36,24 @@ SHELL WAIT "pdftotext -bbox turns.pdf - | awk -F'[""]' '/<word/ {n++; y=$4; if (
                                  ! =>  62 lines, 1 page, 13.0 points
 SET_PARAM '!P'=0; ERASE "turns.pdf"
 
-! What is in a file is there for everybody as soon as it is closed. Who gives the next document up, or
-! prints nothing, keeps the last one.
+! A closed file is complete and readable for other programs. If the next document is cancelled or empty, the last
+! one stays.
 OPEN (2)"*winprt*;FILE=i.pdf"; PRINT (2)"Invoice 1"; CLOSE (2); RENAME "i.pdf" TO "k.pdf"; SHELL WAIT "ls *.pdf"  ! => k.pdf
 ! => w.pdf
 OPEN (2)"*winprt*;FILE=k.pdf"; PRINT (2)"Inv",'AB'; CLOSE (2)
 OPEN (2)"*winprt*;FILE=k.pdf"; CLOSE (2); SHELL WAIT "pdftotext k.pdf - | head -1"       ! => Invoice 1
 
-! Where no printer is set up, what helps stands in front of the words that programs know.
+! Without a printer, the message begins with a hint, before the words that programs check.
 SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUILD/vltwin 2>&1 | cut -c1-50"
 ! => File not found or already exists: *winprt*;Office
 ! => Nothing can be printed here: no printer is set up.
 ! => PrintDlg Error - Dev Names Structure is Null: no p
 
-! A port that somebody has is not one that is missing.
+! A port that another process uses is reported as busy, not as missing.
 SHELL WAIT "touch port; printf '[ports]\nLPT1=%s\n' $PWD/port >port.ini; echo 'OPEN (1)""LPT1""; OPEN (2)""LPT1""' | VLTINI=$PWD/port.ini $VLT_BUILD/vltwin 2>&1 | grep LPT1.is"
 ! => LPT1 is in use by somebody else, or on another channel
 
-! A job with its options, none for nothing, plain bytes, trays, and a server that goes away and comes back
+! A job with options, no job without output, raw bytes, trays, and a server that stops and starts again
 SHELL WAIT "sh with_printers.sh orders 9 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|InputSlot=[A-Za-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options jobs/8.options jobs/9.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"
 OPEN (1)"out"
 SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
@@ -88,18 +88,18 @@ SHOW: READ (1,END=SHOWN)A$; PRINT A$; GOTO SHOW ! =>  0
                                  ! => 1 notes
                                  ! => 18
                                  ! => 0
-! The dialog begins with what the program has said, and the server hears all that was chosen there.
+! The dialog begins with the program's options, and the server gets all options that the user chooses there.
 SHOWN: SHELL WAIT "echo answer Print >person; rm -rf jobs cache run spool; VLTTERM=window VLTUSER=$PWD/person QT_QPA_PLATFORM=offscreen sh with_printers.sh asks 1 >out 2>&1; grep -o '^3\|layout=lrtb\|sides=[a-z-]*' jobs/1.options; pdfinfo jobs/1.data | grep -o '595.2 x 419.4'"
                                  ! => 3
                                  ! => layout=lrtb
                                  ! => sides=two-sided-long-edge
                                  ! => 595.2 x 419.4
-! Settings that were read, changed and written back leave nothing of the change. A list of changes keeps the rest.
+! Settings that were read, changed and restored contain nothing of the change. A list of changes keeps the others.
 SHELL WAIT "rm -rf jobs cache run spool; sh with_printers.sh restored 2; for i in 1 2; do grep -o 'print-color-mode=[a-z]*\|print-quality=.\|sides=[a-z-]*\|InputSlot=[A-Za-z]*\|copies=.' jobs/$i.options | sort | tr '\n' ' '; pdfinfo jobs/$i.data | grep -o A4; done"
                                  ! =>  1
                                  ! => InputSlot=Top print-color-mode=color A4
                                  ! => InputSlot=Top print-color-mode=monochrome sides=two-sided-long-edge A4
-! Whatever breaks on the way to the server, each job is printed once, and CLOSE says what is true.
+! Whichever connection to the server breaks, each job is printed once, and CLOSE reports the truth.
 SHELL WAIT "rm -rf jobs cache run spool; sh with_printers.sh lost 1 line"
                                  ! => answer has arrived
                                  ! => piece  15

@@ -27,7 +27,7 @@ GOSUB SHOW                       ! => 90 699 Td(B) Tj
                                  ! => << /Size 14
                                  ! => xref at the right place
 
-! Nothing printed, or given up: no file. A picture is stored once, and so is what shows through it.
+! Without output, or after 'AB', there is no file. A picture is stored once, and so is its transparency.
 OPEN (2)"*pdf*;FILE=none.pdf"; CLOSE (2); OPEN (2)"*pdf*;FILE=none.pdf"; PRINT (2)"x",'AB'; CLOSE (2)
 OPEN (1)"none.pdf"; PRINT ERR                                                        ! =>  12
 OPEN (2)"*pdf*"; PRINT ERR                                                           ! =>  12
@@ -39,7 +39,7 @@ OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 2
                                  ! => 3
 
-! The library that embeds fonts writes the same page, and keeps what was printed before it was given up.
+! The library that embeds fonts writes the same page. After 'AB' it keeps what was printed before.
 SET_PARAM 'HP'=1; OPEN (2)"*pdf*;FILE=three.pdf;FORM=A4;TITLE=Müller (€)"
 PRINT (2)@(10,5),"B ä€",'FONT'("Arial",-14),'TEXT'(160,160,"in Arial"),'FONT'("Arial",-310),'TEXT'(0,0,"X"),'FF',"next",'OPTION'("BOOKMARK","Part A"+CHR(9)+"Chapter 1"),'AB'; CLOSE (2)
 SHELL WAIT "(qpdf --check three.pdf | grep -c 'No syntax'; pdfinfo three.pdf | grep -c 'Title: *Müller (€)'; pdfinfo three.pdf | grep 'Page' | tr -s ' '; pdftotext -layout three.pdf - | grep -c 'B ä€\|in Arial\|next'; pdffonts three.pdf | grep -c 'LiberationSans.*yes'; pdftotext -bbox three.pdf - | grep '>B<' | cut -c1-35) >out"
@@ -52,8 +52,8 @@ OPEN (1)"out"; FOR I=1 TO 8; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 1
                                  ! => 1
                                  ! =>     <word xMin="90.000000" yMin="80
 
-! Bold headings end where their columns do, and have the same middle. A line has its dashes also while a brush is set,
-! and so has what frames are made of.
+! Bold headings end where their columns end, and have the same centre. A line is dashed also while a brush is set,
+! and so are frames.
 FOR I=0 TO 1; SET_PARAM 'HP'=I; OPEN (2)"*pdf*;FORM=A4;NOCOMPRESSION;FILE=bold.pdf"
 PRINT (2)'FONT'("Arial",1),'DF','JR',@(40),"Amounts"
 PRINT (2)@(40),'BB',"Amounts",'EB','JC'; PRINT (2)@(40),"middle"; PRINT (2)@(40),'BB',"middle",'EB'
@@ -63,8 +63,8 @@ OPEN (1)"out"; READ (1)A$; READ (1)B$; PRINT A$," ",B$; CLOSE (1); NEXT I
                                  ! => 1 1 5 0
                                  ! => 1 1 5 0
 
-! A text fits into the box that was measured for it, wherever that stands: 20 of one line, one of three with a
-! tab, which is as wide as 8 blanks. What begins left of the page is whole as well.
+! A string fits into the box that was measured for it, at any position: 20 boxes of one line, one of three with a
+! tab, which is as wide as 8 spaces. A string that begins left of the page is complete, too.
 FOR HP=0 TO 1; SET_PARAM 'HP'=HP; FOR LINES=6 TO 8 STEP 2; OPEN (2)"*pdf*;FORM=A4;FILE=boxes.pdf"
 PRINT (2)'LPI'(LINES),'FONT'("Arial",1),
 FOR I=1 TO 20; T$="Chain"+STR(I*I*I)+" oil"; X=I*7; Y=I*37; W=TEXT_WIDTH(T$,2); H=TEXT_HEIGHT(T$,SIZ=W,2)
@@ -78,7 +78,7 @@ OPEN (1)"out"; FOR I=1 TO 5; READ (1)A$; PRINT A$,"; ",; NEXT I; PRINT; CLOSE (1
                                  ! => 20 text; 1 Bolts for bridges,; 1 washers for the; 1 bolts, nuts; 1 whole line;
                                  ! => 20 text; 1 Bolts for bridges,; 1 washers for the; 1 bolts, nuts; 1 whole line;
 
-! Bars are as wide as they were drawn, wherever they begin: scanners read them. Pictures stand beside them without gaps.
+! Bar codes: bars have their exact width at any position, so that scanners can read them. Pictures join without gaps.
 FOR HP=0 TO 1; SET_PARAM 'HP'=HP; OPEN (2)"*pdf*;FORM=A4;NOCOMPRESSION;FILE=bars.pdf"
 FOR I=1 TO 5; FOR X=0 TO 90 STEP 9; PRINT (2)'RECTANGLE'(X+I*90,99,X+I*91,199),; NEXT X; NEXT I
 PRINT (2)'PICTURE'(33,300,40,307,"!Calendar",2),; CLOSE (2)
@@ -95,18 +95,18 @@ NEXT HP
                                  ! => 45.0 45.0 45.0 45.0 4
                                  ! => 45.0 45.0 45.0 45.0 4
 
-! A page has room for so many lines.
+! The number of lines on a page
 OPEN (2)"*pdf*;FILE=lines.pdf"; FOR I=1 TO 200; PRINT (2)"x"; NEXT; CLOSE (2)
 SHELL WAIT "for p in 1 2 3 4; do pdftotext -f $p -l $p lines.pdf - | grep -c x; done | tr '\n' ' ' >out"
 OPEN (1)"out"; READ (1)A$; PRINT A$; CLOSE (1) ! => 63 63 63 11
 
-! A few bytes that claim to be billions of pixels take no memory; margins as wide as the page leave nothing to see
+! An image header that claims billions of pixels uses no memory; margins as wide as the page leave nothing visible.
 HUGE$=$89504E470D0A1A0A0000000D494844520000EA600000EA6008020000000FB0E215000000004944415435AF061E$
 SERIAL "huge.png"; OPEN (1,RECORD_SIZE=1)"huge.png"; WRITE RECORD (1,IND=0)HUGE$; CLOSE (1)
 OPEN (2)"*pdf*;FILE=none.pdf"; PRINT (2)'PICTURE'(0,0,100,100,"huge.png"); PRINT ERR; CLOSE (2)     ! =>  15
 OPEN (2)"*pdf*;FILE=none.pdf;MARGINS=9i:1i:1i:1i"; PRINT ERR                                         ! =>  12
 
-! A picture is what it was when it was drawn, also when its file is another one by then, or gone.
+! A picture is printed as it was when it was drawn, also if its file has been changed or deleted since.
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=20"
 FOR I=0 TO 1; SET_PARAM 'HP'=I; OPEN (2,OPT="FILE=p"+STR(I)+".pdf")"*pdf*"; SAVE FILE (3) TO "p.jpg"
 FOR J=1 TO 3; PRINT (2)'PICTURE'(0,0,100,100,"p.jpg",6),'PICTURE'(0,200,100,300,"#3",6),'FF',; NEXT J
@@ -118,7 +118,7 @@ OPEN (1)"out"; FOR I=1 TO 4; READ (1)A$; PRINT A$; NEXT; CLOSE (1) ! => 8
                                  ! => 8
                                  ! => 4
 
-! What a page knows of fonts and measures
+! Information about fonts and sizes
 OPEN (2)"*pdf*;FILE=fonts.pdf"; PRINT 'FONT'(LIST PROPERTIES FOR "Courier-Bold",2); A$='FONT'(LIST "Arial",2) ! => Courier-Bold:INTERNAL+FIXED+ANSI+BOLD,
 PRINT A$(1,5),LEN(A$),TEXT_WIDTH("Hello",2),TEXT_HEIGHT("a b",2,FONT="Arial,-24",SIZ=30)                       ! => 4,5,6 394 80 106
 OPEN (3)"*bitmap*"; TERMINAL_SIZE (3)100,50; A$=FIN(3); PRINT ASC(A$(3,1)),ASC(A$(4,1)),@X(2,3),@Y(1,3)        ! =>  100 50 32 41
@@ -128,7 +128,7 @@ PRINT (3)'L8'; A$=FIN(3); PRINT ASC(A$(4,1)); PRINT (3)'LPI'(6),'CPI'(12); A$=FI
 PRINT POS("Liberation Sans=TRUETYPE+VARIABLE+ANSI+BOLD,"='FONT'(LIST PROPERTIES FOR "Liberation Sans",3))>0     ! =>  1
 CLOSE (2); CLOSE (3)
 
-! Where there is no room for the new document, the old one stays; else the new one has its rights.
+! If the disk has no room for the new document, the old one stays; otherwise the new one has its permissions.
 SHELL WAIT "chmod 640 two.pdf; cp two.pdf old.pdf; prlimit --fsize=300: --pid $PPID"
 FOR I=0 TO 2; SET_PARAM 'HP'=I; N$="*pdf*"; IF I=2 THEN N$="*winprt*"
 OPEN (2)N$+";FILE=two.pdf"; PRINT (2)"new"; DEF ERR=0; CLOSE (2); PRINT ERR,; CLOSE (2); NEXT; PRINT  ! =>  283 283 283

@@ -14,7 +14,7 @@ CALL "app/prints"
 ! =>  1app/looks/logo.png
 ! =>  1app/looks/logo.jpg
 ! =>  2!Calendar
-! What the program names itself it gets from anywhere; a printer and a picture have the same rules.
+! The program itself can use pictures from any folder; a printer and a picture have the same rules.
 ! =>  1scans/passport.png
 ! =>  0 0
 SHELL WAIT "grep -q 'Left out.*scans.passport.png' log; echo $? >count"; OPEN (2)"count"; READ (2)A; PRINT A  ! =>  0

@@ -5,7 +5,7 @@ INDEXED "i",0,9; SERIAL "s"
 F$[1]="k1"; F$[2]="k2"; F$[3]="down"; F$[4]="i"; F$[5]="s"; F$[6]="*memory*"
 FOR K=1 TO 5; OPEN LOCK (1)F$[K]; FOR I=1 TO 5; WRITE (1)STR(I); NEXT I; CLOSE (1); NEXT K
 
-! Its trigger program refuses behind each of the reads.
+! The trigger program fails after each of the reads.
 SETERR AGAIN
 FOR K=1 TO 5
 WANTED$="12345"; IF F$[K]="down" THEN WANTED$="54321"
@@ -22,7 +22,7 @@ OPEN (1)"s"; SET_CHANNEL (1)PROGRAM "supplies"; L$=""
 FOR I=1 TO 4; %BAD=I=3; READ (1)A$,V[%BAD]; L$=L$+A$; NEXT I
 CLOSE (1); PRINT L$ ! => 1234
 
-! A field fails. What the clause asks the channel for it asks from the same place.
+! A field fails. Functions that use the channel in the statement see the same position in the retry.
 FOR K=1 TO 3
 OPEN (1)F$[K]; L$=""
 FOR I=1 TO 5; %BAD=I=3; READ (1,KEY=KEY(1))A$,V[%BAD]; L$=L$+A$; NEXT I
@@ -37,17 +37,17 @@ OPEN (1)"i"; L$=""
 FOR I=1 TO 2; %BAD=I=2; READ (1,IND=IND(1)+1)A$,V[%BAD]; L$=L$+A$; NEXT I
 CLOSE (1); PRINT L$ ! => 24
 
-! The program has looked at another record before it tries again, also where the statement has read nothing yet.
+! The program reads another record before it retries, also if the statement has read nothing yet.
 OPEN (1)"k1"; OPEN (2)"i"; HOW=4; L$=""
 READ (1,KEY="2")A$; %BAD=1; READ (1,KNO=V[%BAD])A$; L$=L$+A$
 %BAD=1; SELECT A$ FROM 1 END MID("4",V[%BAD]+1); L$=L$+A$; NEXT RECORD
 READ (2,IND=1)A$; %BAD=1; WRITE (2)"new",V[%BAD]; READ (2,IND=2)A$; READ (2,IND=4)B$
 PRINT L$,A$,B$ ! => 34new5
-! A record that was held comes again until it is let go, and no longer.
+! A record that was locked is returned again until it is unlocked, and not after that.
 HOW=0; EXTRACT (1,KEY="2")A$; %BAD=1; WRITE (1,DOM=*NEXT)A$,V[%BAD]
 READ (1)A$; PRINT A$; CLOSE (1); WRITE (2,IND=2)"3"; CLOSE (2) ! => 3
 
-! So do functions, called programs and methods; who goes on elsewhere leaves the record out.
+! The same holds for functions, called programs and methods; a program that continues elsewhere skips the record.
 DEF CLASS "Reader"
 METHOD Next$() NEXTS
 METHOD Plain$() PLAIN
@@ -80,7 +80,7 @@ NEXT WAY
 ! => 12345
 ! => 12345
 
-! A text file that becomes one of bytes with the first read begins anew, too.
+! A text file that becomes a binary file at the first read begins again, too.
 SET_PARAM 'TB'
 FOR WAY=1 TO 2
 OPEN (1)"s"; %READS=0; %AT=WAY=1; %BAD=WAY=2; OPENS=1; SET_CHANNEL (1)PROGRAM "says_no"
@@ -89,28 +89,28 @@ NEXT WAY
 OPEN (1)"s"; %BAD=1; L$=FNBYTE$(1)+MID("x",V[%BAD]+1,0); CLOSE (1); PRINT L$,
 OPENS=0; SET_PARAM 'TB'=0; PRINT ! => 18A18A1
 
-! A function belongs to its statement with all that it has read, also when it has come to its end. What it has read to
-! write something is dealt with.
+! A function belongs to its statement with all that it has read, also if it has ended. Data that it has read in order
+! to write something is finished.
 OPEN (1)"k1"; OPEN (2)"k2"; L$=""
 FOR I=1 TO 2; %BAD=I=2; READ (2,KEY=FNTWO$(1))A$,V[%BAD]; L$=L$+A$; NEXT I; PRINT L$ ! => 24
 L$=""; READ (1,KEY="1")A$
 FOR I=1 TO 3; %BAD=I=2; L$=L$+H'Plain$()+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 234
 L$=""; READ (1,KEY="1")A$
 FOR I=1 TO 2; %BAD=I=2; L$=L$+FNBOOK$(1)+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 24
-! So with a record at which a line of it has failed, and whatever an event writes meanwhile.
+! The same holds for a record at which a line of the function has failed, and for writes by events meanwhile.
 L$=""; READ (1,KEY="1")A$
 FOR I=1 TO 2; %BAD=I=2; L$=L$+FNNEXT$(1)+MID("x",V[%BAD]+1,0); NEXT I; PRINT L$ ! => 35
 DEF OBJECT S,"*system"; ON EVENT FROM S PROCESS H; READ (1,KEY="1")A$; ENABLE EVENT TIME_OF_DAY=.02
 %BAD=1; L$=FNSLOW$(1)+MID("x",V[%BAD]+1,0); DISABLE EVENT TIME_OF_DAY; PRINT L$ ! => 2
 CLOSE (1); CLOSE (2)
 
-! What was written, removed or locked when the trigger program refuses is done: only its label runs again.
+! If the trigger program fails after a write, removal or lock, only its label runs again, not the operation.
 KEYED "w",3,0,-20; KEYED "n",[1:1:3:"+"],0,-200,OPT="1"; INDEXED "wi",0,9; SERIAL "ws"
 OPEN (1)"w"; SET_CHANNEL (1)PROGRAM "says_no"
 FOR I=1 TO 4; %NO=I=2; WRITE (1,KEY=STR(I:"000"),DOM=TWICE)"r"+STR(I); NEXT I
 READ (1,KEY="002")A$; %NO=1; REMOVE (1,KEY=KEC(1)); READ (1)A$
 PRINT A$,KEL(1) ! => r3004
-! The program has changed the record, or taken it away.
+! The program has changed the record, or removed it.
 HOW=1; A$="old"; %NO=1; WRITE (1,KEY="005",DOM=TWICE)A$; READ (1,KEY="005")A$; PRINT A$ ! => new
 HOW=2; A$="old"; %NO=1; WRITE (1,KEY="006",DOM=TWICE)A$; READ (1,KEY="006")A$; PRINT A$ ! => old
 HOW=0; N=TRIES; %NO=1; LOCK (1); %NO=1; UNLOCK (1); PRINT TRIES-N ! =>  2

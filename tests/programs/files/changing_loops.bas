@@ -13,7 +13,7 @@ GOSUB SHOW; CLOSE (1)
 ! => 1done 2error 3done 4hold
 NEXT F
 
-! Another channel's loop meets no record again that the program has raised, but new ones that it adds to the list.
+! A loop on another channel doesn't meet a record again whose key the program has raised, but it meets new ones.
 KEYED "prices",[1:1:1],[2:1:3],0,-60; OPEN (1)"prices"
 FOR I=1 TO 4; WRITE (1)STR(I),STR(I*10:"000"); NEXT I
 SELECT NO$,P$ FROM "prices",KNO=1 BEGIN ""
@@ -21,7 +21,7 @@ PRINT NO$," ",; WRITE (1)NO$,STR(NUM(P$)+15:"000"); IF NO$="2" THEN WRITE (1)"9"
 NEXT RECORD
 GOSUB SHOW ! => 1 2 3 4 9 1025 2035 3045 4055 9515
 
-! A thousand prices are raised once each, while a condition runs through the file in a loop of its own.
+! A thousand prices are raised once each, while a condition reads the file in a loop of its own.
 KEYED "many",[1:1:4],[2:1:6],0,-60; OPEN (4)"many"; N=0; SUM=0
 FOR I=1 TO 1000; WRITE (4)STR(I:"0000"),STR(I*10:"000000"); NEXT I
 SELECT NO$,P$ FROM 4,KNO=1 BEGIN "" WHERE FNFIRST("0003")
@@ -32,14 +32,14 @@ SUM+=NUM(P$)-NUM(NO$)*10
 NEXT RECORD
 PRINT N,SUM ! =>  1000 3333000
 
-! The body may hold its record, look for another by a key that isn't there, or choose another key.
+! The body may lock its record, look for another one by a key that doesn't exist, or select another key.
 N=0; SELECT NO$ FROM 1,KNO=1 BEGIN ""
 EXTRACT (1,KEY=NO$,KNO=0)X$; FIND (1,KEY="7",KNO=0,DOM=*NEXT)X$
 READ (1,KEY="7",KNO=0,DOM=*NEXT)X$
 N++; IF N>9 THEN BREAK
 NEXT RECORD
 PRINT N ! =>  5
-! It reads on, or goes to the next group.
+! The body reads further records, or moves to the next group.
 SELECT NO$ FROM 1,KNO=1 BEGIN ""
 PRINT NO$,; IF NO$="1" THEN READ (1,KNO=1)X$; PRINT X$,
 IF NO$="3" THEN READ (1,KEY="100",DOM=*NEXT)X$
@@ -51,19 +51,19 @@ ONCE_MORE: N++; SELECT NO$ FROM 1,KNO=0 BEGIN ""
 IF N<40000 THEN GOTO ONCE_MORE
 NEXT RECORD
 PRINT N,TIMER(1)<5 ! =>  40000 1
-! A record that it holds by EXTRACT and leaves as it is comes next.
+! A record that the body locks by EXTRACT and doesn't change comes next.
 SELECT NO$ FROM 1,KNO=0 BEGIN ""
 PRINT NO$,; IF NO$="1" THEN EXTRACT (1)X$; PRINT "(",X$,")",
 NEXT RECORD
 PRINT ! => 1(2)2349
-! A list in memory may grow below its loop.
+! A list in memory may grow after the position of its loop.
 OPEN (2)"*memory*"; FOR I=0 TO 2; WRITE (2)I; NEXT I; READ (2,IND=0)N
 SELECT N FROM 2
 PRINT N,; WRITE (2)N+10
 NEXT RECORD
 PRINT ! =>  1 2
 
-! In an INDEXED file the body replaces the loop's record, wherever a condition or IND= has been.
+! In an INDEXED file, the body replaces the loop's record, whatever a condition or IND= has read.
 INDEXED "sold",0,20; OPEN (3)"sold"; FOR I=0 TO 4; WRITE (3,IND=I)I; NEXT I; CLOSE (3); OPEN (3)"sold"
 SELECT N FROM 3 WHERE FNLOOK
 WRITE (3)N+100; WRITE (3,IND=1)0

@@ -10,7 +10,7 @@ OPEN (1)"COM99"; PRINT ERR,MSG(-1)             ! =>  12IE_BADID Invalid/unsuppor
 OPEN (1)"LPT9"; PRINT ERR                      ! =>  12
 SERIAL "COM1"; PRINT ERR                       ! =>  10
 
-! A link names the device, or itself
+! A link names the device, or itself.
 SERIAL "lp"; OPEN LOCK (1)"lp"; A$="[Vltdev]/dev/null"; PRINT (1)A$+DIM(256-LEN(A$)),; CLOSE
 SHELL WAIT "chmod +x lp"
 OPEN (1)"lp"; PRINT PATH(1); CLOSE             ! => \dev\null

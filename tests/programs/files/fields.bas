@@ -1,7 +1,7 @@
 ! Converting values to the fields of a record and back.
 SETERR *PROCEED; PRECISION 3
 OPEN (1,SIZ=2000)"*MEMORY*"
-! Without a separator fields carry their own length
+! Without a separator, fields contain their own length.
 WRITE (1)SEP=*,"",5,-129,1.25; GOSUB SHOW  ! => 00810582FF7F91027D
 WRITE (1)SEP=*,PAD("x",200); R$=READ_RECORD(1,IND=0); PRINT HEX(R$(1,4)),LEN(R$)  ! => F200C878 203
 REMOVE (1,IND=0)
@@ -20,7 +20,7 @@ WRITE (1)12.678:[CHR(4)],-12.678:[CHR(5)]; GOSUB SHOW  ! => 31322E372D31322E37
 WRITE (1)12345:[DEC(4,2)]; PRINT ERR  ! =>  43
 WRITE (1)1:[BIN(9)]; PRINT ERR       ! =>  46
 
-! And back
+! Reading the same formats
 R$=$FFFEFFFE$+"015007-  text  "+$2261222262222C$+"end"
 WRITE RECORD (1)R$
 READ (1,IND=0)A:[BIN(2,1)],B:[INT(2,1)],C:[NUM(4,2)],D:[SGN(3)],*:[LEN(1)],E$:[CHR(7)],F$:[STR(",")],G$:[LEN("")]
@@ -28,22 +28,22 @@ PRINT A,B,C,D,"[",E$,"]",F$,"|",G$   ! => -0.2 6553.4 1.5-7[ text]a"b|end
 READ (1,IND=0)A:[BIN(7)]; PRINT ERR  ! =>  46
 READ_DATA FROM "AB,1234,5" TO A$:[CHR(9,SEP=",")],N:[NUM(9,2,SEP=",")],M; PRINT A$,N,M  ! => AB 12.34 5
 
-! A mask behind the format, and one that only other statements have a use for
+! A mask after the format, and a format that only other statements use
 REMOVE (1,IND=0); WRITE (1)1234.5:[LEN(9)]:"#,##0.00","a":"AAA"; GOSUB SHOW  ! => 20312C3233342E3530618A
 
-! What has more decimals than the precision loses them on its way out, if the program wants that.
+! A number with more decimals than the precision is rounded in the record, if the program sets this.
 N=2/3; PRECISION 1; WRITE (1)N; GOSUB SHOW   ! => 302E3636378A
 SET_PARAM 'RS'; WRITE (1)N; GOSUB SHOW; SET_PARAM 'RS'=0; PRECISION 3  ! => 302E378A
 
-! The whole record is one text
+! The whole record as one string
 WRITE RECORD (1)"a","b"; PRINT ERR   ! =>  81
 
-! More variables than fields, arrays, lists within lists
+! More variables than fields, arrays, nested lists
 DIM M[3]
 READ_DATA FROM "a,5,,7,8,9",SEP="," TO A$,N,*,IOL=LIST
 PRINT A$,N,M[1],M[2],M[3],"[",Z$,"]"  ! => a 5 7 8 9[]
 
-! The point of such a field is one in every country
+! These fields have a decimal point in every country.
 SET_PARAM 'DP'=44,'TH'=46,'!D'
 READ_DATA FROM " 1234.50 1234,50" TO N:[DEC(8,2)],M:[DEC(8,2)]; PRINT N,M  ! =>  1234,5 1234,5
 END

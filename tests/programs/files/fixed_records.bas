@@ -15,13 +15,13 @@ WRITE (1)"1"; READ RECORD (1,IND=2)A$; PRINT HEX(A$)  ! => 398A318A
 PRINT (1)"refused"; PRINT ERR        ! =>  1
 PURGE (1); WRITE (1)"a"; READ RECORD (1,IND=0)A$; PRINT HEX(A$)  ! => 618A0000
 
-! No record lies beyond what a file can hold.
+! A record number beyond the maximum file size is an error.
 WRITE RECORD (1,IND=2^62)"x"; PRINT ERR; READ RECORD (1,IND=0)A$; PRINT HEX(A$)  ! =>  41
 ! => 618A0000
 READ RECORD (1,IND=2^62)A$; PRINT ERR  ! =>  41
 CLOSE (1)
 
-! What never ends gives as much as was asked for, or uses up the program's memory.
+! A device that never ends returns as many bytes as requested, or exceeds the program's memory.
 OPEN (1,RECORD_SIZE=10)"/dev/zero"; READ RECORD (1)A$; PRINT LEN(A$)  ! =>  10
 READ RECORD (1,SIZ=2000000000)A$; PRINT ERR; CLOSE (1)  ! =>  31
 OPEN (1)"/dev/zero"; READ RECORD (1)A$; PRINT ERR; CLOSE (1)  ! =>  31

@@ -12,7 +12,7 @@ PRINT ERR                            ! =>  13
 PRINT (1)"X"; PRINT ERR              ! =>  1
 CLOSE (1)
 
-! A record written where another was read stays when the file is written further on
+! A record that is written while another one is read stays when writing continues.
 INDEXED "I2",10,20; OPEN (1)"I2"
 EXTRACT (1,IND=5)A$; WRITE (1)"K"; WRITE (1,IND=8)"L"
 READ (1,IND=5)A$; PRINT A$           ! => K
@@ -21,7 +21,7 @@ WRITE (1,IND=9)"M"; WRITE (1)"N"; PRINT ERR,FIN(1,"NUMREC")  ! =>  210
 READ (1,IND=0,POSITION=3)A$; PRINT IND(1)  ! =>  3
 CLOSE (1)
 
-! The record size holds the separators too
+! The record size includes the separators.
 INDEXED "I3",0,5; OPEN (1)"I3"
 WRITE (1)"ABCD"; WRITE (1)"ABCDE"; PRINT ERR  ! =>  1
 READ (1,IND=0)A$; PRINT A$           ! => ABCD
@@ -29,7 +29,7 @@ PRINT IND(1,ERR=*NEXT)
 PRINT ERR                            ! =>  2
 CLOSE (1)
 
-! Fields that carry their own length
+! Fields that contain their own length
 INDEXED "I4",0,20,SEP=*; OPEN (1)"I4"
 WRITE (1)"",5; READ (1,IND=0)A$,N; PRINT "[",A$,"]",N  ! => [] 5
 PRINT HEX(READ_RECORD(1,IND=0))      ! => 0081050000000000000000000000000000000000

@@ -10,7 +10,7 @@ OPEN (1)"I1"; WRITE (1,IND=0)"a"; WRITE (1,IND=0)"b"; CLOSE (1)
 TRANSACTION WRITE "text"
 TRANSACTION CLOSE
 
-! Each entry: kind, length, the one before it, the channel, the data
+! Each entry consists of its kind, its length, the previous entry, the channel and the data.
 OPEN (1,RECORD_SIZE=1)"J1"; J$=READ_RECORD(1,SIZ=2000,IND=0); CLOSE (1)
 PRINT DEC(J$(1,4))=LEN(J$)           ! =>  1
 AT=5
@@ -28,17 +28,17 @@ WEND                                 ! => O 1  1 2E2E2E
                                      ! => c 1  1
                                      ! => U 1  0 74657874
                                      ! => C 1  0
-! A file that stays open is named in the next journal, too.
+! A file that stays open is also named in the next journal.
 TRANSACTION OPEN "J3"; OPEN (1)"I1"; WRITE (1,IND=0)"a"; TRANSACTION CLOSE
 TRANSACTION OPEN "J4"; WRITE (1,IND=0)"b"; TRANSACTION CLOSE; CLOSE (1)
 OPEN (1,RECORD_SIZE=1)"J4"; J$=READ_RECORD(1,SIZ=2000,IND=0); CLOSE (1); PRINT POS("/I1"=J$)>0  ! =>  1
 TRANSACTION DISABLE "I1"; OPEN (1)"I1"; READ (1)A$; PRINT A$  ! => b
 CLOSE (1)
 
-! Without an engine that knows them transactions only begin and end
+! Without files that support transactions, these only begin and end.
 TRANSACTION BEGIN; TRANSACTION READ A; TRANSACTION SAVE; TRANSACTION READ B; PRINT A,B  ! =>  1 0
 
-! Files that were changed
+! The list of changed files
 TRANSACTION UPDATE "LIST"; TRANSACTION DIRECTORY "."
 OPEN (1)"I1"; READ (1)A$; WRITE (1)"c"; WRITE (1)"d"
 OPEN (2)"."

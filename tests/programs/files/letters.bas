@@ -24,5 +24,5 @@ SHELL WAIT "cd done; LC_ALL=C ls -N"
 ! => ?ód?, 5 € ü
 ! => „Spaß“
 ! => ?
-! A letter may come in two pieces.
+! The bytes of a letter may arrive separately.
 SHELL WAIT "printf 'gr\303'; sleep .2; printf '\274n\n'"        ! => grün

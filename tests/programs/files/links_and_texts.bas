@@ -4,7 +4,7 @@ KEYED "stock",[1:1:4],0,-100,OPT="1"; OPEN (1)"stock"; WRITE (1)"BOLT",1000; CLO
 SERIAL "wages"; OPEN LOCK (1)"wages"; PRINT (1)"Anna 4711"; CLOSE (1)
 TAGS$="lnkdevapr"
 
-! Each statement works on the text itself
+! Each statement works on the text itself.
 FOR I=1 TO 9 STEP 3
   SENT$="[Vlt"+TAGS$(I,3)+"]wages"+DIM(300)
   SERIAL "orders"; OPEN LOCK (1)"orders"; PRINT (1)SENT$; CLOSE (1)
@@ -18,7 +18,7 @@ FOR I=1 TO 9 STEP 3
 NEXT I
 PRINT GOOD                           ! =>  9
 
-! Without an end of its line it may be an old link: nothing is written anywhere
+! Without a line end, the text may be an old link: nothing is written anywhere.
 FOR I=1 TO 9 STEP 3
   SERIAL "old"; OPEN LOCK (1)"old"; PRINT (1)"[Vlt"+TAGS$(I,3)+"]wages"+DIM(300),; CLOSE (1)
   OPEN (1,ERR=*NEXT)"old"
@@ -32,7 +32,7 @@ PRINT E$                             ! => 13131313 13131313 13131313
 OPEN (1)"wages"; READ (1)A$; PRINT A$  ! => Anna 4711
 CLOSE (1)
 
-! With the right to act it leads on, over eleven others too, but never to a library
+! An executable link leads to its file, also through eleven other links, but never to a library.
 SERIAL "L0"; OPEN LOCK (1)"L0"; PRINT (1)"[Vltlnk]stock"+DIM(300),; CLOSE (1)
 FOR I=1 TO 12
   SERIAL "L"+STR(I); OPEN LOCK (1)"L"+STR(I); PRINT (1)"[Vltlnk]L"+STR(I-1)+DIM(300); CLOSE (1)

@@ -22,7 +22,7 @@ REMOVE (1,KEY="A"); READ (1,IND=0)X$; PRINT X$,KEF(1)  ! => b2B
 PRINT (1)"text"; READ (1)X$; PRINT ERR,IND(1)  ! =>  2 3
 READ RECORD (1,IND=3)X$; PRINT HEX(X$)  ! => 746578740A
 
-! One after the other between two keys
+! Reading in sequence between two keys
 FOR I=1 TO 9; WRITE (1,KEY="K"+STR(I))"name"+STR(I),I; NEXT I
 SELECT A$,N FROM 1 BEGIN "K3" END "K6" WHERE N<>5
 PRINT A$,N,                          ! => name3 3name4 4name6 6
@@ -35,7 +35,7 @@ PURGE (1); PRINT KEF(1,ERR=*NEXT)
 PRINT ERR,FIN(1,"NUMREC")            ! =>  20
 CLOSE (1)
 
-! The key before: of an extracted record it is that record's own, as behind a key that isn't there.
+! KEP( returns the key before the current record. After EXTRACT it returns the record's own key.
 OPEN (1)"*MEMORY*"; FOR I=1 TO 3; WRITE (1,KEY=CHR(64+I))I; NEXT I
 READ (1,KEY="B")X$; PRINT KEP(1),; EXTRACT (1,KEY="B")X$; PRINT KEP(1),  ! => ABB
 READ (1,KEY="BB")X$; PRINT KEP(1)

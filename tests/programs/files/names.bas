@@ -21,7 +21,7 @@ FOR I=1 TO 5; READ (1,END=*BREAK)A$; PRINT A$," ",; NEXT I
 PRINT                                ! => . .. A B
 WRITE (1)"X"; PRINT ERR              ! =>  13
 
-! What is kept of a name holds no password, also when the OPEN fails.
+! Stored names contain no password, also if OPEN has failed.
 CLOSE (1); OPEN (1,ERR=*NEXT)"[odbc]shop;cust;USER=anna;PSWD=secret;KEY=id"
 PRINT ERR,PATH(-1)                   ! =>  12[odbc]shop;cust;USER=anna;PSWD=***;KEY=id
 SHELL WAIT "mkfifo pipe"; OPEN (1)"pipe"; PRINT POS("pipe"=PATH(1))>0  ! =>  1

@@ -15,7 +15,7 @@ PRINT COUNT
 NEXT I
 ! =>  18
 ! =>  36
-! A folder of theirs is that folder, too.
+! A folder with a strange name can be opened, too.
 SHELL WAIT "mkdir -p '../sent/..\in'; echo own >'../sent/..\in/wages'"
 CHDIR "../sent"; OPEN (1)"."; FOR I=1 TO 3; READ (1)F$; NEXT I; CLOSE (1)
 CHDIR F$; OPEN (1)"wages"; READ (1)A$; PRINT A$             ! => own

@@ -18,7 +18,7 @@ WRITE (1,KEY="A4",IOL=FIELDS); READ (1,KEY="A4")A$; PRINT A$  ! => clause
 READ (1,KEY="A4"); PRINT X$                          ! => clause
 CLOSE (1)
 
-! One step before the first record is a place, and only beyond that is the end.
+! One step back from the first record is a valid position; only a position before that is the end.
 KEYED "days",4,0,-50; INDEXED "places",0,50; OPEN (1)"days"; OPEN (2)"places"
 FOR I=1 TO 4; WRITE (1,KEY=STR(I))STR(I); WRITE (2,IND=I-1)STR(I); NEXT I
 READ (1,KEY="4",POSITION=-1)A$; READ (2,IND=3,POSITION=-1)B$; PRINT A$,B$,
@@ -32,14 +32,14 @@ READ (1,KEY="2",POSITION=-2)A$; READ (1,END=OVER)A$; PRINT "not there"
 OVER: PRINT "over"                                   ! => over
 CLOSE (1); CLOSE (2)
 
-! A field has the length that its layout gives it, not that of an earlier one.
+! A field has the length in its own layout, not that of an earlier one.
 DIM REC$:"NAME:C(3)"
 DIM REC$:"NAME[3]:C(3)"; REC$="NutSawBit"
 PRINT "[",REC$,"]",REC.NAME$[1]                      ! => [NutSawBit]Nut
 DIM REC$:"NAME:C(5)"; REC$="Nut"; PRINT "[",REC.NAME$,"]"  ! => [Nut  ]
 DIM REC$:IOLIST NAME$; REC.NAME$="Hammer"; PRINT REC.NAME$  ! => Hammer
 
-! A record that is saved by its name has its fields, as all variables together have them.
+! A record that is saved by its name keeps its fields, as do all variables when they are saved together.
 DIM CUST$:"NAME:C(10),LIMIT:N(5)"; CUST.NAME$="Miller"; CUST.LIMIT=250; M=5
 SAVE DATA "some",CUST$,M; SAVE DATA "all"; CLEAR
 LOAD DATA "some"; PRINT CUST$,"|",CUST.NAME$,"|",CUST.LIMIT,M  ! => Miller      250|Miller    | 250 5

@@ -5,7 +5,7 @@ SELECT A FROM 1 BEGIN "" WHERE FNX(A)
 L$=L$+STR(A)
 NEXT RECORD
 PRINT L$ ! => 12345
-! Whoever goes on in another way than by RETRY has the next record.
+! A program that continues in another way than by RETRY gets the next record.
 SETERR SKIPS; BAD=3; L$=""
 SELECT A FROM 1 BEGIN "" WHERE FNX(A)
 L$=L$+STR(A)
@@ -17,18 +17,18 @@ IF A=3 THEN CONTINUE
 L$=L$+STR(A)
 NEXT RECORD
 PRINT L$ ! => 1245
-! SELECT begins with its first record again, and its functions begin with theirs.
+! A retried SELECT begins with its first record again, and so do loops in its functions.
 OPEN (2)"f"; SETERR AGAIN; BAD=3
 SELECT A FROM 1 BEGIN MID("001",FNNEXT) WHERE FNNEXT*FNX(A)=5
 PRINT A; BREAK ! =>  4
 NEXT RECORD
 CLOSE (1),(2); SETERR 0
-! A file that the loop has opened is closed with it, also when an error has kept it from beginning.
+! A file that the loop has opened is closed with it, also if the loop has failed at its start.
 BAD=1; SELECT A FROM "f" WHERE FNX(A),ERR=FAILED
 PRINT "not here"
 NEXT RECORD
 FAILED: OPEN (1)"f"; CLOSE (1); PRINT ERR,HEX(OPEN_CHANNELS) ! =>  400000
-! Its program may end everything then.
+! The trigger program of its file may end the run then.
 SELECT A FROM "f"
 SET_CHANNEL (ASC(MID(OPEN_CHANNELS,4,1)))PROGRAM "ends"
 BREAK ! => closing

@@ -15,7 +15,7 @@ GOSUB SHOW                           ! => 41428A31322E358A0D0A4120350D0A2D350D0A
 SERIAL "T1"
 PRINT ERR                            ! =>  12
 
-! A field list that is longer than the record, and one that is shorter
+! A field list that is longer than the record, and a shorter one
 OPEN (1)"T1"
 READ (1)A$,N,B$; PRINT A$,N,"[",B$,"]"  ! => AB 12.5[]
 CLOSE (1); OPEN (1)"T1"
@@ -25,7 +25,7 @@ PRINT ERR                            ! =>  26
 READ (1)A$; PRINT A$                 ! => -5
 CLOSE (1)
 
-! Ends of lines and of the file
+! Line ends and the end of the file
 OPEN LOCK (2,RECORD_SIZE=1)"T1"; PURGE (2)
 PRINT (2)"ab"; PRINT (2)"c"+$0D$+"d"+$0A$+"e",; PRINT (2)$1A$,
 CLOSE (2); GOSUB SHOW                ! => 61620D0A630D640D0A651A
@@ -41,18 +41,18 @@ READ (1,KNO=1)A$; PRINT ERR          ! =>  32
 READ (1,RNO=0)A$; PRINT ERR          ! =>  41
 CLOSE (1)
 
-! With 'TB' whoever names a place or a size gets bytes
+! With 'TB', statements with a position or a size read bytes.
 SET_PARAM 'TB'; OPEN (1)"T1"
 READ RECORD (1,IND=1,SIZ=3)R$; PRINT HEX(R$),IND(1)  ! => 620D0A 4
 CLOSE (1); SET_PARAM -'TB'
 
-! Writing goes on where the last line ended, over an end-of-file mark, and only there
+! Writing continues after the last line, replaces an end-of-file mark, and changes nothing else.
 OPEN LOCK (1)"T1"; PRINT (1)"f"
 READ (1,KEY=$00000000$)A$; PRINT ERR  ! =>  13
 READ (1)A$; PRINT ERR                ! =>  13
 PRINT (1)"g"; CLOSE (1); GOSUB SHOW  ! => 61620D0A630D640D0A65660D0A670D0A
 
-! Emptied and filled again
+! A file is emptied and filled again.
 OPEN (1)"T1"
 PURGE (1); PRINT ERR                 ! =>  82
 UNLOCK (1); PRINT ERR                ! =>  14

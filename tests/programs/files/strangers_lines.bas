@@ -9,7 +9,7 @@ NEXT I
 PRINT GOOD                                                  ! =>  8
 DATA $1B$,$1B42$,$1B02$,$1B4032$,$1B6D6E$,$1B6D6E08FF$,$1B6D780100007FFF$,$1B424D$
 
-! A list goes on behind a name that would give it up; the program itself may do so
+! A list continues after a name that contains 'AB', which would cancel it; the program itself may use 'AB'.
 OPEN (1)"*pdf*;FILE=list.pdf"
 FOR I=1 TO 3; PRINT (1)"Invoice",I,$1B4142$,$1B6D780100007FFF$; NEXT I
 CLOSE (1)

@@ -22,13 +22,13 @@ WEND
 CLOSE (1); CHDIR HERE$; PRINT REFUSED                       ! =>  8
 SHELL WAIT "cat wages in/x.txt in/x_txt | grep -c own >count; ls | grep -c 'ran\|gone' >>count"
 OPEN (1)"count"; READ (1)A; READ (1)B; PRINT A,B            ! =>  3 0
-! No file of the system is emptied or made because somebody has sent one called so.
+! A received file with the name of a system file must not make programs empty or create that file.
 SHELL WAIT "cd cut; echo sent >'*sent'"; CHDIR "cut"
 SERIAL "*sent",ERR=*NEXT; PRINT "made"
 REFILE "*sent",ERR=*NEXT; PRINT "emptied"
 PRINT ERR                                                   ! =>  13
 CHDIR HERE$
-! The system's own programs are called all the same.
+! The system's own programs are still called.
 SHELL WAIT "cd in; echo 'PRINT 1.5' >own.bas; for i in '*start.up' '*winproc' '*system'; do echo sent >""$i""; done; $VLT_BUILD/vltwin own.bas" ! =>  1.5
 END
 LOOK: A$=""; OPEN (2,ERR=REFUSED)F$; READ (2)A$; CLOSE (2); E$="0"; RETURN

@@ -26,7 +26,7 @@ READ (1)A$; PRINT A$                           ! => []
 READ (1)A$; PRINT HEX(A$)                      ! => 6B6570741B42522072756E
 CLOSE (1); ERASE "T"
 
-! Of a PRINT that fails nothing stays, neither lines that it has ended nor what it wrote over another.
+! A PRINT that fails leaves nothing in the file, neither complete lines nor text over other text.
 SERIAL "T"; OPEN LOCK (1)"T"
 PRINT (1)"lost",1/0
 WRITE RECORD (1)"w"

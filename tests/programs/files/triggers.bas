@@ -25,7 +25,7 @@ OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "checks"
 %KEEP=1; CLOSE; PRINT HEX(OPEN_CHANNELS)  ! => 0000
 %KEEP=0; CLOSE
 
-! While its program is being renewed nothing changes without it, and then it goes on.
+! While the trigger program is missing, statements fail, so that nothing changes without it. Afterwards they work again.
 OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "capitals"; WRITE (1,KEY="A")"anna"
 RENAME "capitals" TO "capitals.old"
 WRITE (1,KEY="A")"bob"; PRINT ERR    ! =>  12
@@ -34,12 +34,12 @@ RENAME "capitals.old" TO "capitals"; READ (1,KEY="A")A$; PRINT A$  ! => ANNA
 RENAME "capitals" TO "capitals.old"; SETERR *PROCEED
 CLOSE (1); OPEN (1)"*MEMORY*"; CLOSE (1); RENAME "capitals.old" TO "capitals"
 
-! One that finds something busy is asked again with the same record, whatever it did to the variables.
+! If a trigger program meets a locked record, it is retried with the same record, whatever it did to the variables.
 OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "busy"
 K$="A"; A$="anna"; WRITE (1,KEY=K$,RETRY=1)A$
 READ (1,KEY="A")B$; PRINT B$,K$,%TRIES; CLOSE (1)  ! => annachanged 2
 
-! What a program makes of a record that was read stands in its place.
+! The record that the trigger program returns after a READ replaces the original.
 OPEN (1)"*MEMORY*"; SET_CHANNEL (1)PROGRAM "capitals"
 WRITE (1,KEY="A")"anna","x"; WRITE (1,KEY="B")"bob"
 READ (1,KEY="A")A$,B$; EXTRACT (1,KEY="A")C$; READ (1,KEY="B")D$

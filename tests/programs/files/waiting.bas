@@ -7,7 +7,7 @@ METHOD Tick() TICK FOR EVENT "Timeout"
 END_DEF
 C=NEW("Counter")
 
-! An event changes what it has worked out, or somebody interrupts it.
+! An event or an interrupt changes the value that the code has calculated.
 DEF OBJECT S,"*system"
 ON EVENT FROM S PROCESS C
 SETESC ASKED
@@ -36,18 +36,18 @@ NEXT WAY
 ! =>  6: 3again 104 0 3
 ! =>  7: 3again 105 0 4
 PRINT RECORDS ! =>  1
-! What it has read for them is dealt with, and each ++ counts.
+! Records that the code has read are finished, and each ++ counts once.
 SERIAL "lines"; OPEN LOCK (4)"lines"; FOR I=1 TO 3; WRITE (4)STR(I); NEXT I; CLOSE (4); OPEN (4)"lines"
 OPEN (5)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(5); A$=A$(11); OPEN (6)"[tcp]127.0.0.1;"+A$(1,POS(";"=A$)-1)
 READ RECORD (5)A$; WRITE RECORD (6)"abc"; GOSUB HELD; SHELL "(sleep .3; kill -INT $PPID) &"
 WRITE (1,KEY="C1",RETRY=9)FNREADS$(1),COUNT++; READ (1,KEY="C1")A$; PRINT A$,FNREADS$(1),ASKED,COUNT ! => 1a2b 5 1
 
-! It ends: also when each of two wants what the other one holds.
+! The waiting ends, also if two processes wait for each other's locks (a deadlock).
 GOSUB HELD
 WRITE (1,KEY="C1",RETRY=0,BUSY=GAVE_UP)FNONE(1); PRINT "not here"
 GAVE_UP: READ (2,KEY="no")N; PRINT ERR,N ! =>  0 106
 
-! Somebody has the whole file.
+! Another process has locked the whole file.
 KEYED "new",6,0,-200
 FOR WAY=1 TO 2
 SHELL "printf 'OPEN LOCK (1)$6E6577$; WAIT 1\n' | $VLT_BUILD/vltwin"

@@ -5,14 +5,14 @@ D1: PRINT ERR ! =>  35
 PRINT DTE(11016:"DD.MM.YYYY") ! => 29.02.2000
 PRINT DTE(11016.5,*:"%Dl %Ms %H:%mz %P") ! => Tuesday Feb 12:00 PM
 PRINT DTE(11016,8.75:"%h:%mz:%sz") ! => 8:45:00
-! The second that runs is shown, not the next one, and no day ends before its time. A time kept with few decimals, or
-! cut as TIM is, stands for the full second.
+! A time is rounded down to the running second, and no day ends early. A time that was stored with few decimals, or
+! truncated as TIM is, stands for the full second.
 PRECISION 8
 DATA 8.016583,23.9999,23.999999,8.3333,8.33333,8.66667,8.33,8.016666,.99999999,24
 FOR I=1 TO 10; READ_DATA T; PRINT DTE(11016,T:"%Hz:%mz:%sz "),; NEXT; PRINT ""
 ! => 08:00:59 23:59:59 23:59:59 08:20:00 08:20:00 08:40:00 08:19:48 08:01:00 01:00:00 24:00:00
 PRECISION 2
-! A date as text is what it says, also where its value is 0, which else means today.
+! A date in a string is used as it is, also if its value is 0, which otherwise means today.
 DATEMASK "MM/DD/YYYY"
 PRINT JUL("01/01/1970"),DTE("01/01/1970") ! =>  001/01/1970
 DATEMASK

@@ -11,14 +11,14 @@ PRINT STR(12345:"###.##","many") ! => many
 PRINT STR(12345:"###.##",ERR=M3)
 M3: PRINT ERR ! =>  43
 
-! The clause of a function counts for all in it, not for those beside it.
+! ERR= of a function holds for all functions in its arguments, not for others in the statement.
 PRINT MAX(SQR(-1),2,ERR=M4)
 M4: PRINT "around",ERR ! => around 40
 SETERR M5
 PRINT SQR(-1)+MOD(1,1,ERR=WRONG)
 M5: PRINT "outside" ! => outside
 
-! Expressions as text
+! Expressions in strings
 DEF ERR=0
 A=EVAL_NUM("1/0",7)
 PRINT A,ERR ! =>  7 0
@@ -45,12 +45,12 @@ SETERR OTHER ! whose cause has no key
 ESCAPE LEN("nothing"+" of a")-1
 OTHER: PRINT MISSED$,ERR,"<"+ERR("LastKey")+">" ! => C00017 11<>
 
-! A branch to a label that isn't there is an error of its own.
+! A branch to a missing label is an error of its own.
 SETERR M10
 EXECUTE "A=1/0",ERR=MISSING
 M10: PRINT ERR ! =>  55
 
-! With its memory used up a program does nothing more, but it can end.
+! If the memory is used up, a program can do nothing more, but it can end.
 SETERR *PROCEED
 B$=DIM(40000000)
 PRINT "not shown"

@@ -1,6 +1,6 @@
 ! DEF FN: functions that a program defines.
 
-! Without LOCAL a parameter is an ordinary variable, which the call changes.
+! Without LOCAL, a parameter is an ordinary variable, which the call changes.
 DEF FNA(X,Y)=X*10+Y
 X=1
 PRINT FNA(5,X) ! =>  51
@@ -10,7 +10,7 @@ X=1
 PRINT FNA(5,X) ! =>  55
 SET_PARAM -'!F'
 
-! A call may stand in front of the definition, and functions may call themselves.
+! A call may come before the definition, and functions may be recursive.
 PRINT FNFACT(10) ! =>  3628800
 DEF FNFACT(LOCAL N)=TBL(N>1,1,N*FNFACT(N-1))
 DEF FNR(N)=TBL(N>0,0,1+FNR(N-1))
@@ -18,7 +18,7 @@ PRINT FNR(99) ! =>  99
 PRINT FNR(100,ERR=DEEP)
 DEEP: PRINT ERR ! =>  25
 
-! A body of lines gives its value with RETURN.
+! A function of several lines returns its value by RETURN.
 DEF FNJOIN$(LOCAL A$,LOCAL N)
 LOCAL R$
 FOR LOCAL I=1 TO N
@@ -49,7 +49,7 @@ DEF FNWHOLE(I%{ALL})=I%[1]
 B[1]=2.9
 PRINT FNWHOLE(B{ALL}),B[1] ! =>  2 2.9
 
-! What goes wrong inside arises in the call.
+! Errors in a function are raised in the statement that calls it.
 DEF FNBAD(N)
 N=1/N
 END_DEF
@@ -65,7 +65,7 @@ PRINT FNA("x",1,ERR=E5)
 E5: PRINT ERR ! =>  26
 PRINT MAX(FNBAD(0),1,ERR=E6)
 E6: PRINT ERR,FNA(1,1) ! =>  40 11
-! The line around the call is looked through for ERR=, not that of the function.
+! ERR= in the calling statement counts, not one in the line of the function.
 DEF FNLAST$(N)=KEL(N)
 KEYED "empty",6
 OPEN (1)"empty"

@@ -6,7 +6,7 @@ SHELL WAIT "there/usr/bin/vltwin page -ARG made; pdftotext page.pdf - | head -n 
 SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen there/usr/bin/vltwin window" ! => shown
 SHELL WAIT "cat there/usr/share/applications/*.desktop | grep -cE '^MimeType|%[fFuU]'" ! => 0
 
-! An update while people work: who began before it goes on with what he began with, also inside another program.
+! An update while programs run: they continue with the old version, also if they are embedded in another program.
 SHELL "there/usr/bin/vltwin page -ARG updated; touch ended"
 SHELL WAIT "cc $(readlink -f $VLT_BUILD | sed -n ""s/.*sanitize$/-fsanitize=address,undefined/p"") -I$VLT_ROOT/src/embed embedded.c -o embedded there/usr/lib/varlenta/libvltwin.so"
 SHELL "LD_LIBRARY_PATH=there/usr/lib/varlenta ./embedded >inside.txt; touch inside.ended"

@@ -3,10 +3,10 @@
 FOR F=1 TO 2; N$="F"+STR(F); KEYED N$,8,0,-60,OPT="1"; OPEN (1)N$
 FOR A=0 TO 9; WRITE (1,KEY=STR(A))100; NEXT A; CLOSE (1); NEXT F
 FOR C=1 TO 9; KEYED "LAST"+STR(C),8,0,-60,OPT="1"; NEXT C
-! Each comes back twice after he was killed.
+! Each process is killed and started again twice.
 CLERK$="""$VLT_BUILD/vltwin"" clerk -ARG $c"
 SHELL WAIT "for c in 1 2 3 4; do (for k in $((c*97)) $((c*61)) 0; do VLT_KILL_AT_WRITE=$k "+CLERK$+"; done) 2>/dev/null & done; wait"
-! What was copied meanwhile into another folder agrees too, whichever file is opened first.
+! Files that were copied meanwhile to another folder are consistent, too, whichever file is opened first.
 SHELL WAIT "mkdir copy; for c in 7 8 9; do (VLT_KILL_AT_WRITE=$((c*23)) "+CLERK$+"; :) 2>/dev/null; done; cp F1 F2 LAST* copy"
 P$="copy/"; GOSUB COMPARE            ! => agree
 P$=""; GOSUB COMPARE                 ! => agree

@@ -16,7 +16,7 @@ NOKEY: PRINT ERR                    ! =>  41
 A$=KEY_OF(R$,T$,0,ERR=NOEXT)
 NOEXT: PRINT ERR                    ! =>  47
 
-! Keys in a table have numbers of their own.
+! Keys in a table have their own numbers.
 T$=$0001000202030002FF$
 PRINT KEY_OF("AB"+$8A$,T$,0)                     ! => AB
 PRINT KEY_OF("AB"+$8A$+"x"+$8A$+"CD"+$8A$,T$,2)  ! => CD

@@ -4,7 +4,7 @@ READ_DATA F$,SIZE,PAD
 SET_PARAM 'PZ'=PAD
 L$=""
 
-! One date, the newest first. What is there is found; else the place is that of the first one that begins so.
+! Dates, newest first. An existing key is found; otherwise the position is that of the first key that begins like it.
 N$="D"+STR(F); IF F$="M" THEN N$="*memory*;[1:1:8:""D""]" ELSE KEYED N$,[1:1:8:"D"],0,SIZE,OPT=F$
 OPEN (1)N$
 FOR I=1 TO 4; WRITE (1)"2026120"+STR(I); NEXT I
@@ -16,7 +16,7 @@ WRITE (1)""; READ (1,KEY="",DOM=NONE)A$; L$=L$+" "+A$+"|"
 SELECT A$ FROM 1 BEGIN ""; L$=L$+STR(LEN(A$)); NEXT RECORD
 NONE: CLOSE (1)
 
-! A customer's orders, the newest first. One has no date, and stands last.
+! A customer's orders, newest first. One has no date, and comes last.
 N$="C"+STR(F); K$="[1:1:5]+[2:1:8:""D""]"; IF F$="M" THEN N$="*memory*;"+K$ ELSE KEYED N$,K$,0,SIZE,OPT=F$
 OPEN (1)N$
 FOR I=1 TO 3; FOR J=1 TO 3
@@ -27,7 +27,7 @@ SELECT A$,B$,N FROM 1 BEGIN "C0002" END "C0002"; L$=L$+STR(N:" 00"); NEXT RECORD
 SELECT A$,B$,N FROM 1 BEGIN "C0002":"20261202" END "C0002":"20261201"; L$=L$+STR(N:"-00"); NEXT RECORD
 CLOSE (1)
 
-! Numbers below and above zero, the lowest byte first, in the first key and in a further one.
+! Positive and negative numbers, lowest byte first, in the first key and in another one
 N$="N"+STR(F); K$="[1:1:2:""S-""],[1:1:2:""S-""]"; IF F$="M" THEN N$="*memory*;"+K$ ELSE KEYED N$,K$,0,SIZE,OPT=F$
 OPEN (1)N$
 FOR I=-20 TO 20 STEP 10; B$=BIN(I,2); WRITE (1)B$(2,1)+B$(1,1),I; NEXT I

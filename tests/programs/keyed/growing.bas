@@ -28,13 +28,13 @@ NEXT F
 ! =>  1000 1000 0 X0
 ! =>  1000 1000 0 1
 
-! With the letter X, records of any length have their place, whatever the sign of the record size.
+! With the option X, records of any length keep their places, whatever the sign of the record size is.
 KEYED "notes",6,0,60,OPT="0XZ"; OPEN (1)"notes"
 WRITE (1,KEY="a")DIM(70,"x"),"end"; WRITE (1,KEY="b")DIM(5000,"y"); READ (1,KEY="a")A$,E$; PRINT LEN(A$),E$  ! =>  70end
 READ (1,KEY="b")B$; PRINT LEN(B$),FIN(1,"FILE_CREATE")  ! =>  5000KEYED "notes",6,0,-60,BSZ=2,OPT="XZ0",SEP=$8A$
 
-! Records keep their places in a file of an earlier version, too, as soon as a program has it alone. Others that open it
-! a moment later find all that this one has written.
+! Records keep their places in a file of an earlier version, too, as soon as a program uses it exclusively. Programs that
+! open it a moment later find all that this program has written.
 KEYED "older",[1:1:4],[2:1:5],0,-200,OPT="0"
 SHELL WAIT "printf '\000' | dd of=older bs=1 seek=255 conv=notrunc 2>/dev/null"
 OPEN (3)"older"; FOR I=1 TO 100; WRITE (3)STR(I:"0000"),"Ulm"; NEXT I

@@ -21,27 +21,27 @@ IF F=0 THEN CLOSE (1)
 NEXT F
 ! => held 0, free rB, lock 0, goes on with rC, own channel 0, function 0, without locks rC
 ! => held 0, free rB, lock 0, goes on with rC, own channel 0, function 0, without locks rC
-! Whoever extracts another record gives the one before back, also when there is no such record.
+! EXTRACT of another record unlocks the previous one, also if the new one doesn't exist.
 OPEN (2)N$; EXTRACT (2,KEY="A")R$
 EXTRACT (1,KEY="A",RETRY=0,ERR=HELDA)R$; PRINT "not reached"
 HELDA: EXTRACT (2,KEY="Z",DOM=MISSED)R$; PRINT "not reached"
 MISSED: EXTRACT (1,KEY="A",RETRY=0)R$; PRINT R$  ! => rA
 CLOSE (2); READ (1,KEY="A")R$
-! Each statement is tried as often as it says, whatever the ones before it have waited for.
+! Each statement is retried as often as its RETRY= says, however long earlier statements have waited.
 FOR I=1 TO 2; W$="record"; GOSUB HOLD; SHELL "sleep 0.1; : >done"
 READ (1,KEY="A",RETRY=1)R$; PRINT R$; GOSUB RELEASED; NEXT I
 ! => rA
 ! => rA
-! What a trigger program does to the variables doesn't get into a record that was busy at first.
+! Changes of variables by a trigger program don't get into a record that was locked at first.
 F$=N$; N$="G"; KEYED N$,[1:1:1],0,50; OPEN (2)N$; WRITE (2)"A","old"; SET_CHANNEL (2)PROGRAM "stamp"
 W$="record"; GOSUB HOLD; SHELL "sleep 0.1; : >done"
 A$="new"; WRITE (2,RETRY=1)"A",A$; GOSUB RELEASED
 READ (2,KEY="A")*,R$; PRINT R$,A$,%STAMPS; CLOSE (2); N$=F$  ! => newstamp 1
-! The first channel of a file leaves nothing of it behind.
+! Closing the first channel of a file removes all its locks.
 OPEN (2)N$; CLOSE (1); LOCK (2,RETRY=0); PRINT "alone"  ! => alone
 UNLOCK (2); OPEN (1)N$; CLOSE (2)
-! A transaction holds the whole file, also behind a statement that had to look at what others have changed. Who has
-! just written can leave nevertheless.
+! A transaction locks the whole file, also after a statement that had to read the changes of others. A process that
+! has just written can still close the file.
 W$="all"; GOSUB HOLD; SERIAL "done"; GOSUB RELEASED; WRITE (1,KEY="A")"rA"; GOSUB HOLD
 EXTRACT (1,KEY="A",RETRY=0,ERR=BUSYE)R$; PRINT "not reached"
 BUSYE: PRINT ERR; CLOSE (1); OPEN (1)N$          ! =>  0

@@ -13,7 +13,7 @@ PART: PRINT ERR," ",MSG(ERR)                     ! =>  117 File not found: H.001
 SHELL WAIT "mv H G"; ERASE "G"
 OPEN (1,ERR=GONE)"G.001"; PRINT "still there"
 GONE: PRINT ERR                                  ! =>  12
-! What a stranger has put there before, open to himself, is not taken for one.
+! A file that another user has created there before isn't used as a further part.
 SHELL WAIT "printf '[Vltseg]' >S.001; chmod 666 S.001; ln S.001 strangers"
 KEYED "S",8,0,-400,OPT="0"; SHELL WAIT "chmod 660 S"; OPEN (1)"S"
 FOR I=1 TO 4000; WRITE (1,KEY=STR(I))DIM(300,"x"); NEXT I

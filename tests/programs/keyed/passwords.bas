@@ -25,7 +25,7 @@ PASSWORD (1)"twelve chars"
 WRITE (1,KEY="A")"x"; CLOSE (1)
 PRINT L$
 ! => shared 13, full 13, no key of the installation 1
-! It is asked for until it is right, and then no more. Nothing typed gives up.
+! The question is repeated until the password is correct, and isn't asked again after that. An empty answer gives up.
 OPEN (1,ERR=ASKED)N$
 ASKED: PRINT "error",ERR                         ! => Password for P0: error 53
 OPEN (1)N$; READ (1,KEY="A")R$; PRINT R$         ! => Password for P0: Password for P0: x

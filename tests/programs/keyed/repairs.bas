@@ -7,7 +7,7 @@ OPEN (1)"A"; KEYED LOAD (1,KNO=0)
 ! => Done - loaded key number 0 with 2 keys
 CLOSE (1)
 
-! The old value of key 1 isn't where it should be: the user is asked, here it is put right.
+! The old value of key 1 is missing in the index: a user would be asked, but here it is repaired.
 KEYED "B",4,[1:1:2],0,20,OPT="0"; OPEN (1)"B"
 WRITE (1,KEY="AB")"xy"; CLOSE (1)
 OPEN (1,RECORD_SIZE=1)"B"; WRITE RECORD (1,IND=4608+4+7)"q"; CLOSE (1)

@@ -6,7 +6,7 @@ A$="AA",N$="002",T$="Two"; WRITE (1)
 A$="AB",N$="003",T$="three"; WRITE (1)
 A$="B",N$="004",T$="FOUR"; WRITE (1)
 
-! An end that leaves out the last parts of a key takes all records that have the others.
+! An END without the last segments of a key includes all records with the given segments.
 SELECT * FROM 1 BEGIN "AA" END "AB"
 PRINT N$," ",
 NEXT RECORD
@@ -22,12 +22,12 @@ PRINT K$," ",
 NEXT RECORD
 PRINT                                ! => 003 002 FOUR ONE THREE
 
-! A * passes over a field, as in READ.
+! A * skips a field, as in READ.
 SELECT *,*,T$ FROM 1 BEGIN "B"
 PRINT T$                             ! => FOUR
 NEXT RECORD
 
-! A part of the program that has no records is left out with all loops in it.
+! If the range has no records, the loop is skipped with all loops in it.
 SELECT A$ FROM "K" BEGIN "X"
 FOR I=1 TO 2
 SELECT * FROM 1; PRINT "never"; NEXT RECORD

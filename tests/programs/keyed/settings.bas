@@ -7,7 +7,7 @@ SET_PARAM 'EX'; WRITE (1,KEY="3")"B"; PRINT FIN(1,"NUMREC")  ! => 3
 SET_PARAM 'LU'; WRITE (1,KEY="3")"B"; PRINT ERR  ! =>  13
 EXTRACT (1,KEY="3")R$; WRITE (1)"b"; READ (1,KEY="3")R$; PRINT R$; SET_PARAM -'LU'  ! => b
 
-! The key of the record that is read next, and that of the last one.
+! The key of the next record, and that of the last one
 READ (1,KEY="1")R$
 PRINT KEY(1,KNO=1)                               ! => b
 READ (1,KEY="1",KNO=0)R$
@@ -15,7 +15,7 @@ SET_PARAM 'KR','NK'
 PRINT KEY(1,KNO=1),KEP(1)                        ! => A1
 SET_PARAM -'KR',-'NK'; CLOSE (1)
 
-! Keys filled with zeros; a key by its beginning; slots without their fill.
+! Keys padded with zeros; searching by the beginning of a key; slots without padding
 SET_PARAM 'KF'=0,'PZ'; KEYED "B",4,0,20; SET_PARAM -'PZ'; OPEN (1)"B"
 WRITE (1,KEY="AB")"x"; PRINT HEX(KEC(1)),HEX(MID(FIB(1),17,1))  ! => 414244
 READ RECORD (1,KEY="AB")R$; PRINT LEN(R$)        ! =>  20
@@ -25,7 +25,7 @@ KEYED LOAD (1); PRINT SYSTEM_INFO(67)
 ! => Done - loaded key number 0 with 1 keys
 ! =>  1
 
-! A file that takes part in the journal opens only where there is one.
+! A file that belongs to a journal can be opened only while a journal is open.
 SETERR 0
 FOR F=0 TO 1
 N$="J"+STR(F); KEYED N$,4,0,50,OPT=STR(F); TRANSACTION ENABLE N$
@@ -37,7 +37,7 @@ NEXT F
 ! => error 69
 ! => error 69
 
-! Of an enciphered file the journal shows nothing.
+! The journal shows nothing of an encrypted file.
 TRANSACTION OPEN "JOURNAL"
 FOR F=0 TO 1
 N$="E"+STR(F); KEYED N$,4,0,-50,OPT="1"; TRANSACTION ENABLE N$

@@ -9,22 +9,22 @@ KEPT: PRINT ERR                      ! =>  14
 TRANSACTION RESTORE
 READ (70,KEY="A")A$; PRINT A$,KEL(70)  ! => firstA
 
-! PURGE takes part: RESTORE brings everything back, SAVE keeps what was written behind it.
+! PURGE is part of a transaction: RESTORE brings all records back, SAVE keeps those that were written after it.
 LOCK (70); TRANSACTION BEGIN; PURGE (70); TRANSACTION RESTORE; PRINT KEF(70)  ! => A
 TRANSACTION BEGIN; WRITE (70,KEY="B")"gone"; PURGE (70); WRITE (70,KEY="A")"first"; TRANSACTION SAVE
 UNLOCK (70); PRINT KEF(70),KEL(70)   ! => AA
 
-! Who shares the file again in the middle keeps its changes to the end. Others may come and read, and write nothing yet.
+! UNLOCK in a transaction: the changes last until its end. Others can open and read the file, but not write yet.
 LOCK (70); TRANSACTION BEGIN; WRITE (70,KEY="B")"mine"; UNLOCK (70); LOCK (70); UNLOCK (70)
 SHELL WAIT """$VLT_BUILD/vltwin"" newcomer"; ERASE "first"
 WRITE (70,KEY="B")"mine"; TRANSACTION SAVE; PRINT KEL(70)  ! => B
 
-! A called program may look something up in the same file, right after a change.
+! A called program may read the same file immediately after a change.
 WRITE (70,KEY="B")"now"; TRANSACTION BEGIN; WRITE (70,KEY="B")"later"
 OPEN (71)"K"; READ (71,KEY="B")A$; CLOSE (71); PRINT A$  ! => later
 SELECT B$ FROM "K" BEGIN "B"; NEXT RECORD; PRINT B$      ! => later
 
-! RESTORE gives back what was extracted since BEGIN, SAVE does not.
+! RESTORE unlocks records that were locked since BEGIN, SAVE doesn't.
 OPEN (71)"K"; TRANSACTION RESTORE
 TRANSACTION BEGIN; EXTRACT (70,KEY="A")A$; TRANSACTION RESTORE
 READ (71,KEY="A",TIM=0)A$; PRINT A$  ! => first
@@ -35,11 +35,11 @@ READ (71,KEY="A",TIM=0,ERR=*NEXT)A$
 PRINT ERR                            ! =>  0
 CLOSE (71); REMOVE (70,KEY="B")
 
-! Whoever ends in the middle of one has changed nothing, and says nothing about it.
+! A process that ends during a transaction has changed nothing, and prints no message about it.
 SHELL WAIT "echo 'OPEN (1)$4B$; TRANSACTION BEGIN; REMOVE (1,KEY=$41$)' | $VLT_BUILD/vltwin"
 PRINT KEF(70)                        ! => A
 
-! A program that an error ends leaves no transaction behind, in which all that follows would be lost. EXIT does.
+! If an error ends a program, its transaction is rolled back. With EXIT, the transaction stays open.
 CALL "fails",ERR=*NEXT
 TRANSACTION READ N; PRINT ERR,N,KEL(70) ! =>  40 0A
 CALL "begins",ERR=*NEXT
@@ -47,8 +47,8 @@ TRANSACTION READ N; PRINT ERR,N         ! =>  5 1
 CALL "fails",ERR=*NEXT
 PRINT KEL(70); TRANSACTION RESTORE      ! => C
 
-! A transaction that waits for a record lets the record's owner use the file, unless it has changed that before. Then it
-! keeps the file, and its changes, by whatever channel the program waits.
+! A transaction that waits for a locked record lets the owner of the lock use the file, unless the transaction has
+! changed it before. Then it keeps the file and its changes, through whichever channel the program waits.
 KEYED "stock",[1:1:4],0,-60,OPT="1"; OPEN (1)"stock"; OPEN (2)"stock"; WRITE (1)"A001",7; WRITE (1)"B001",1
 GOSUB OWNER; TRANSACTION BEGIN; WRITE (1)"A001",50; TRANSACTION SAVE; GOSUB OWNER_ENDS
 READ (1,KEY="A001")K$,N; PRINT N       ! =>  50
@@ -58,11 +58,11 @@ PRINT ERR,; IF I=1 THEN TRANSACTION RESTORE ELSE TRANSACTION SAVE
 GOSUB OWNER_ENDS; READ (1,KEY="A001")K$,N; READ (1,KEY="B001")K$,M; PRINT N,M; NEXT I
                                        ! =>  0 51 1
                                        ! =>  0 52 2
-! One that has waited in vain has changed nothing, and its channel may be closed.
+! A transaction that has waited in vain has changed nothing, and its channel can be closed.
 GOSUB OWNER; TRANSACTION BEGIN; WRITE (1,RETRY=0,ERR=*NEXT)"A001",0
 CLOSE (1); CLOSE (2); TRANSACTION SAVE; GOSUB OWNER_ENDS
 
-! What databases do with their changes is no matter of these files.
+! Settings for database transactions don't affect these files.
 TRANSACTION AUTO OFF
 WRITE (70,KEY="C")"at once"
 CLOSE (70)

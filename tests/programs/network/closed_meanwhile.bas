@@ -23,16 +23,16 @@ GONE: PRINT ERR,%HOW; SETERR 0; IF %HOW<7 THEN CLOSE
 ! =>  14 6
 ! =>  14 7
 NEXT
-! The last time it was this terminal alone: the others go on.
+! The last round closed only this terminal: the others still work.
 PRINT (4)"Ann"; INPUT (3)"Name: ",A$; PRINT A$              ! => Ann
-! A command of its own may follow a terminal's end, and the program's end may come while somebody is asked.
+! A shell command may run when a terminal is closed, and the program may end while it waits for input.
 MNEMONIC (3)'*R'="echo closed >closed"; CLOSE (3); SHELL WAIT "until [ -s closed ]; do sleep .05; done"
 OPEN (1)"closed"; READ (1)A$; PRINT A$                      ! => closed
 CLOSE
 FOR I=1 TO 2; SHELL WAIT "$VLT_BUILD/vltwin ends -ARG "+STR(I)+" </dev/null; echo $?"; NEXT
 ! => 0
 ! => 1
-! An event may also close the terminal of a client with windows while a box waits for its answer there.
+! An event may also close the terminal of a client with windows while a message box waits for an answer there.
 OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"; READ (1,TIM=20)A$; REDIRECT 1; TERMINAL WINDOW (0)80,25
 %HOW=8; SETERR CLOSED; ENABLE EVENT TIME_OF_DAY=.1; MSGBOX "Are you there?"
 PRINT "was answered"

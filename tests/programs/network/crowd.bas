@@ -17,7 +17,7 @@ ENABLE EVENT DATA 1; ENABLE EVENT DATA 2
 WHILE %CUT$=""; WAIT .1; WEND
 PRINT %CUT$                                                 ! => The connection was cut off: data may be missing
 END
-! Whoever asks hears how much memory this takes, in KB.
+! The service returns its memory use in KB on request.
 CAME: ENTER C; READ RECORD (C,TIM=0,ERR=GONE)A$
 IF A$<>"?" RETURN
 OPEN (9)"/proc/self/statm"; READ RECORD (9,SIZ=99)A$; CLOSE (9)

@@ -13,7 +13,7 @@ READ_ON: READ RECORD (2,END=ALL)A$; N=N+LEN(A$); GOTO READ_ON
 ALL: PRINT N                                                ! =>  7000000
 CLOSE
 
-! The web service among the examples: two hundred ask it, twenty of them for all articles again and again.
+! examples/prices.bas with 200 clients, of which twenty request all articles again and again
 KEYED "prices",6,0,-100; OPEN (1)"prices"
 FOR I=1 TO 8000; C$=STR(I:"000000"); WRITE (1,KEY=C$)C$,"Wing nut of size "+C$,I; NEXT I
 CLOSE (1)

@@ -14,29 +14,29 @@ NEXT J; PRINT S$[0],S$[1]=S$[0]; NEXT I
 ! => 40 1.75 7800FF 14 one new      3.33 1
 ! => -3 1.75 7800FF 14 one new      3.33 1
 ! => 42 1.75 7800FF 14 one new      3.33 1
-! Everybody can have the record at once, and the next call opens the file again.
+! Other programs can lock the record immediately, and the next call opens the file again.
 SETERR *PROCEED; OPEN (1)"public/stock"; WRITE (1,KEY="nut")50
 CALL "[rpc:HQ]take","nut",80,1; PRINT ERR; GOSUB LOOK       ! =>  42
 ! =>  50
 CALL "[rpc:HQ]take","nut",8,0; PRINT ERR; GOSUB LOOK        ! =>  40
 ! =>  50
 CALL "[rpc:HQ]take","nut",8,1; GOSUB LOOK                   ! =>  42
-! A file that another call has left open stays open. What the failed one has locked is free.
+! A file that another call has left open stays open. The locks of the failed call are released.
 CALL "[rpc:HQ]opens"; CALL "[rpc:HQ]uses",42; PRINT ERR; GOSUB LOOK ! =>  42
 ! =>  42
 CLOSE (1); CALL "[rpc:HQ]uses",45; PRINT ERR; OPEN (1,RETRY=0)"public/stock"; PRINT KEF(1) ! =>  45
 ! => nut
-! What the partner has locked by a channel of its own stays locked.
+! Records that the partner has locked through its own channel stay locked.
 OPEN (5)"[rpc:HQ]stock"; EXTRACT (5,KEY="nut")S; CALL "[rpc:HQ]take","saw",1,1; PRINT ERR ! =>  11
 GOSUB LOOK; WRITE (5)7; GOSUB LOOK                          ! => -1
 ! =>  7
-! The transaction of a program that gives up is rolled back.
+! The transaction of a program that fails is rolled back.
 CALL "[rpc:HQ]books"; PRINT ERR; GOSUB LOOK                 ! =>  8
 ! =>  7
-! A file with changes in an open transaction of an earlier call is closed when that has ended.
+! A file with changes in an open transaction of an earlier call is closed when the transaction has ended.
 CALL "[rpc:HQ]begins"; CALL "[rpc:HQ]adds"; PRINT ERR       ! =>  7
 CALL "[rpc:HQ]undoes"; CALL "[rpc:HQ]adds"; PRINT ERR,KEL(1) ! =>  7saw
-! The partner's names count from the service's folder, wherever a program has gone.
+! The partner's file names are relative to the service's folder, also after a program has changed its folder.
 CALL "[rpc:HQ]goes"; CALL "[rpc:HQ]uses",44; PRINT ERR; OPEN (6)"[rpc:HQ]stock"; PRINT KEF(6) ! =>  44
 ! => nut
 OPEN (7)"public/../reports"; READ (7)A$; READ (7)B$; PRINT A$; PRINT MID(B$,POS("changes"=B$)) ! => Division by zero or overflow

@@ -16,11 +16,11 @@ MNEMONIC (1)'*R'="touch ran"; PRINT (1)"x"; PRINT ERR       ! =>  61
 CLOSE (1)
 OPEN (1)"[rpc:HQ]stock"; MNEMONIC (1)'*X'="double"; PRINT (1)"x"; PRINT ERR ! =>  61
 CLOSE (1); OPEN (2)"public/ran"; PRINT ERR                  ! =>  12
-! What parts the fields of a record is the firm's own business, and frames are all that is heard.
+! A partner can't set the field separator of the service's records, and only complete messages are accepted.
 SHELL WAIT "python3 strangers.py"                           ! => refused: 61
                                                             ! => heard: b''
                                                             ! => refused: 41
-! A key that the file does not have.
+! Keys that the file doesn't have
 OPEN (1)"[rpc:HQ]stock"; K$=KEY(1,KNO=1); PRINT ERR         ! =>  80
 READ (1,KNO=7,KEY="A01")N; PRINT ERR                        ! =>  80
 READ (1,KNO=0,KEY="A01")N; PRINT N                          ! =>  1

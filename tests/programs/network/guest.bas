@@ -11,7 +11,7 @@
 SETERR *PROCEED
 SERIAL "[rmt]a.txt"; PRINT ERR                              ! =>  61
 MULTI_MEDIA "play a.wav"; PRINT ERR                         ! =>  61
-! A picture that it shows it could keep as a file, so this needs the same right. Nor does it learn which files there are.
+! The program could save a picture that it shows, so showing it needs the same right. Nor does it learn which files exist.
 OPEN (3)"*bitmap*;WIDTH=1;LENGTH=1;DPI=60"; SAVE FILE (3) TO "scan.png"; CLOSE (3)
 BUTTON 2,@(1,4,20,4)="{[rmt]scan.png}"; PRINT ERR           ! =>  12
 GET_FILE WRITE F$,"","","Texts|*.txt,","txt"; SERIAL "[rmt]"+F$; PRINT F$(LEN(F$)-9)    ! => chosen.txt
@@ -26,9 +26,9 @@ SHELL "[rmt]ls",ERR=*NEXT
 PRINT ERR                                                   ! =>  61
 EXECUTE "[rmt]PRINT 1"; PRINT ERR                           ! =>  61
 X=NEW("[rmt]list"); PRINT ERR                               ! =>  61
-! Nor does it choose where this machine writes its log.
+! The program can't choose the log file of this machine.
 PRINT 'OPTION'("LogFile","chosen.log"),; TRACE PRINT "x"; WAIT .1; OPEN (1)"chosen.log"; PRINT ERR ! =>  12
-! Nor what its debugger works out, or which files fields remember things in.
+! The program can't use the debugger here, or choose the files in which fields store earlier entries.
 PRINT 'OPTION'("DebugWindow","watch add SYSTEM(""echo >chosen.sh"")"),; WAIT .3; OPEN (1)"chosen.sh"; PRINT ERR ! =>  12
 MULTI_LINE 1,@(1,1,20,1); M=1; M'AutoComplete$="DATAFILE=/etc/names"; PRINT ERR ! =>  61
 BUTTON 2,@(1,4,20,4)="{[rmt]scan.png}"; PRINT "allowed"     ! => allowed

@@ -8,5 +8,5 @@ NEXT
 ! => Name: The program at me@here has gone. What it had not saved is lost.
 ! => Connection lost
 
-! Who has stopped it and leaves its prompt is told nothing.
+! A user who has stopped the program and leaves its prompt gets no message.
 SHELL WAIT "VLTTERM=window STEPS=leaves sh show.sh | grep -c 'has gone'" ! => 0

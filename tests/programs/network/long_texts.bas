@@ -5,18 +5,18 @@ METHOD Came(C) Came FOR EVENT "DataAvailable"
 END_DEF
 DEF OBJECT S,"*system"; L=NEW("Service"); ON EVENT FROM S PROCESS L
 OPEN (2)%U$; READ RECORD (1)A$; WRITE RECORD (2)"ask"; ENABLE EVENT DATA 1; ENABLE EVENT DATA 2
-! Nobody writes into its midst.
+! No other data is written in the middle of the string.
 %N=0; WRITE RECORD (1)DIM(20000000,"x"); PRINT "sent"       ! => refused: 0
 ! => sent
 DISABLE EVENT DATA 2; WRITE RECORD (1)"end"
 REPEAT; READ RECORD (2)A$; %N=%N+LEN(A$); UNTIL A$(LEN(A$))="d"
 PRINT %N                                                    ! =>  20000003
-! Who was removed meanwhile leaves the rest to nobody, also when a new client gets his number.
+! If the client is removed meanwhile, the rest isn't sent, also not to a new client with the same number.
 WRITE RECORD (2)"go"; SETERR *PROCEED
 WRITE RECORD (1)DIM(20000000,"x"); PRINT ERR                ! =>  11
 DISABLE EVENT DATA 1; READ RECORD (3,TIM=.2)A$; PRINT ERR   ! =>  0
 CLOSE (2); CLOSE (3)
-! What a client has heard of an answer does not end where nobody has read his last words.
+! The client gets the whole answer after REMOVE, although its last message hasn't been read completely.
 OPEN (2)%U$; REPEAT; READ RECORD (1)A$; UNTIL A$=""; WRITE RECORD (2)"ask, and more"; READ RECORD (1,SIZ=3)A$
 WRITE RECORD (1)DIM(2000000,"x"); REMOVE (1); %N=0
 READ_ON: READ RECORD (2,END=DONE)A$; %N=%N+LEN(A$); GOTO READ_ON

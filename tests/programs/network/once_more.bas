@@ -25,16 +25,16 @@ R$=R$+MORE$; WHILE R$>""; GOSUB COUNTS; WEND
 WHILE LEFT; READ RECORD (1,SIZ=2,TIM=9)R$; GOSUB COUNTS; WEND
 NEXT ROUND
 
-! Who comes and who goes counts as well, and nothing comes again where nothing has come.
+! New and closed connections count, too, and a statement that has read nothing repeats nothing.
 SETERR ONCE; OPEN (5)URL$; BAD=1; A$=FNHEARS$+STR(V[BAD]); NEW=IND(1); CLOSE (5); WAIT .05
 BAD=1; B$=FNHEARS$+STR(V[BAD]); PRINT A$,",",B$,IND(1)=NEW  ! => came0,gone0 1
 BAD=2; A$=FNHEARS$+STR(V[BAD]); PRINT A$                    ! => late0
-! The answer goes to whom it is meant for, though the program has turned to somebody else meanwhile.
+! The answer goes to the right client, although the program has read from another one meanwhile.
 WRITE RECORD (2)"ask"; A$=FNHEARS$; BAD=3; PRINT (1)"answer",V[BAD]:"0",; READ RECORD (2,TIM=9)A$; PRINT A$ ! => answer0
-! Who is asked again answers again. Who goes on behind the error finds the next record.
+! A client that is asked again answers again. A program that continues after the error gets the next record.
 BAD=1; A$=FNASKS$+FNHEARS$+STR(V[BAD]); READ RECORD (1,TIM=0,ERR=*NEXT)A$
 PRINT A$,ASKED                                              ! => answer20 2
-! An end that was told is over for the statement that was told, and INPUT asks anew; not so for a function around it.
+! The end of a connection is reported once to each statement, and INPUT asks again; not so for a function around it.
 OPEN (5)URL$; READ RECORD (1)A$; CLOSE (5); WAIT .05; WRITE RECORD (2)"next"
 READ RECORD (1,END=*RETRY)A$; PRINT A$                      ! => next
 WRITE RECORD (2)"many"; BAD=4; INPUT (1)N; PRINT N          ! =>  5

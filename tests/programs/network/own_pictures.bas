@@ -16,10 +16,10 @@ MISSING: PRINT ERR                                     ! =>  12
 PRINT 'PICTURE'(200,0,360,160,"red.png",2),ERR=NONE; PRINT "not reached"
 NONE: PRINT ERR                                        ! =>  12
 PRINT 'PICTURE'(200,0,360,160,"[rmt]none.png",2),"What is printed behind it" ! => What is printed behind it
-! What has changed is sent again.
+! A changed picture is sent again.
 PRINT 'PICTURE'(200,0,360,160,"logo.png",2),; SAVE CONTROL 0,"4.png"
 SAVE FILE (3) TO "logo.png"; PRINT 'PICTURE'(200,0,360,160,"logo.png",2),; SAVE CONTROL 0,"5.png"
-! An invoice for the clerk's own printer has its logo.
+! An invoice for the user's own printer contains the logo.
 FOR I=1 TO 2; OPEN (4)"[rmt]"+MID("*pdf*   *winprt*",I*8-7,8)+";FILE=p"+STR(I)+".pdf"
 PRINT (4)"Invoice",'PICTURE'(0,100,160,260,"brand.jpg",6),'PICTURE'(200,100,360,260,"#3",6),; CLOSE (4); NEXT I
 CLOSE (3); BUTTON 8,@(2,17,20,4)="{#3}",ERR=CLOSED

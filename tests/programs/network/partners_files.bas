@@ -4,16 +4,16 @@ OPEN (1,TIM=20)"[tcp]127.0.0.1;"+ENV("PORT"); CLOSE (1)
 SERIAL "public/text"; OPEN LOCK (1)"public/text"; PRINT (1)"one and twenty"; PRINT (1)"words"; CLOSE (1)
 SHELL WAIT "python3 programs.py"                            ! => 40 of 40 did the same
 
-! A statement that runs again has the same record of the partner's, each on its channel, and no record twice.
+! A retried statement gets the same record of the partner's file, separately for each channel, and no record twice.
 KEYED "public/list",1,0,-9; OPEN (2)"public/list"; FOR I=1 TO 6; WRITE (2,KEY=STR(I))STR(I); NEXT I; READ (2,KEY="3")A$
 PROCESS SERVER "HQ" OPEN "[tcp]127.0.0.1;"+ENV("PORT"); OPEN (1)"[rpc:HQ]list"
 SETERR AGAIN; DIM V[0]; BAD=1; PRINT MID(READ_RECORD(1),1,1),V[BAD],MID(READ_RECORD(1),1,1) ! => 1 02
 BAD=1; A$=MID(READ_RECORD(2),1,1)+MID(READ_RECORD(1),1,1)+STR(V[BAD]); PRINT A$ ! => 430
-! So has one whose function reads them, by several statements, and so have the items behind one that is printed.
+! The same holds for statements with functions that read several records, and for the items after a printed one.
 BAD=1; A$=FNTWO$+STR(V[BAD]); PRINT A$ ! => 450
 READ (1,KEY="1")A$; BAD=1; PRINT FNTWO$,V[BAD],FNTWO$ ! => 23 045
 READ (1,KEY="1")A$; BAD=1; WRITE (2,KEY="7")FNTWO$,V[BAD]; READ (2,KEY="7")A$; READ (1)B$; PRINT A$,B$ ! => 234
-! A partner that has given up waiting keeps nobody from a record.
+! A partner that no longer waits for a record doesn't block it for others.
 WRITE (2,KEY="8")0; EXTRACT (2,KEY="8")N; EXTRACT (1,KEY="8",RETRY=0,ERR=GAVE_UP)N; PRINT "not here"
 GAVE_UP: WAIT .2; READ (2,KEY="8")N; X=TIMER(0)
 FOR I=1 TO 50; EXTRACT (2,KEY="8")N; WRITE (2)N+1; NEXT I; PRINT N,TIMER(1)<2 ! =>  49 1

@@ -6,7 +6,7 @@
 SHELL WAIT "openssl req -x509 -newkey rsa:2048 -nodes -days 9 -keyout k.pem -out c.pem -subj /CN=localhost 2>/dev/null && cat c.pem k.pem >own.pem"
 OPEN (2)"[tcp];0;BINDTO=127.0.0.1;SECURE=own.pem"; OPEN (1)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"
 A$=KEF(2); SERIAL "port"; OPEN LOCK (3)"port"; PRINT (3)A$(11,POS(";"=A$(11))-1); CLOSE (3)
-! Whoever waits here lives through all handshakes at the other port, too.
+! A client that waits here stays connected during all handshakes at the other port.
 LISTEN: A$=""; READ (1,ERR=LISTEN)A$,N,B$
 IF A$<>"ask" AND A$<>"go on" GOTO LISTEN
 WRITE RECORD (1)"answer"; IF A$="ask" GOTO LISTEN

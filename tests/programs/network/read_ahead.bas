@@ -29,10 +29,10 @@ MULTI_LINE WRITE 1,"Evans"; CHECK_BOX OFF 3; RADIO_BUTTON ON 14:1; LIST_BOX WRIT
 MULTI_LINE READ 1,A$; MULTI_LINE READ 2,B$; CHECK_BOX READ 3,C$; RADIO_BUTTON READ 14,R; LIST_BOX READ 5,D$; PRINT A$,"/",B$,"/",C$,R,D$
 ! => Evans/3.00/0 1one
 
-! Another window has controls of its own.
+! Another window has its own controls.
 PRINT 'WINDOW'(30,2,30,8,"Sub"),; MULTI_LINE 1,@(1,1,10,1); SET_FOCUS 1; OBTAIN @(0,5),K$; V=CTL; IF V=1 THEN OBTAIN @(0,5),K$
 MULTI_LINE READ 1,A$; PRINT 'POP',; MULTI_LINE READ 1,B$; PRINT A$,"/",B$ ! => x/Evans
 
-! A field whose entry the program itself ends.
+! The program itself ends the entry in a field.
 SET_FOCUS 2; OBTAIN @(0,15),K$; V=CTL; IF V=2 THEN OBTAIN @(0,15),K$
 SET_FOCUS 1; MULTI_LINE READ 2,B$; PRINT B$                    ! => 7.00

@@ -22,7 +22,7 @@ EXECUTE "[rmt]DIRECTORY ""sub"""
 OPEN (1)"[rmt]sub"; PRINT "a folder"; CLOSE (1)            ! => a folder
 OPEN (1)"[rmt]none/none"; PRINT ERR                         ! =>  61
 SHELL WAIT "echo hello"                                     ! => hello
-! Objects there: a whole chain is one request, and arrays go ahead of it.
+! Objects there: a whole chain of calls is one request, and arrays are sent before it.
 X=NEW("[rmt]list"); PRINT X<0                               ! =>  1
 DIM A[3],B$[1:2]; A[2]=7.5; B$[1]="a""b"+$0A$
 PRINT X'Sum(A{ALL}),X'Last$(B$[1],B${ALL})                  ! =>  7.5a"b|
@@ -30,7 +30,7 @@ X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
 PRINT X'None; PRINT ERR                                     ! =>  88
 DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
 PRINT SYSTEM_INFO(88)                                       ! =>  15
-! What only that machine knows, and what it tells by itself.
+! Information that only that machine has, and information that it sends by itself
 PRINT LEN(WINDOW_INFO(0)),TEXT_WIDTH("ii",FONT="Arial,1")<TEXT_WIDTH("WW",FONT="Arial,1"),POS(","='FONT'(LIST *))>0 ! =>  64 1 1
 MULTI_MEDIA "play none.wav",A$; PRINT A$                    ! => There is no sound none.wav
 DEF OBJECT S,"[rmt]*system"; ON EVENT "Timeout" FROM S PREINPUT 700
@@ -39,7 +39,7 @@ EXECUTE "[rmt]DISABLE EVENT TIME_OF_DAY"
 OPEN (1)"*bitmap*"; PRINT (1)'RECTANGLE'(0,0,100,100),; SAVE FILE (1) TO "[rmt]page.png"; CLOSE (1)
 OPEN (1)"[rmt]page.png"; READ RECORD (1,SIZ=4)A$; PRINT A$(2,3) ! => PNG
 CLOSE (1); OPEN (1,IOL=*)"[rmt]page.png"; PRINT ERR         ! =>  84
-! A disk that is full there is told, and not only here.
+! A full disk on that machine is reported by CLOSE.
 SHELL WAIT "[rmt]prlimit --fsize=20000: --pid $PPID"
 SERIAL "[rmt]long.txt"; OPEN LOCK (1)"[rmt]long.txt"
 FOR I=1 TO 9; PRINT (1)DIM(3000,"x"); NEXT

@@ -7,5 +7,5 @@ SHELL WAIT "echo Ann | "+FNTHERE$("asks")
 SHELL WAIT FNTHERE$("endless")+" | head -1"             ! => more
 SHELL WAIT "VLTINI=$VLT_ROOT/tests/without_ssh.ini "+FNTHERE$("twice")+" 2>&1 | head -1 | cut -d' ' -f1-8" ! => File not found or already exists: [rmt]new (error
 
-! What ssh says on the way there changes nothing at the terminal.
+! Messages of ssh can't change the terminal.
 SHELL WAIT "VLTSSH=$PWD/complains script -qec '$VLT_BUILD/vltwin ssh://me@here/x' /dev/null </dev/null" ! => no ]0;new titleway[2J

@@ -11,10 +11,10 @@ SHELL WAIT "openssl req -x509 -newkey rsa:2048 -nodes -days 9 -keyout k.pem -out
 OPEN (2,SIZ=9000)"[tcp];"+ENV("PORT")+";BINDTO=127.0.0.1"
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1;SECURE=own.pem"
 A$=KEF(1); SERIAL "port"; OPEN LOCK (3)"port"; PRINT (3)A$(11,POS(";"=A$(11))-1); CLOSE (3)
-! One client by TLS, while 200 others have not finished their handshake.
+! A TLS client, while 200 others haven't finished their handshake
 READ (1,TIM=20)A$; READ RECORD (1,TIM=20)A$; WRITE RECORD (1)A$; CLOSE (1)
 PRINT A$                                                    ! => anybody there?
-! Sums, whose lines come in any pieces, until somebody wants the big one.
+! Lines with sums arrive in any pieces, until a client requests the large string.
 L$=""
 AGAIN: READ RECORD (2,TIM=30,END=AGAIN)A$; L$=L$+A$; P=POS($0A$=L$); IF P=0 GOTO AGAIN
 A$=L$(1,P-1); L$=""

@@ -14,7 +14,7 @@ SHELL WAIT "python3 browser.py"
 ! => still open
 OPEN (1)"articles"; READ (1,KEY="KEY")*,NAME$,PRICE; PRINT NAME$,PRICE  ! => Sestihran 1.5
 READ (1,KEY="SAW")*,*,PRICE; PRINT PRICE                               ! =>  12.05
-! Somebody counts the stock and holds an article: customers see it all the same, and a new price is for later. The stock stays.
+! Another program has locked an article: customers still see it, and a new price is refused. The stock stays the same.
 WRITE (1)"NUT","Wing nut",.13,500; EXTRACT (1,KEY="NUT")*
 ASK$="curl -s -m 20 http://localhost:"+ENV("PORT")
 SHELL WAIT ASK$+"/ | grep -c 'Wing nut, 0.13'"                         ! => 1
@@ -24,7 +24,7 @@ SHELL WAIT UPLOAD$                     ! => Imported articles: 1<br>Not imported
 READ (1,KEY="SAW")*; SHELL WAIT UPLOAD$ ! => Imported articles: 2
 READ (1,KEY="NUT")*,*,PRICE,STOCK; PRINT PRICE,STOCK                   ! =>  0.14 500
 SHELL WAIT ASK$+"'/?from=letter' | grep -c 'Wing nut\|Nut, 0.14'"      ! => 1
-! Without a password everybody would be the office.
+! With an empty password, every visitor could log in as the office.
 SHELL WAIT "mkdir none; cd none; echo >password; ""$VLT_BUILD/vltwin"" ""$VLT_ROOT/examples/shop.bas""; echo $?"
 ! => The first line of the file "password" is empty
 ! => 1

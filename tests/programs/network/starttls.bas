@@ -16,7 +16,7 @@ OPEN (2)U$+";SOCKET="+STR(IND(1))+";SECURE=none.pem"; PRINT ERR ! =>  13
 OPEN (2)U$+";SOCKET="+STR(IND(1))+";SECURE;CA=c.pem"; PRINT FIN(2,"X509_SUBJECT") ! => /CN=localhost
 WRITE RECORD (2)"AUTH secret"; READ RECORD (2)A$; PRINT A$  ! => 235 welcome
 CLOSE (2); CLOSE (1)
-! A peer without TLS, and settings that are missing.
+! A peer without TLS, and missing settings
 OPEN (1)U$; READ RECORD (1)A$
 OPEN (2)U$+";SOCKET="+STR(IND(1))+";SECURE"; PRINT ERR      ! =>  13
 WRITE RECORD (1)"secret"; PRINT ERR                         ! =>  11
@@ -25,13 +25,13 @@ OPEN (2)U$+";CA="+CERT$; PRINT ERR                          ! =>  13
 OPEN (2)"[tcp];0;SECURE="+CERT$; PRINT ERR                  ! =>  13
 OPEN (2)"[tcp];0;SECURE=own.pem;CA="+CERT$; PRINT ERR       ! =>  10
 CLOSE (1); SETERR 0
-! As a server.
+! As a server
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; N$="port"; GOSUB TELL_PORT
 READ RECORD (1)A$; READ RECORD (1)A$; PRINT A$              ! => STARTTLS
 WRITE RECORD (1)"go ahead"; OPEN (2)"[tcp];0;SOCKET="+STR(IND(1))+";SECURE=own.pem"
 READ RECORD (2)A$; PRINT A$                                 ! => password
 WRITE RECORD (2)"by TLS"; CLOSE (2); CLOSE (1)
-! Clients that come back go on with the session that they had, where certificates are checked, too.
+! Clients that reconnect resume their TLS session, also if certificates are checked.
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1;SECURE=own.pem;CA=c.pem"; N$="secure_port"; GOSUB TELL_PORT
 FOR I=1 TO 4
 ASKED: READ RECORD (1,END=ASKED)A$; IF A$="" GOTO ASKED

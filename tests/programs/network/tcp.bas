@@ -12,7 +12,7 @@ READ RECORD (1)A$; PRINT HEX(A$)                            ! => 8A796F75
 PRINT (1)"one","two"
 PRINT (1)"three"
 READ RECORD (2,SIZ=8)A$; PRINT HEX(A$)                      ! => 6F6E6574776F0D0A
-! A second client; the program turns to either of them.
+! A second client; the program can write to either of them.
 FIRST=IND(1)
 OPEN (3)"[tcp]127.0.0.1;"+PORT$
 READ RECORD (1)A$; SECOND=IND(1); PRINT SECOND<>FIRST       ! =>  1
@@ -20,11 +20,11 @@ WRITE RECORD (1,IND=FIRST)"to 2"
 WRITE RECORD (1,IND=SECOND)"to 3"
 READ RECORD (3)A$; PRINT A$                                 ! => to 3
 WRITE RECORD (1,IND=9999)"x"; PRINT ERR                     ! =>  11
-! The end of one client, whom IND( and KEY( still name.
+! The end of one connection, which IND( and KEY( still name
 CLOSE (3)
 READ RECORD (1)A$; PRINT ERR,IND(1)=SECOND,KEY(1)           ! =>  2 1127.0.0.1
 WRITE RECORD (1)"x"; PRINT ERR                              ! =>  11
-! Who writes to one that has gone hears so, and READ tells of the end all the same.
+! Writing to a closed connection is an error, and READ still reports its end.
 SHELL WAIT "bash -c ': >/dev/tcp/127.0.0.1/"+PORT$+"'"; READ RECORD (1)A$; GONE=IND(1)
 WRITE RECORD (1)"never read"; WRITE RECORD (1)"x"; PRINT ERR ! =>  3
 READ RECORD (1)A$; PRINT ERR,IND(1)=GONE                    ! =>  2 1

@@ -8,11 +8,11 @@ REDIRECT 1
 INPUT "Your name? ",A$; PRINT "Hello ",A$,"!"; B$=FIN(0,"IPADDR")
 REDIRECT
 PRINT A$,B$                                                 ! => Mary127.0.0.1
-! A function in a list may take away the terminal that the list is printed on.
+! A function in a PRINT list may close the terminal that the list is printed on.
 DIM AWAY$:IOLIST FNBACK$(0)
 OPEN (1)"[tcp];0;BINDTO=127.0.0.1"; A$=KEF(1)
 OPEN (2)"[tcp]127.0.0.1"+A$(10,6); PRINT (2)"here"
-! What an OPEN before it asked for is not meant.
+! Options of an earlier OPEN don't hold for this one.
 OPEN (3,RECORD_SIZE=80,ERR=*NEXT)"none"
 REDIRECT "[tcp]127.0.0.1"+A$(10,6); REDIRECT; READ (1)A$
 SETERR GONE; REDIRECT 1

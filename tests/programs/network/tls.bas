@@ -17,7 +17,7 @@ PRINT FIN(2,"X509_SUBJECT")                                 ! => /CN=scales.loca
 PRINT FIN(2,"X509_KEYTYPE"),FIN(2,"MY_X509_SUBJECT")        ! => RSA:2048 bits<No X509>
 CLOSE (2); READ RECORD (1,END=*NEXT)A$
 
-! The first answer comes at once.
+! The first answer comes immediately.
 LEAST=1
 FOR I=1 TO 10
 OPEN (2)"[tcp]localhost;"+PORT$+";SECURE;CA=c.pem"; READ RECORD (1)A$; WRITE RECORD (2)"a"; READ RECORD (1)A$

@@ -16,7 +16,7 @@ SHELL WAIT "sed -n '/<cac:InvoiceLine>/,$p' outgoing-other.xml | grep -o '[0-9.-
 ! => <?xml version='1.0' encoding='UTF-8'?>
 OPEN (1)"purchases"; READ (1)ITEM$,AMOUNT; PRINT ITEM$,AMOUNT,FIN(1,"NUMREC"); CLOSE (1)  ! => LampS table-1500.053
 
-! Credit notes of both formats are booked with negative amounts. The new invoice keeps rates, units and the currency.
+! Credit notes in both formats are booked with negative amounts. The new invoice keeps rates, units and the currency.
 SHELL WAIT PROGRAM$+"credit.xml"                           ! => Credit note C-7 of 2026-12-30 from Nordisk Jern A/S
 ! => Screws, returned                              1,500.05-
 ! => Handbook                                        250.00-
@@ -38,7 +38,7 @@ SHELL WAIT PROGRAM$+"note.xml | sed 2,4d"     ! => Credit note 2026-0815 of 2026
 ! => Total                                         3,795.50-
 ! => outgoing-note.xml is ready to send.
 
-! The checker accepts them all, and finds a line that is wrong by a cent, a missing rate and a negative price.
+! The checker accepts all of them, and finds a line that is wrong by a cent, a missing rate and a negative price.
 CHECK$="python3 check_invoice.py "
 SHELL WAIT CHECK$+"outgoing-*.xml"                         ! => outgoing-credit.xml: is right
 ! => outgoing-note.xml: is right
@@ -51,7 +51,7 @@ DATA "s/-275(?=<.cbc:Line.*?Hand)/-275.01/s"              ! =>  Line
 DATA "s/<cac:TaxSubtotal>.*?<.cac:TaxSubtotal>//s"        ! =>  Rates
 DATA "s/-2</2</; s/137.5</-137.5</"                       ! =>  Price
 
-! A document of another kind leaves nothing behind.
+! A document of another type creates no file.
 SHELL WAIT "echo '<Order/>' >order.xml; "+PROGRAM$+"order.xml; ls *order*"
 ! => This is not an invoice, but a document of the type Order
 ! => order.xml

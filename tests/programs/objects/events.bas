@@ -13,7 +13,7 @@ L=NEW("Listener")
 ON EVENT FROM S PROCESS L
 SERIAL "data"
 OPEN (3)"data"; CLOSE (3)
-! Each has to be asked for.
+! Each event has to be enabled.
 ENABLE EVENT OPEN
 OPEN (3)"data" ! => opened 3
 ENABLE EVENT CLOSE 3
@@ -22,12 +22,12 @@ DISABLE EVENT OPEN
 ENABLE EVENT LOAD
 N=NEW("Made up") ! => wanted: Made up
 PRINT N'Name$ ! => made
-! The timer runs while the program waits, and its method's errors are its own.
+! The timer runs while the program waits, and errors in its method don't reach the program.
 ENABLE EVENT TIME_OF_DAY=.02
 WAIT .3
 DISABLE EVENT TIME_OF_DAY
 PRINT L'Count>=3,ERR ! =>  1 0
-! Input tells of itself before anybody reads it, also that of a script.
+! Input is reported before the program reads it, also from a script.
 ! input: a line
 L'Count=0
 ENABLE EVENT DATA 0

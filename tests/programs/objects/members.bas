@@ -26,7 +26,7 @@ S'Half=2; PRINT S'Half ! =>  2
 PRINT S'Any(1,"a",2) ! =>  3
 PRINT S'* ! => ANY(),AREA,FILL(),HALF,LABEL$,NAME$,REVEAL(),SIDES,TWICE(),
 PRINT S'_TYPE$ ! => ANY(*),AREA,FILL(N,N{ALL}),FILL(S),HALF,LABEL$,NAME$,REVEAL(),SIDES,TWICE(N),
-! Others see a property while a program has it as an argument.
+! Other code sees the current value of a property while a program has it as an argument.
 DEF CLASS "Person" CREATE BORN
 PROPERTY Name$,Age GET SET
 METHOD Show(H) SHOWN
@@ -35,7 +35,7 @@ N$="Ann"; P=NEW("Person",N$); PRINT P'Name$,N$ ! => AnnAnn
 P'Show(P); PRINT P'Name$ ! => AnnAnn
 ! => Eve
 P'Age=7; PRINT P'Age ! =>  7
-! A file that an object has opened for itself is nobody else's.
+! A file that an object has opened for itself isn't available to others.
 DEF CLASS "Book"
 METHOD Begin() BEGINS
 METHOD Line$() GIVES
@@ -44,10 +44,10 @@ SERIAL "lines"; OPEN LOCK (1)"lines"; PRINT (1)"first"; CLOSE (1)
 B=NEW("Book"); B'Begin(); CLOSE
 SELECT A$ FROM 5,ERR=*NEXT
 PRINT ERR,B'Line$() ! =>  13first
-! ERR= of a call is for the errors of its arguments, too.
+! ERR= in a call also holds for errors in its arguments.
 A=S'Twice(1/0,ERR=*NEXT); PRINT "not here"
 PRINT ERR ! =>  40
-! A name that is not there is one thing, arguments that do not fit another.
+! A missing name and arguments that don't fit are different errors.
 SETERR *PROCEED
 A=S'Secret; PRINT ERR ! =>  88
 A=S'Sides; PRINT ERR ! =>  88

@@ -13,19 +13,19 @@ REFUSED: PRINT "refused",ERR; NEXT I
 O=NEW("Order",1/0,ERR=*NEXT); PRINT "not here"
 PRINT ERR,TOTAL,N$ ! => bye
 ! =>  40 100Ann
-! Somebody else drops an object whose method then fails.
+! Other code drops an object whose method then fails.
 %A=NEW("Order"); SETERR DROPPED; N=%A'Run(); PRINT "not here"
 ! => bye
 DROPPED: SETERR 0; PRINT ERR,TOTAL ! =>  41 100
 
-! A long chain goes at once, and methods go as deep into it as it is long.
+! A long chain of objects is destroyed at once, and methods can be called along its whole length.
 DEF CLASS "Node" DELETE COUNTS
 PROPERTY Next OBJECT
 METHOD Len() LENS
 END_DEF
 FOR I=1 TO 35000; G=NEW("Node"); G'Next=H; H=G; NEXT I
 DROP OBJECT H; PRINT %N ! =>  35000
-! So does one whose delete methods drop the next object themselves, deeper than calls can nest.
+! The same holds if the delete methods drop the next object themselves, deeper than calls can be nested.
 DEF CLASS "Link" DELETE PASSES
 PROPERTY Next
 END_DEF
@@ -33,7 +33,7 @@ END_DEF
 DROP OBJECT H; PRINT %N ! =>  20000
 H=0; FOR I=1 TO 300; G=NEW("Node"); G'Next=H; H=G; NEXT I
 PRINT H'Len() ! =>  300
-! QUIT in the delete method of such an object is the end. What runs by itself after that may say it again.
+! QUIT in the delete method of such an object ends the program. Code that runs after that may use QUIT again.
 KEYED "stock",5,0,50; OPEN (1)"stock"; SET_CHANNEL (1)PROGRAM "closes"
 %QUITS=1; LAST=NEW("Order"); %A=NEW("Order"); N=%A'Run(); PRINT "not here"
 ! => bye

@@ -13,12 +13,12 @@ FILE$="old"; %KEYED=1; GOSUB SELL   ! => old 9999 1
 FILE$="new"; GOSUB SELL             ! => new 9999 1
 FILE$="*memory*"; GOSUB SELL        ! => *memory* 9999 1
 FILE$="plain"; %KEYED=0; GOSUB SELL ! => plain 9999 1
-! A transaction is ended by whoever began it, also where an event's method has one of its own.
+! A transaction is ended by the code that began it, also if an event's method has one of its own.
 OPEN (1)"new"; O'Began=1; WRITE (1,KEY="nut")5
 TRANSACTION BEGIN; WRITE (1,KEY="nut")0; ENABLE EVENT TIME_OF_DAY=.01
 WHILE O'Began=1; WEND; DISABLE EVENT TIME_OF_DAY
 TRANSACTION RESTORE; READ (1,KEY="nut")LEFT; PRINT LEFT,O'Error ! =>  5 15
-! Lines come one after the other, however long each takes.
+! Events for lines arrive one after the other, however long each method takes.
 ENABLE EVENT DATA 0; WHILE LEN(O'Lines$)<11; WAIT .01; WEND
 PRINT O'Lines$ ! => onetwothree
 END
@@ -27,7 +27,7 @@ ENABLE EVENT TIME_OF_DAY=.01
 WHILE O'Sold<5
   GOSUB TAKE; FOR I=1 TO 300; PRICE=PRICE+I; NEXT I; LEFT=LEFT-1; GOSUB STORE; SOLD=SOLD+1
 WEND
-! Who has nothing to do is interrupted, and keeps what he holds.
+! A program that is idle is interrupted, and keeps its locks.
 REFUSED=O'Refused; GOSUB TAKE; WAIT .1; LEFT=LEFT-1; GOSUB STORE; SOLD=SOLD+1
 DISABLE EVENT TIME_OF_DAY
 GOSUB TAKE; PRINT FILE$,LEFT+SOLD+O'Sold,O'Refused>REFUSED; CLOSE (1)

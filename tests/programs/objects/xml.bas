@@ -11,7 +11,7 @@ X'SET_ELEMENT("","",2,1,0)                                   ! => Chair, upholst
 UNTIL X'NEXT_SIBLING()<>1 OR X'READ_ELEMENT$(2)<>"cac:InvoiceLine" ! => Delivery and assembly      135.00
 X'CLOSE()
 
-! The other kind has the same further down.
+! The other format (CII) has the same values at a deeper level.
 X'OPEN("cii.xml","")
 X'SET_ELEMENT("rsm:SupplyChainTradeTransaction","",2,2,1)
 X'SET_ELEMENT("ram:IncludedSupplyChainTradeLineItem","",2,2,1)
@@ -25,17 +25,17 @@ X'SET_ELEMENT("","",2,1,0); X'SET_ELEMENT("","",2,1,0)
 UNTIL X'NEXT_SIBLING()<>1
 X'CLOSE()
 
-! Handles, and the list of what they can do
+! Handles, and the list of methods
 DEF OBJECT Y,"*XML"; PRINT X,Y                               ! =>  200001 200002
 DROP OBJECT X; DEF OBJECT X,"*XML"; PRINT X                  ! =>  200001
 L$=X'*; PRINT POS(","=L$,1,0),MID(L$,1,31)                   ! =>  12ADD_ATTRIBUTE(),ADD_CHILDELEMEN
 
-! Whoever has asked for the other way of reading gets nothing else from this object.
+! An object that was opened for the other way of reading has only this one.
 DEF OBJECT Z,"*XML"
 PRINT Z'OPEN("a.xml","API=SAX"),Z'OPEN("a.xml","API=DOM"),Z'CLOSE(),MSG(-1) ! =>  0 0 0Varlenta does not support SAX interface (err/ret=0/0)
 DROP OBJECT Z
 
-! Moves, and what a value is
+! Moving between elements, and the value of an element
 PRINT X'OPEN("<r><a k=' v '> x <!--c--> y </a><b/></r>","SOURCE=STRING") ! =>  1
 PRINT X'READ_ELEMENT$(2),"[",X'READ_ELEMENT$(1),"]"          ! => r[]
 PRINT X'SET_ELEMENT("a","",2,2,1),X'READ_ELEMENT$(1),"[",X'READ_ATTRIBUTE$("k"),"]" ! =>  1x[ v ]
@@ -45,7 +45,7 @@ PRINT X'SET_ELEMENT("zz","",2,3,1),X'READ_ELEMENT$(2)        ! =>  0r
 PRINT X'SET_ELEMENT("","",2,1,0),X'SET_ELEMENT("r","",2,3,1) ! =>  0 1
 PRINT X'SET_ELEMENT("","x",2,2,3),X'SET_ELEMENT("k"," v ",1,3,2),X'SET_ELEMENT("k","v",1,3,2) ! =>  1 1 0
 
-! A missing value can be told from an empty one.
+! A missing value differs from an empty one.
 PRINT X'READ_ATTRIBUTE$("k"),MSG(-1)                         ! => Unable to find the XML attribute (err/ret=0/0)
 
 ! A whole file in one element
@@ -88,7 +88,7 @@ X'BUILD("cbc:ID","1"); X'COMMIT(); GOSUB SHOW                ! => <?xml version=
 ! => </Invoice>
 X'CLOSE()
 
-! Letters that programs lack are read as their base letters, and stay in the file.
+! Letters outside of the character set are read as their base letters, and stay unchanged in the file.
 X'OPEN("letters.xml",""); PRINT X'READ_CHILDELEMENT$("city"),X'READ_CHILDELEMENT$("price")="5 "+$80$ ! => Lódz 1
 PRINT X'READ_CHILDELEMENT$("name")                          ! => Müller
 X'BUILD("more",""); X'COMMIT(); X'CLOSE()
@@ -103,7 +103,7 @@ CALL MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice.bas"  ! => Invoice 2026-0
 ! => Total                                         3,795.50
 ! => outgoing-e_invoice.xml is ready to send.
 
-! Wrong calls
+! Invalid calls
 SETERR *PROCEED
 X'NOTHING(); PRINT ERR,                                      ! =>  88 36 41 41 26 36 88
 X'OPEN("a.xml"); PRINT ERR,; X'OPEN("a.xml","")

@@ -14,7 +14,7 @@ PRINT X'OPEN("<r>"+ADDRESS$+"</r>","SOURCE=STRING"),X'CLOSE() ! =>  1 1
 PRINT X'OPEN(ADDRESS$+"/none","SOURCE=FILE") ! => -3
 PRINT POS("404"=MSG(-1))>0        ! =>  1
 
-! Who drops the document meanwhile has dropped it.
+! An event drops the document while it is being loaded.
 SETERR *PROCEED
 OK=X'OPEN(ADDRESS$+"/drop",""); PRINT MSG(ERR) ! => Unknown control or object
 END

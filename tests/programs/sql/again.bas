@@ -15,7 +15,7 @@ IF BAD=1 THEN WANTED=N; PRINT WANTED ! =>  2800
 IF N<>WANTED OR M<>WANTED THEN PRINT BAD,N,M
 CLOSE (1); CLOSE (2)
 NEXT BAD
-! Whatever the clause has asked the channel for it asks from the same place.
+! Functions that use the channel in the statement see the same position in the retry.
 OPEN (1)"[odb]test;t;KEY=id"; L$=""; BADNOW=3
 FOR I=1 TO 4; READ (1,KEY=KEY(1))I$,V[FNX(NUM(I$))]; L$=L$+STR(V[0])+" "; NEXT I
 BADNOW=2
@@ -23,12 +23,12 @@ FOR I=1 TO 3; READ (1,KEY=KEP(1))I$,V[FNX(NUM(I$))]; L$=L$+STR(V[0])+" "; NEXT I
 BADNOW=2
 FOR I=1 TO 3; EXTRACT (1)I$,V[FNX(NUM(I$))]; READ (1)I$; L$=L$+I$+" "; NEXT I
 PRINT L$ ! => 1 2 3 4 3 2 1 002 003 004 
-! A held record stays so while its WRITE is tried again, and is the next one no longer when it is written.
+! A locked record stays locked while its WRITE is retried. After the WRITE it is no longer the next one.
 OPEN (2)"[odb]test;t;KEY=id"; EXTRACT (1,KEY="010")I$; BADNOW=5; WRITE (1)I$,FNX(5)+FNHELD(0); READ (1)I$
 PRINT HELD,I$ ! =>  1011
 EXTRACT (1,KEY="010")I$; BADNOW=5; READ (1,KEY=KEY(1))I$,V[FNX(5)]; READ (1)I$; PRINT I$ ! => 011
 CLOSE (2)
-! The rows of an answer
+! The rows of a query
 WRITE RECORD (9)"select id,n from t order by id"; L$=""; BADNOW=2
 FOR I=1 TO 4; READ (9)I$,V[FNX(NUM(I$))]; L$=L$+STR(V[0])+" "; NEXT I
 PRINT L$ ! => 1 2 3 4 

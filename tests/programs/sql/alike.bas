@@ -8,7 +8,7 @@ WRITE RECORD (9)"insert into sold values('C"+STR(MOD(I,3))+"','A"+STR(MOD(I,2))+
 NEXT I
 OPEN (1)D$+"sold;KEY=cust;KEY=art"
 
-! All, all with changes of another table, and those behind a key
+! All rows, all rows with changes of another table, and those after a key
 FOR K=0 TO 1
 GOSUB NONE; SELECT C$,A$,Q FROM 1,KNO=K BEGIN ""
 GOSUB COUNT
@@ -23,7 +23,7 @@ NEXT K
 ! =>  40 820 40 820 13 260
 ! =>  40 820 40 820 20 400
 
-! Those that can't be removed, because others have their key, and those that are held
+! Rows that can't be removed because others have the same key, and locked rows
 GOSUB NONE; SELECT C$,A$,Q FROM 1,KNO=0 BEGIN ""
 GOSUB COUNT; REMOVE (1,ERR=*PROCEED); IF N>99 THEN BREAK
 NEXT RECORD
@@ -32,11 +32,11 @@ WHILE N<99; GOSUB COUNT; EXTRACT (1,END=*BREAK)C$,A$,Q; READ (1)C$,A$,R; IF R<>Q
 WEND
 PRINT N,S  ! =>  40 820 27 547
 
-! A key gives the first of them each time, also when another one is next; EXTRACT holds the one in hand.
+! A key always returns the first of its rows, also if another one is next; EXTRACT locks the current one.
 READ (1,KEY="A1",KNO=1)C$,A$,Q; READ (1)C$,A$,R; READ (1,KEY="A1")C$,A$,S; PRINT S=Q,S<>R  ! =>  1 1
 READ (1,KEY="C1",KNO=0)C$,A$,Q; READ (1)C$,A$,Q; EXTRACT (1,KEY="C1")C$,A$,R; PRINT Q=R    ! =>  1
 
-! Those that only some databases take for the same
+! Values that only some databases treat as equal
 WRITE RECORD (9)"create table names(name varchar(9), n integer)"; OPEN (2)D$+"names;KEY=name"
 FOR I=1 TO 12; WRITE RECORD (9)"insert into names values('"+MID("AnnANNann",MOD(I,3)*3+1,3)+"',"+STR(I)+")"; NEXT I
 GOSUB NONE; SELECT C$,Q FROM 2 BEGIN ""

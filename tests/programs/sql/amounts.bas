@@ -21,12 +21,12 @@ READ (9,KEY="select total,name from copied")T,N$; PRINT T,N$                    
 WRITE (1,ERR=*NEXT)"F6","",123456789012345; PRINT "kept"
 PRINT ERR                                        ! =>  15
 
-! What was read before is taken as it is; what is no number in this country is refused.
+! A value that was read before is accepted as it is; one that isn't a number in this country is refused.
 ON=0; GOSUB SWITCH; READ (1,KEY="B2",KNO=0)A$,N$,P$; ON=1; GOSUB SWITCH; WRITE (1)"C3",N$,P$; READ (1,KEY="C3",KNO=0)A$,N$,P; PRINT P  ! => -99999999,1234
 READ (1,KEY="A1",KNO=0)A$,N$,P$; ON=0; GOSUB SWITCH; WRITE (1,ERR=REFUSED)"D4",N$,P$
 REFUSED: PRINT ERR                               ! =>  26
 
-! A column gives back all digits, or refuses them.
+! A column returns all digits, or refuses the value.
 P$="12345678901234.5678"; WRITE (1,ERR=TOO_LONG)"E5","",P$; READ (1,KEY="E5",KNO=0)A$,N$,Q$; IF P$=Q$ THEN PRINT "whole"; END
 TOO_LONG: IF ERR=15 THEN PRINT "whole"           ! => whole
 END

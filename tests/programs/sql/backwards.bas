@@ -12,7 +12,7 @@ READ (1,KEY="2",POSITION=-1)A$; READ (1)A$; PRINT A$   ! => 1
 READ (1,KEY="2",POSITION=-2)A$; READ (1,END=OVER)A$; PRINT "not there"
 OVER: PRINT "over"                                   ! => over
 
-! Rows without an order have a next one, but none before them.
+! Rows without an order have a next row, but none before them.
 CLOSE (1); OPEN (1)"[odb]test;days"
 READ (1,POSITION=3)A$; PRINT A$,; READ (1)A$; PRINT A$   ! => 14
 CLOSE (1); OPEN (1)"[odb]test;days"; READ (1,POSITION=-1,ERR=NONE)A$

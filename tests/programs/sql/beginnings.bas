@@ -9,7 +9,7 @@ COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB
 COLLATE$=" character set latin1 collate latin1_general_ci"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
 DONE: PRINT "same"  ! => same
 
-! A column that has room for a whole book
+! A column for very long strings
 T$="text"; IF COLLATE$<>"" THEN T$="longtext collate utf8mb4_nopad_bin"
 WRITE RECORD (9)"create table books(id integer primary key, title "+T$+")"; WRITE RECORD (9)"insert into books values(1,'Lima'),(2,'Lima '),(3,'Lisbon')"
 OPEN (3)D$+"books;KEY=title;REC=title:40,id"

@@ -19,7 +19,7 @@ IF R$[1]<>R$[2] THEN PRINT "step ",I,OP," key ",K," ",A$," ",B$,": file ",R$[1],
 NEXT I
 PRINT "same"  ! => same
 
-! A moment begins with its day, and a number stands for its own rows alone.
+! A timestamp begins with its day, and a number finds only its own rows.
 READ (2,KEY=KEF(2,KNO=0),KNO=0)I$,T$,SHOP$; R$[1]=""; R$[2]=""
 SELECT I$,S$ FROM 2,KNO=5 BEGIN T$ END T$+$FF$
 R$[1]=R$[1]+I$+" "; IF S$<>T$ THEN PRINT S$

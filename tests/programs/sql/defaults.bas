@@ -5,6 +5,6 @@ WRITE RECORD (9)"create table r(id varchar(6) primary key, total decimal(7,2), n
 OPEN (1)D$+"r;KEY=id;REC=id,total,n"
 WRITE (1,ERR=*NEXT)"R1",123456.78,1; PRINT "kept"
 WRITE (1,ERR=*NEXT)"R1",1,70000; PRINT "kept"
-! Columns that REC= leaves out, and that must have a value
+! Columns that REC= omits, and that need a value
 WRITE (1)"R2",12.5,7; WRITE (1)"R3",1,1; CLOSE (1)
 SHELL WAIT "$VLT_BUILD/vltwin other"             ! =>  12.5 7 02

@@ -11,7 +11,7 @@ LOST: PRINT ERR                                  ! =>  15
 SETERR GONE; TRANSACTION SAVE
 GONE: SETERR 0; PRINT ERR,NUM(KEL(1))            ! =>  15 1
 
-! Without a transaction the reason is told too.
+! Without a transaction, the reason is reported, too.
 WRITE (1,ERR=AGAIN)3,DIM(200000,"x")
 AGAIN: PRINT MSG(-1)                             ! => HY000: [SQLite]database or disk is full (13)
 WRITE (1)5,"fifth"; PRINT NUM(KEL(1))            ! =>  5

@@ -8,7 +8,7 @@ WRITE RECORD (1)"select count(*) from "+MID(F$,2)+" where A.n+P.n>2"
 PRINT "not reached"
 CTRLC: PRINT "interrupted"                       ! => interrupted
 
-! Also while row after row comes
+! The same while rows are being read
 SETESC ROWS; SHELL "sleep 0.3; kill -INT "+STR(SYSTEM_INFO(89))
 WRITE RECORD (1)"select A.n,P.n*2 from "+MID(F$,2)
 PRINT "not reached"

@@ -2,7 +2,7 @@
 ! databases: sqlite postgresql mariadb mysql ado
 D$=ENV("TEST_TABLES"); OPEN (9)D$+";"; SETERR *PROCEED
 
-! Fractions of single precision: no row comes twice, and a key leads back to its row.
+! Single-precision fractions: no row comes twice, and a key finds its row.
 WRITE RECORD (9)"create table art(id integer primary key, price float)"
 IF POS("ado"=D$) THEN WRITE RECORD (9)"alter table art alter price type real"
 OPEN (1)D$+"art;KEY=id;KEY=price"
@@ -16,7 +16,7 @@ K$=KEL(1,KNO=1); READ (1,KEY=K$)I,P; PRINT I,P,; N=0
 BACK: K$=KEP(1,KNO=1,END=FRONT); N=N+1; IF N<30 THEN GOTO BACK
 FRONT: READ (1,KEY=K$)I; PRINT N,I               ! =>  21 1234779.5 21 1234567.5 20 1
 
-! An empty text in a key, in columns that always have a value and in others
+! An empty string in a key, in NOT NULL columns and in others
 WRITE RECORD (9)"create table shop(a varchar(3) not null default '', b varchar(3) not null default '', n integer, primary key(a,b))"
 WRITE RECORD (9)"insert into shop values('','2',1),('x','',2),('x','y',3)"
 WRITE RECORD (9)"create table loose(a varchar(3), n integer)"; WRITE RECORD (9)"insert into loose values('',1)"
@@ -29,7 +29,7 @@ PRINT R,
 OPEN (4)D$+"shop;KEY=a,b;NONULLS=Y"; WRITE (4)"N","1",9; READ (4,KEY="N":"1")A$,B$,N; PRINT N,
 K$=KEF(4); READ (4,KEY=K$)A$,B$,N; PRINT A$,N  ! =>  1 7 1 9N 9
 
-! Moments, and days that are none
+! Timestamps, and invalid dates
 WRITE RECORD (9)"create table log(at timestamp(6) primary key, day date)"
 WRITE RECORD (9)"insert into log values('2024-02-10 08:15:00.25','2024-02-10'),('2024-02-29 12:00:00.123456','2024-02-29'),('2024-03-01 00:00:00','2024-03-01')"
 OPEN (5)D$+"log;KEY=at;KEY=day"; N=0
@@ -45,12 +45,12 @@ PRINT                                            ! => 0210 0229 0301 102929
 READ (5,KEY=K$)A$,B$; WRITE (5)A$,"31.01.2020"; PRINT ERR,; READ (5,KEY="1999-01-01 00:00:00",DOM=*NEXT)A$
 WRITE (5)"2024-04-01 00:00:00","2023-02-30"; PRINT ERR  ! =>  26 26
 
-! How long a key may be, and what to do about it
+! The maximum length of a key, and the message about it
 WRITE RECORD (9)"create table mail(email varchar(200) primary key, n integer)"
 OPEN (6)D$+"mail;KEY=email"; PRINT ERR,POS("email takes 200"=MSG(-1))>0,POS("REC="=MSG(-1))>0  ! =>  80 1 1
 OPEN (6)D$+"mail;KEY=email;REC=email:80,n"; WRITE (6)"a@b.de",1; PRINT KEF(6)  ! => a@b.de
 
-! A missing number is blank in a key, so that each row is found by its own: in lists forwards and backwards, and to be changed.
+! A NULL number is blank in a key, so that each row has its own key: in lists forwards and backwards, and for changes.
 WRITE RECORD (9)"create table store(nr varchar(2) primary key, shelf integer)"; OPEN (7)D$+"store;KEY=nr;KEY=shelf,nr"
 WRITE (7)"A",""; WRITE (7)"B",0; WRITE (7)"C",5; K$=KEF(7,KNO=1)
 SHELF: READ (7,KEY=K$,KNO=1)A$; PRINT A$,; K$=KEN(7,KEY=K$,KNO=1,END=EMPTY); GOTO SHELF

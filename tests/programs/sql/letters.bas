@@ -8,11 +8,11 @@ WRITE (1,KEY="2")2,"Spaß“","‰"; OPEN (2)D$+"größen;KEY=länge"
 READ (2,KEY="Zürich")N,A$; PRINT N                                ! =>  1
 READ (2,KEY="‰")N,A$; PRINT N,A$                                  ! =>  2Spaß“
 
-! A letter with the byte that ends a field ends none, as in tables.
+! A letter with the byte of the field separator doesn't end a field, as in tables.
 WRITE RECORD (9)"insert into größen values(3,'Škoda','Š')"
 READ (9,KEY="select maß,länge,nr from größen where nr=3")A$,B$,N; PRINT A$,B$,N  ! => ?koda? 3
 
-! A folder whose name has such letters, and one with letters that no byte stands for
+! A folder name with such letters, and one with letters outside of the character set
 FOR I=1 TO 2
 IF I=1 THEN F$="Büro" ELSE F$=$C581C3B364C5BA$
 DIRECTORY F$; OPEN (3)"[odb];;CONNECT={Driver=SQLite3;Database="+REPLACE(DIR(""),"\","/")+F$+"/shop.db}"

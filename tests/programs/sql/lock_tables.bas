@@ -12,10 +12,10 @@ LOCK (2); SELECT I$ FROM 2
 PRINT I$,
 NEXT RECORD
 PRINT                                            ! => A1C3D4
-! RNO( counts as on files: the number of the next record, unless it has a key.
+! RNO( works as with files: it returns the number of the next record, or of the one with KEY=.
 UNLOCK (2); READ (1,KEY="A1")I$; PRINT RNO(1),RNO(1,KEY="D4"),RNO(1)  ! =>  2 3 2
 
-! A table that somebody was changing can be had afterwards, and is kept through a transaction of one's own.
+! A table that another program was changing can be locked afterwards, and stays locked during the program's transaction.
 WRITE RECORD (8)"start transaction"; WRITE RECORD (8)"delete from cust where id='D4'"; LOCK (1,BUSY=CHANGED)
 CHANGED: WRITE RECORD (8)"commit"; LOCK (1); READ (1,KEY="C3")I$; WRITE (1)I$; TRANSACTION BEGIN; WRITE (1)"E5"; UNLOCK (1)
 WRITE RECORD (8,BUSY=STILL)"insert into cust values('F6')"

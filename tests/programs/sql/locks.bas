@@ -16,13 +16,13 @@ READ (1,KEY="ZZ")I$; REMOVE (1,KEY="A1"); PRINT ERR; WRITE (2)"A1",8  ! =>  0
 REMOVE (1,KEY="A1"); READ (2,KEY="A1",DOM=*NEXT)I$; PRINT "still there"
 PRINT ERR                                        ! =>  11
 
-! In a transaction a busy record keeps nothing else from being saved.
+! In a transaction, a locked record doesn't prevent other changes from being saved.
 EXTRACT (2,KEY="B2")I$; TRANSACTION BEGIN; WRITE (1,ERR=HELD)"B2",9; PRINT "not reached"
 HELD: WRITE (1)"C3",9; TRANSACTION SAVE,ERR=LOST
 READ (1,KEY="C3")I$,N; PRINT "saved",N           ! => saved 9
 LOST: READ (2,KEY="B2")I$,N; PRINT N             ! =>  2
 
-! Sole use of a table
+! Exclusive use of a table
 OPEN (3)"[odb]test;cust;KEY=id;UNIQUE"
 LOCK (1); PRINT ERR                              ! =>  0
 CLOSE (2); CLOSE (3); LOCK (1); READ (1,KEY="ZZ")I$; PRINT ERR  ! =>  11

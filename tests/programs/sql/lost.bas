@@ -9,17 +9,17 @@ READ (1,KEY="A1")I$; PRINT ERR,MSG(-1)<>""       ! =>  15 1
 CLOSE (1); CLOSE (9)
 OPEN (1)D$+"cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
 
-! Channels that have held a record share the connection that did.
+! Channels that have locked a record share the connection for locks.
 FOR I=2 TO 6; OPEN (I)D$+"cust;KEY=id"; EXTRACT (I,KEY="A1")I$; READ (I,KEY="A1")I$; NEXT I
 READ (8,KEY="select count(*) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()")N; PRINT N  ! =>  2
 FOR I=2 TO 6; CLOSE (I); NEXT I
 
-! Nobody has to notice it before the next OPEN.
+! The program may notice the lost connection only at the next OPEN.
 CLOSE (1)
 WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where pid<>pg_backend_pid() and usename='tester' and datname=current_database()"
 OPEN (1)D$+"cust;KEY=id"; READ (1,KEY="A1")I$; PRINT I$  ! => A1
 
-! Nothing is lost with the connection that held a record: others are read, and that one is held anew.
+! A lost connection with a locked record: others can be read, and this one can be locked again.
 EXTRACT (1,KEY="A1")I$
 WRITE RECORD (8)"select pg_terminate_backend(pid) from pg_stat_activity where state='idle in transaction' and datname=current_database()"
 WAIT .2; READ (77)X$; READ (1,KEY="A1")I$; PRINT ERR; EXTRACT (1,KEY="A1")I$; WRITE (1)I$; PRINT ERR  ! =>  14

@@ -14,7 +14,7 @@ WAIT 1.1; READ (1)I; PRINT I,; WAIT 1.1; READ (1)I; PRINT I,; READ (1)I; PRINT I
 PRINT KEP(1),KEP(1),KEP(1),KEP(1)                ! => SmithSmithSmithcarl
 READ (1,KNO=0,RNO=3)I,A$; PRINT I,A$,RNO(1)      ! =>  3Bert 3
 
-! Two transactions that want each other's rows: one of them is told, and nothing of it stays.
+! A deadlock: two transactions need each other's rows. One of them gets an error, and is rolled back.
 OPEN (2)"[odb]test;cust;KEY=id;UNIQUE"
 EXTRACT (2,KEY="4")I$,A$
 TRANSACTION BEGIN; WRITE (1)3,"Bertram"; WRITE (1)4,"Carla"; PRINT ERR; TRANSACTION RESTORE  ! =>  0

@@ -6,7 +6,7 @@ DIM NOTE$(5000,"n")
 WRITE (CUSTOMER)"C1","Miller","",NOTE$; WRITE (CUSTOMER)"C2","Adam","A","short"; WRITE (CUSTOMER)"C3","Smith","B",""
 FOR I=1 TO 12; WRITE (STOCK)"S"+STR(I:"00"),"Article "+STR(I),10,I*1.5; NEXT I
 
-! Orders; the last line of one of them can't be had, and nothing of it stays.
+! Orders; the last line of one of them isn't available, so the whole order is rolled back.
 FOR I=1 TO 8
 TRANSACTION BEGIN; NR$="N"+STR(I:"000"); TOTAL=0; MISSING$=""
 FOR P=1 TO 3
@@ -21,7 +21,7 @@ NEXT I
 ! => N007 lacks Article 3
 ! => N008 lacks Article 8
 
-! One customer's orders, by a part of the key; the newest first
+! One customer's orders, by the first part of the key, newest first
 SELECT NR$,C$,DAY$,TOTAL FROM ORDER,KNO=1 BEGIN "C2" END "C2"
 PRINT NR$,TOTAL," ",
 NEXT RECORD
@@ -31,7 +31,7 @@ PRINT NR$,
 NEXT RECORD
 PRINT                                            ! => N003N004N001N005
 
-! New prices while the loop runs, and an order that is taken back by its lines
+! New prices while the loop runs, and an order that is cancelled line by line
 SELECT S$,N$,Q,PRICE FROM STOCK BEGIN "S03" END "S06"
 WRITE (STOCK)S$,N$,Q,PRICE+1
 NEXT RECORD
@@ -44,7 +44,7 @@ PRINT Q,PRICE,",",
 NEXT RECORD
 PRINT  ! =>  2 1.5, 10 3, 2 5.5, 6 7, 6 8.5, 6 10, 6 10.5, 6 12, 6 13.5, 2 15, 6 16.5, 2 18,
 
-! A form looks something up before it writes, and a customer without a group is found by that.
+! A form reads other records before it writes, and a customer without a group is found by that.
 READ (CUSTOMER,KEY="C1")C$,N$,G$,T$; READ (CUSTOMER,KEY="C2")X$; READ (CUSTOMER,KEY="C9",DOM=FREE)X$
 FREE: WRITE (CUSTOMER)C$,"Millers",G$,T$; OPEN (5)"whole"; READ (5,KEY="C1")C$,N$,G$,T$; PRINT N$,LEN(T$),
 READ (CUSTOMER,KEY="":"C1",KNO=1)C$,N$; PRINT N$,; READ (CUSTOMER)C$,N$; PRINT N$

@@ -7,7 +7,7 @@ WRITE RECORD (9)"create table people(name varchar(6), nr integer, note varchar(9
 FOR I=1 TO 30; WRITE RECORD (9)"insert into people values("+U$+","+STR(I)+",'a')"; NEXT I
 WRITE RECORD (9)"insert into people values('?uk',7,'b'),('Ann',1,'a'),('Zoe',1,'a')"
 
-! There and back, beyond what is read at once
+! Forwards and backwards, beyond one page
 OPEN (1)D$+"people;KEY=name,nr"; N=0
 SELECT N$,I FROM 1 BEGIN ""
 N=N+1
@@ -17,7 +17,7 @@ N=0; K$=KEL(1)
 BACK: N=N+1; IF N<99 THEN K$=KEP(1,END=FIRST); GOTO BACK
 FIRST: PRINT N                                                   ! =>  33
 
-! What is written and removed is the record in hand, and not the one that looks like it.
+! WRITE and REMOVE change the current record, not the one that looks like it.
 CLOSE (1); OPEN (1)D$+"people;KEY=name,nr"
 NEXT_ONE: READ (1,END=ALL)N$,I,T$; IF I<>7 OR T$<>"a" THEN GOTO NEXT_ONE
 WRITE (1)N$,I,"mine"; EXTRACT (1)N$,I,T$; WRITE (1)N$,I,T$+"!"; TRANSACTION BEGIN; WRITE (1)N$,99,"copy"; TRANSACTION SAVE

@@ -10,14 +10,14 @@ NEXT I
 ! =>  3 2
 WRITE (1)"D",1; READ (1,KEY="D")K$,Q; WRITE (1)K$,5; READ (9,KEY="select sum(q) from t")S; PRINT S  ! =>  8
 
-! Records that are extracted in it, or before it, are written in it.
+! Records that are locked in the transaction, or before it, are written in it.
 WRITE (1)"B",1; EXTRACT (1,KEY="B")K$,Q; WRITE RECORD (9)"begin"; WRITE (1)K$,9
 EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10; EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10
 WRITE RECORD (9)"rollback"; READ (9,KEY="select sum(q) from t")S; PRINT S  ! =>  9
 WRITE RECORD (9)"begin"; EXTRACT (1,KEY="A")K$,Q; WRITE (1)K$,Q+10; WRITE RECORD (9)"commit"
 OPEN (2)D$+"t;KEY=k;UNIQUE"; EXTRACT (2,KEY="A")K$,Q; PRINT Q              ! =>  12
 
-! One that nobody ends is gone with the last channel, and what is written afterwards counts.
+! A transaction that isn't ended is rolled back with the last channel, and later writes are saved.
 CLOSE (2); WRITE RECORD (9)"begin"; WRITE (1)"X",1; CLOSE (9); CLOSE (1)
 OPEN (1)D$+"t;KEY=k"; READ (1,KEY="X",DOM=*NEXT)K$; PRINT "still there"
 WRITE (1)"Y",1; OPEN (2)D$+"t;KEY=k;UNIQUE"; READ (2,KEY="Y")K$; PRINT K$  ! => Y

@@ -48,7 +48,7 @@ LOOK: FIND (C,KEY=K$,KNO=0)J$; A$="f"+J$; GOTO DONE
 SHOW: A$=K$[C]+V$[C]+STR(N[C])
 DONE: SETERR 0; IF OP<>8 AND OP<>10 AND HOLDER=W AND F=1 THEN HELD$=""; HOLDER=0
 RETURN
-! A table leaves alone what stays as this channel was shown it: it looks again when the other one has written.
+! Unchanged fields aren't written to a table, so this channel reads again after the other one has written.
 SEEN: IF LAST<>W THEN READ (C,KEY=J$,KNO=0,DOM=*NEXT)J$
 IF F=1 THEN LAST=W
 RETURN

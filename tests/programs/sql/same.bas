@@ -15,7 +15,7 @@ GAP: PRINT KEY(1),; READ (1)I$; PRINT I$         ! => C3C3
 READ (1,KEY="D4")I$; READ (1,END=OVER)I$
 OVER: PRINT KEF(1),KEL(1)                        ! => A1D4
 
-! The second key, of which two are alike but for the first key behind it
+! The second key, which two records share except for the first key after it
 READ (1,KNO=1,KEY="Smith":"B2")I$; READ (1)I$; PRINT I$  ! => C3
 SELECT I$,N$,C FROM 2,KNO=1 BEGIN "Jones" END "Smith"
 PRINT I$,C," ",
@@ -26,7 +26,7 @@ PRINT I$,
 NEXT RECORD
 PRINT                                            ! => B2C3D4
 
-! What is there already, and what is not
+! Existing and missing records
 WRITE (1,DOM=KNOWN)"A1","new",1
 KNOWN: ID$="A1"; NAME$="new"; CREDIT=1; INSERT (1,DOM=KNOWN2); PRINT "inserted",
 KNOWN2: ID$="X9"; UPDATE (1,DOM=UNKNOWN); PRINT "updated",
@@ -37,17 +37,17 @@ READ (1,KEY="A1")I$,N$,C; PRINT N$,C,KEL(1)      ! => Jones
 ! => Miller 1C3
 WRITE (1)I$,N$,C; PRINT "as it was"              ! => as it was
 
-! Two who want the same record
+! Two channels lock the same record.
 EXTRACT (1,KEY="B2")I$,N$,C; EXTRACT (2,KEY="C3")I$,N$,C; EXTRACT (2,KEY="B2",BUSY=TAKEN)I$
 TAKEN: PRINT "taken"                             ! => taken
 WRITE (1)"B2","Smith",C+1; EXTRACT (2,KEY="B2")I$,N$,C; PRINT C  ! =>  8.5
 READ (2,KEY="A1")I$
 
-! A blank in front makes another key.
+! A leading space makes another key.
 WRITE (1)" E1","Ann",1; READ (1,KEY=" E1")I$,N$,C; WRITE (1)"E1",N$,2; READ (1,KEY=" E1")I$,N$,C; PRINT C  ! =>  1
 END
 
-! The name leads to the table, as a firm would have it.
+! The file name leads to the table, as in a company's settings.
 TABLE:
 OPEN (9)D$+";"; WRITE RECORD (9)"create table cust(id varchar(6) primary key, name varchar(10), credit decimal(10,2))"
 KEYED "names",20,0,-300; OPEN (8)"names"

@@ -30,14 +30,14 @@ NEXT F
 ! =>  1
 ! =>  1
 ! =>  1
-! A loop passes over a record that its body has added, also when the body has locked it.
+! A loop skips a record that its body has added, also if the body has locked it.
 OPEN (1)D$+"t;KEY=id;KEY=price,id"; WRITE (1)"A1","1"
 SELECT X$ FROM 1,KNO=0 BEGIN ""
 PRINT X$; WRITE (1)"B1","2"; EXTRACT (1,KEY="B1",KNO=0)Y$
 NEXT RECORD                          ! => A1
 END
 
-! One begins the case, after the records that it has.
+! The first steps of a case add its initial records.
 FIRST: GOSUB TAKE; IF O$="+" THEN WRITE (1)N$,P$; GOTO FIRST
 LOOP: DEPTH++; C[DEPTH]=C; K=NUM(N$)
 SELECT N$[DEPTH],P$ FROM C,KNO=K BEGIN "" WHERE FNLOOK(C[DEPTH])
@@ -48,7 +48,7 @@ WEND
 NEXT RECORD
 LOG$=LOG$+") "; DEPTH--; RETURN
 TAKE: O$=MID(STEPS$,1,1); C=NUM(MID(STEPS$,2,1)); N$=MID(STEPS$,3,2); P$=MID(STEPS$,5,4); STEPS$=MID(STEPS$,9); RETURN
-! Where a condition reads doesn't matter, nor where the program reads before it retries one that has failed.
+! Reads in a condition don't change the loop, nor do those before a retry.
 DEF FNLOOK(LOCAL C)
 LAST=C; READ (C,KEY="A2",KNO=0,DOM=*NEXT)X$
 CALLS++; IF MOD(CALLS,5)=0 THEN X=1/0

@@ -12,7 +12,7 @@ WRITE RECORD (9)"create view sys.dm_tran_locks as select 'APPLICATION' as resour
 PRINT MSG(-1)                                    ! =>
 T$="[ado];cust;KEY=id;CONNECT={Provider=SQLNCLI;Data Source=test}"
 
-! Two channels here, and one that is another program to the server
+! Two channels here, and one that is another program for the server
 OPEN (1)T$; OPEN (2)T$; LOCK (1); PRINT "one",ERR  ! => one 0
 CLOSE (2); LOCK (1); WRITE (1)"A1"; PRINT KEF(1)  ! => A1
 ERR_3=-1; OPEN (3,BUSY=BUSY3)T$+";UNIQUE"

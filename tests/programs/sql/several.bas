@@ -8,12 +8,12 @@ OPEN (1)D$+"stock;KEY=code"; OPEN (2)D$+"stock;KEY=code"
 GOSUB CHANGE                                              ! => 15 15 15 15 15 15 done done : 6 21
 PRINT POS("Several rows"=M$)                              ! =>  1
 
-! In a transaction the other changes stay as they are.
+! In a transaction, the other changes stay.
 WRITE RECORD (9)"insert into stock values('B',6,5)"; TRANSACTION BEGIN; WRITE (2)"D",8,7
 GOSUB CHANGE                                              ! => 15 15 15 15 15 15 done done : 7 29
 TRANSACTION SAVE; GOSUB NOTE; READ (2,KEY="D")C$,S,Q; PRINT Q  ! =>  7
 
-! A table that keeps each key to one row
+! A table with unique keys
 WRITE RECORD (9)"create table art(code varchar(4) primary key, qty integer)"; OPEN (3)D$+"art;KEY=code"; C$=""
 FOR I=1 TO 30; WRITE (3)"A",I; NEXT I
 GOSUB NOTE; READ (3,KEY="A")X$,Q; REMOVE (3,KEY="A"); GOSUB NOTE; PRINT C$,Q  ! => done done  30
@@ -27,6 +27,6 @@ READ (1,KEY="C")X$,S,Q; WRITE (1)X$,S,Q+1; GOSUB NOTE; REMOVE (1,KEY="B"); GOSUB
 READ (9,KEY="select count(*),sum(qty) from stock")N,Q; PRINT C$,":",N,Q; RETURN
 GONE: PRINT "It is there"; END
 
-! A missing channel makes another error than the next one.
+! A missing channel has another error number than the next error.
 NOTE: IF ERR=14 THEN C$=C$+"done " ELSE C$=C$+STR(ERR)+" "
 READ (77)X$; RETURN

@@ -8,7 +8,7 @@ ART: IOLIST ID$,NAME$,QTY
 OPEN (1,IOL=ART)"art"; OPEN (2)"art"; OPEN (3)"bal"
 FOR I=1 TO 6; WRITE (1)MID("A1A2B2C3D4E5",I*2-1,2),STRIP(MID("Norbert Miller  Adam    Zoe     Moll    Mandel  ",I*8-7,8)),I; NEXT I
 
-! What is not there is not the record read before.
+! After a READ that finds nothing, there is no current record.
 READ (1,KEY="A2")I$; READ (1,KEY="B7",DOM=*NEXT)I$
 REMOVE (1,DOM=*NEXT); PRINT "removed",
 K$=KEC(1,DOM=*NEXT); PRINT "current",
@@ -23,7 +23,7 @@ EXTRACT (2,KEY="A2")I$; PRINT I$; READ (2,KEY="E5")I$  ! => A2
 WRITE (3,KEY="Miller")500; READ (3,KEY="Miller")M; READ (3,KEY="Nobody",DOM=*NEXT)M
 WRITE (3)777; PRINT ERR,; READ (3,KEY="Miller")M; PRINT M  ! =>  13 500
 
-! What only asks stays where it is; REMOVE goes to its record.
+! Functions that only return information don't change the position; REMOVE moves to its record.
 READ (1,KEY="A1")I$; R=RNO(1,KEY="B7",DOM=*NEXT)
 READ (1)I$; PRINT I$                             ! => A2
 READ (1,KEY="A1")I$; REMOVE (1,KEY="B2"); READ (1)I$; PRINT I$,
@@ -49,7 +49,7 @@ PRINT N$," ",
 NEXT RECORD
 PRINT                                            ! => Zoe Norbert Moll Miller Mandel
 
-! A record that is held is the next one too, and the one that is written. Whoever waits for another one holds none.
+! A locked record is also the next one, and the one that is written. A channel that waits for another record has no lock.
 EXTRACT (1,KEY="A1")I$; EXTRACT (2,KEY="B2")I$; EXTRACT (1,KEY="B2",BUSY=*NEXT)I$; PRINT "free",
 PRINT KEC(1),; READ (1)I$; EXTRACT (2,KEY="A1")I$; PRINT I$; READ (2,KEY="D4")I$  ! => A1A1
 EXTRACT (2,KEY="B2")I$; READ (1,KEY="A2")I$; EXTRACT (1,BUSY=*NEXT)I$; PRINT "free",
@@ -60,18 +60,18 @@ EXTRACT (1,KEY="A1")I$,N$,Q; WRITE LOCK (1)I$,N$,Q+1
 EXTRACT (2,KEY="A1",BUSY=*NEXT)I$; PRINT "free",
 WRITE (1)I$,N$,Q+2; EXTRACT (2,KEY="A1")I$,N$,Q; PRINT Q; READ (2,KEY="D4")I$  ! =>  3
 
-! Two channels of one program: the last one to write is right.
+! Two channels of one program: the last write counts.
 READ (1,KEY="C3")I$,N$,Q; WRITE (2)I$,N$,Q+5; WRITE (1)I$,N$,Q; READ (2,KEY="C3")I$,N$,Q; PRINT Q  ! =>  4
 READ (1,KEY="C3")I$,N$,Q; TRANSACTION BEGIN; WRITE (1)I$,N$,9; TRANSACTION RESTORE
 WRITE (1)I$,N$,9; READ (2,KEY="C3")I$,N$,Q; PRINT Q  ! =>  9
 
-! What was read is gone: WRITE makes it anew, UPDATE tells.
+! The record that was read has been removed: WRITE creates it again, UPDATE reports it.
 READ (1,KEY="E5",KNO=0)ID$,NAME$,QTY; REMOVE (2,KEY="E5"); WRITE (1)ID$,NAME$,QTY; I$=""; READ (2,KEY="E5")I$; PRINT I$,
 REMOVE (2,KEY="E5"); UPDATE (1,DOM=*NEXT); PRINT "updated",
 READ (2,KEY="E5",DOM=*NEXT)I$; PRINT "there",
 PRINT                                            ! => E5
 
-! What was extracted before a transaction is a part of it.
+! A record that was locked before a transaction is part of it.
 EXTRACT (1,KEY="C3")I$,N$,Q; TRANSACTION BEGIN; WRITE (1)I$,N$,Q-3; TRANSACTION RESTORE
 READ (1,KEY="C3")I$,N$,Q; PRINT Q,
 EXTRACT (1,KEY="C3")I$,N$,Q; TRANSACTION BEGIN; WRITE (1)I$,N$,Q-3; TRANSACTION SAVE

@@ -5,7 +5,7 @@ OPEN (9)"[odb]test;;"
 WRITE RECORD (9)"create table cust(id varchar(6) primary key, name varchar(10), credit decimal(10,2))"
 WRITE RECORD (9)"insert into cust values('A1','Ann',12.5),('B2','Bob',NULL)"
 
-! READ by key, and then the next one
+! READ by key, and then the next row
 OPEN (1)"[odb]test;cust;KEY=id"; PRINT FIELD_LIST(1:*,"")  ! => IDŠNAMEŠCREDITŠ
 READ (1,KEY="A1"); PRINT ID$,NAME$,CREDIT        ! => A1Ann 12.5
 PRINT KEN(1)                                     ! => SELECT id,name,credit FROM cust WHERE id = 'A1'
@@ -15,7 +15,7 @@ READ (1)I$; PRINT ERR                            ! =>  2
 PRINT KEF(1),KEL(1),KEP(1),KEC(1)                ! => A1B2A1A1
 K$=KEY(1); L$=KEN(1); READ (1,KEY=K$)I$; PRINT I$,L$=KEN(1)  ! => B2 1
 
-! WRITE makes a row or changes one; values are never part of the statement.
+! WRITE adds or changes a row; values are never part of the SQL text.
 WRITE (1)"C3","O'Neil",7
 PRINT KEN(1)  ! => INSERT INTO cust ( id, name, credit ) VALUES ('C3','O''Neil',7)
 WRITE (1,DOM=*PROCEED)"A1","new",0; PRINT ERR    ! =>  11
@@ -39,7 +39,7 @@ OPEN (2)"[odb]test;nowhere;KEY=id"; PRINT ERR,POS("nowhere"=MSG(-1))>0  ! =>  12
 OPEN (2)"[odb]test;cust"; READ (2,KEY="A1")I$; PRINT ERR  ! =>  13
 CLOSE (2)
 
-! What a transaction has changed is there when it is saved, also without the channel.
+! Changes in a transaction are visible after it is saved, also if the channel was closed.
 TRANSACTION BEGIN
 OPEN (2)"[odb]test;cust;KEY=id"; WRITE (2)"D4","Dan",1; CLOSE (2)
 TRANSACTION SAVE
@@ -49,7 +49,7 @@ WRITE (1)"D4","lost",1; REMOVE (1,KEY="A1")
 TRANSACTION RESTORE
 READ (1,KEY="D4")I$,N$; PRINT N$,; READ (1,KEY="A1")I$; PRINT I$  ! => DanA1
 
-! A key of two segments; the same on a keyed file.
+! A key with two segments; the same in a keyed file
 WRITE RECORD (9)"create table two(a varchar(4), b varchar(4), primary key (a,b))"
 KEYED "two",[1:1:4]+[2:1:4],0,20
 FOR F=1 TO 2
@@ -70,7 +70,7 @@ NEXT F
 ! => A1 A2 A2 AB1 B1 AB1 A1
 ! => A1 A2 A2 AB1 B1 AB1 A1
 
-! Equal keys, missing values, and pages that end between them
+! Duplicate keys, NULL values, and pages that end between them
 WRITE RECORD (9)"create table many(id integer primary key, name varchar(10))"
 OPEN (4)"[odb]test;many;KEY=id;KEY=name"
 FOR I=1 TO 40; WRITE (4)I,MID("Smith     ",1,INT(I/20)*5); NEXT I
@@ -84,7 +84,7 @@ WHOLE: PRINT N,KEP(4,KNO=1)                      ! =>  39Smith
 PURGE (4); PRINT KEF(4); PRINT ERR               ! =>  2
 CLOSE (4); ERASE "[odb]test;many"; OPEN (4)"[odb]test;many;KEY=id"; PRINT ERR  ! =>  12
 
-! The key beside the record, and records by their number
+! A key that isn't part of the record, and records by their number
 OPEN (5)"[odb]test;cust;KEYDATA=id;REC=name,credit"
 WRITE (5,KEY="E5")"Eve",3; READ (5,KEY="E5")N$,C; PRINT N$,C,KEC(5)  ! => Eve 3E5
 WRITE RECORD (9)"create table num(nr integer primary key, what varchar(5))"
@@ -93,7 +93,7 @@ FOR I=0 TO 2; WRITE (6,IND=I)"w"+STR(I); NEXT I
 READ (6,IND=1)A$; PRINT A$,IND(6); READ (6,IND=7)A$; PRINT ERR  ! => w1 2
 ! =>  2
 
-! A program for a file works on a table without a change: its name leads there.
+! A program for files works with a table without changes: the file name leads there.
 WRITE RECORD (9)"create table customers(id varchar(6) primary key, name varchar(30), credit decimal(10,2))"
 KEYED "names",20,0,-300; OPEN (7)"names"
 WRITE (7,KEY="customers")"[odb]test;customers","KEYDATA=id;REC=name,credit"; CLOSE (7)

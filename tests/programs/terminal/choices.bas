@@ -15,7 +15,7 @@ INPUT A$; PRINT CTL                  ! =>  10
 SET_PARAM 'FT'
 MENU_BAR 100,"-[&File],F:[&Open=1,&Close=2]"
 INPUT A$; PRINT CTL                  ! =>  1
-! A window has the menus of the one below until it gets its own, or none.
+! A window uses the menus of the one below it until it gets its own, or none.
 PRINT 'WINDOW'(5,5,30,10,"Note"),
 INPUT A$; MENU_BAR READ P$; PRINT CTL,P$   ! =>  2FC
 MENU_BAR DISABLE "FO"

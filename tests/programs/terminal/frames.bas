@@ -14,13 +14,13 @@
 PRINT 'WINDOW'(10,2,40,10,"Stock",OPT="Z-ms"),
 INPUT *; PRINT CTL                            ! => -1105
 INPUT *; PRINT CTL                            ! => -1107
-! Until the program has looked it hears of further sizes only because it asked for that.
+! The program gets further events for new sizes before it reads the size only because it has requested them.
 INPUT *; PRINT CTL                            ! => -1107
 INPUT *; PRINT CTL                            ! => -1106
 INPUT *; PRINT CTL                            ! => -1107
 INPUT *; PRINT CTL                            ! => -1108
 INPUT *; PRINT CTL                            ! => -1999
-! A message bar of its own lies below its cells.
+! A window's own message bar is below its cells.
 PRINT 'WINDOW'(10,2,40,10,"Stock",OPT="S"),'MN24'(DEF 2,0),'MN24'(1,"Ready"),
 INPUT *; PRINT CTL                            ! => -1401
 INPUT *; PRINT CTL,SYSTEM_INFO(81)            ! => -1411 3

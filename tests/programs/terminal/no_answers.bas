@@ -15,7 +15,7 @@ NEXT I
 ! =>  1234.5
 ! =>  1234567
 SHELL WAIT "echo 7 | $VLT_BUILD/vltwin slips 2>&1; echo" ! => 1
-! That was a job's mail, which has no hints for who writes programs.
+! The output of a batch job contains no hints for programmers.
 N=7; INPUT N,ERR=*NEXT
 PRINT N                                              ! =>  7
 CALL "asks",ERR=*NEXT

@@ -5,7 +5,7 @@ SHELL WAIT "$VLT_BUILD/vltwin -L:$PWD/lib asks 2>/dev/null"
 ! => YES
 ! =>  100 [&File]
 ! => checked FO
-! A window may leave its boxes to them, too.
+! A window can also use these programs instead of message boxes.
 SHELL WAIT "VLTTERM=window VLTUSER=/dev/null QT_QPA_PLATFORM=offscreen $VLT_BUILD/vltwin -L:$PWD/lib '-!I' asks 2>/dev/null"
 ! => Orders: Go on?
 ! => YES

@@ -7,7 +7,7 @@ PRINT @(0,5),"three",@(0,4),"four"             ! => three
                                                ! => four
 PRINT @X(2.5),@Y(2)                            ! =>  40 53
 
-! However long a program works on, a line may change until it ends
+! A line can still change until it ends, however long the program works.
 PRINT "half done",
 T=TIMER(0)
 WHILE TIMER(1)<.15; WEND
@@ -36,7 +36,7 @@ PRINT $1B020A05$,
 A$='2D'; PRINT A$,                             ! a mnemonic, no move
 A=COL(0),B=ROW(0); PRINT 'CH',A,B              ! =>  10 5
 
-! Colours, as the window's record has them
+! Colours in the description of the window
 PRINT 'F:',
 W$=WINDOW_INFO(0); PRINT HEX(W$(13,4))         ! => 00000A00
 PRINT $1B66C8$,
@@ -46,10 +46,10 @@ W$=WINDOW_INFO(0); PRINT HEX(W$(13,4))         ! => 00040102
 PRINT 'FA',ERR=*PROCEED; PRINT ERR             ! =>  29
 PALETTE READ P$; PRINT LEN(P$),HEX(P$(4,3))    ! =>  48FF0000
 
-! A mnemonic that the program defines may change the size
+! A mnemonic that the program defines may change the size of the terminal.
 MNEMONIC (0)'ZZ'=$1B$+"[?3h":132,43
 PRINT 'ZZ',
 W$=WINDOW_INFO(0); PRINT HEX(W$(9,4))          ! => 0084002B
 
-! The built-in pictures have names
+! Names of the built-in pictures
 P$='PICTURE'(*); PRINT P$(1,12),POS(",Calendar,"=P$)>0 ! => ToStart,Down 1

@@ -15,18 +15,18 @@ B$=FIN(0,"*BreakList"); PRINT HEX(B$(1,5))                                      
 PRINT 'OPTION'("DebugWindow","break clear close"),HEX(FIN(0,"*BreakList"))              ! => 00000000
 PRINT 'OPTION'("DebugWindow","watch clear close"),SYSTEM_INFO(83)                       ! =>  0
 
-! A condition that never ends is left by Ctrl+C, and the program goes on.
+! Ctrl+C ends a breakpoint's condition that never ends, and the program continues.
 DEF CLASS "Wheel"
 METHOD Turn() Turn
 METHOD Forget() Forget
 END_DEF
 W=NEW("Wheel"); SHELL "(sleep .3; kill -INT $PPID) &"
 PRINT 'OPTION'("DebugWindow","break add Test=W'Turn()"),"went on"                       ! => went on
-! It may take itself away while it is looked at.
+! A breakpoint may delete itself while its condition is evaluated.
 PRINT 'OPTION'("DebugWindow","break add Test=W'Forget()"),
 PRINT HEX(FIN(0,"*BreakList"))                                                          ! => 00000000
 
-! A breakpoint changes nothing for whoever does not come by; one that nobody can see stops a script.
+! A breakpoint changes nothing for a program that doesn't reach it; without a user, it stops the script.
 PRINT 'OPTION'("DebugWindow","break add Test=NO_SUCH(1)"),"on"                          ! => on
 PRINT 'OPTION'("DebugWindow","break clear close"),
 END

@@ -13,7 +13,7 @@ PRINT 'WINDOW'(10,5,20,6,"Stock"),
 DEFCTL $00FF01$=7
 INPUT A$; P$=POINTER_STATUS; PRINT 'POP',ASC(P$(8,1)),ASC(P$(9,1))  ! =>  18 10
 
-! What it tells of itself is right before it is shown. The mark of a hot letter takes no room.
+! Information about a window is correct before it is shown. The & of a shortcut has no width.
 PRINT 'WINDOW'(5,3,40,10,2,"Title"),; W$=WINDOW_INFO(0); WAIT .1; A$=WINDOW_INFO(0)
 PRINT 'POP',DEC(MID(W$,25,2))=40*ASC(P$(10,1)),W$=A$                ! =>  1 1
 T=TEXT_WIDTH("Print",FONT="Arial,2"); A$="Arial,2,&"
@@ -24,7 +24,7 @@ OPEN (1)"A.PNG"; READ RECORD (1,SIZ=4)A$; PRINT HEX(A$); CLOSE (1)  ! => 89504E4
 SAVE CONTROL 0,"a.xyz"
 OPEN (1)"a.xyz"; READ RECORD (1,SIZ=2)A$; PRINT A$; CLOSE (1)       ! => BM
 
-! What stands over a flood stays there when something else changes.
+! Drawings over a filled area stay when something else changes.
 PRINT 'CS','CURSOR'("OFF"),'RECTANGLE'(32,32,480,320),'BRUSH'(1,"YELLOW"),'FLOOD'(99,99),'TEXT'(64,64,"Stays"),
 DIM P$[1:3]
 FOR I=1 TO 3
@@ -34,7 +34,7 @@ OPEN (1,RECORD_SIZE=1)"b.png"; READ RECORD (1,SIZ=9000)P$[I]; CLOSE (1)
 NEXT
 PRINT LEN(P$[1])>999,P$[1]=P$[2],P$[1]=P$[3]                        ! =>  1 0 1
 
-! A program can put the font back that it found.
+! A program can restore the original font.
 P$=POINTER_STATUS; F$=FIN(0,"STDFONT")
 PRINT 'OPTION'("STDFONT","DejaVu Sans Mono,3"),'OPTION'("STDFONT",F$),
 A$=POINTER_STATUS; PRINT A$(10,2)=P$(10,2)                          ! =>  1
@@ -44,7 +44,7 @@ SAVE CONTROL 77,"b.png"; PRINT ERR                                  ! =>  65
 SAVE CONTROL 0,"/dev/full"; PRINT ERR                               ! =>  8
 SETERR 0
 
-! What opens inside a window that stands alone is seen there, not below it.
+! A window inside a separate one appears in front of it, not behind it.
 PRINT 'PANEL'(1,1,60,15,"Order"),'WINDOW'(3,3,30,8,"Item",OPT="c"),
 SAVE CONTROL 0,"item.bmp"
 OPEN (1)"item.bmp"; READ RECORD (1,SIZ=26)A$; CLOSE (1)
