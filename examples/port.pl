@@ -372,7 +372,7 @@ sub with_loops {
         my $there = $number ? $place{$number} // $here : -1;
         my $left = grep { is_within($_, $here) && !is_within($_, $there) } @nested;
         my $loop = $loop_at{$here};
-        print STDERR "$1: NEXT needs a name, as no FOR stands before it\n"
+        print STDERR "$1: NEXT needs a name, because there is no FOR before it\n"
             if $loop && !$loop->{name} && substr($program, 0, $here) =~ /.*^(\d+)/ms;
         if ($word) { $loop && $fors{$loop->{name}} ? assigned($word, $loop, @{$fors{$loop->{name}}}) : $all }
         elsif (!$left) { $all }

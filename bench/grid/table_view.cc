@@ -17,7 +17,7 @@ int main(int count, char** words) {
   if (count > 2) return 0;  // measures the memory of an empty view
 
   QElapsedTimer timer;
-  auto told = [&](const char* task, int times = 1) {
+  auto report = [&](const char* task, int times = 1) {
     QApplication::processEvents();
     std::printf("%s %.6f\n", task, static_cast<double>(timer.nsecsElapsed()) / 1e9 / times);
     timer.start();
@@ -31,14 +31,14 @@ int main(int count, char** words) {
       model.setItem(row, column, new QStandardItem(texts[column]));
   }
   view.setModel(&model);
-  told("filled and shown");
+  report("filled and shown");
   for (int i = 0; i < 1000; ++i) {
     view.verticalScrollBar()->setValue(i * 41 % rows);
     QApplication::processEvents();
   }
-  told("a step of scrolling", 1000);
+  report("a step of scrolling", 1000);
   model.sort(0);
-  told("sorted by text");
+  report("sorted by text");
   // Ends without destructors: the model would be destroyed before its view, which takes minutes.
   std::fflush(stdout);
   std::_Exit(0);

@@ -1,4 +1,4 @@
-"""Says what becomes of each order in one breath. Whoever hears of it may ask who the clerk is."""
+"""Sends the result of each order in one go. A program that receives it may ask who the clerk is."""
 import dbus.mainloop.glib
 import dbus.service
 from gi.repository import GLib

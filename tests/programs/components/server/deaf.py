@@ -1,4 +1,4 @@
-"""Offers an object to the server of scripts, and hears no call while it waits for the answer."""
+"""Offers an object to the automation server, and can't handle calls while it waits for the answer."""
 import os
 
 import dbus

@@ -1,4 +1,4 @@
-"""Lends an object to the server. By calls that do not block it can answer while it waits."""
+"""Lends an object to the automation server. It makes non-blocking calls, so that it can answer while it waits."""
 import dbus.mainloop.glib
 import dbus.service
 from gi.repository import GLib

@@ -1,4 +1,4 @@
-"""A server that the bus has started keeps its variables while a caller is there, and ends after the last one."""
+"""A server that the bus has started keeps its variables while it has callers, and ends after the last one."""
 import subprocess
 import sys
 import time
@@ -17,7 +17,7 @@ def caller(code):
 
 
 def wait_for_end(most):
-    bus = dbus.SessionBus()  # asks the bus alone, and is no caller
+    bus = dbus.SessionBus()  # asks only the bus, and isn't a caller
     begin = time.monotonic()
     while bus.name_has_owner("Varlenta.Script") and time.monotonic() < begin + most:
         time.sleep(.05)
@@ -26,7 +26,7 @@ def wait_for_end(most):
 
 print(caller("script.Init(''); script.Execute('A=5'); time.sleep(6); print(script.Evaluate('A'))").communicate()[0].strip())
 
-# One is killed while its object is still to be made, because another one keeps the interpreter.
+# A caller is killed before its object is created, because another one uses the interpreter.
 first = caller("""
 script.Init("")
 for line in '10 DEF CLASS "Thing"', "20 END_DEF", "RUN":

@@ -1,4 +1,4 @@
-"""What scripts meet that keep objects of the server, and how it ends while a program runs."""
+"""Scripts that keep objects of the server, and how the server ends while a program runs."""
 import os
 import signal
 import time
@@ -23,10 +23,10 @@ def refused(call, *arguments):
 
 print(refused(script.Init, ""), refused(script.Init, os.getcwd() + "/"), refused(script.Init, "/"))
 
-# A number is the same on both sides.
+# A number has the same value on both sides.
 print(*[float(script.Evaluate(text)) for text in ("19.99", ".07", "-999.98", 'NUM("1124450762088651")')])
 
-# The next object with the same number is another one, whoever still has the first.
+# The next object with the same number is a different one, even if a script still has the first.
 order, members = new_order()
 number = members.Get("", "CmdHandle")
 script.Execute(f"DROP OBJECT {number}")

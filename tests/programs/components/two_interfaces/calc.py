@@ -1,4 +1,4 @@
-"""A service whose objects have members of the same names on two interfaces, listed in either order."""
+"""A service whose objects have members with the same names on two interfaces, listed in either order."""
 import dbus
 import dbus.lowlevel
 import dbus.mainloop.glib

@@ -1,5 +1,5 @@
-"""Presses the same random keys in a text terminal, all at once and one by one, and in a window, here and over ssh://. All
-must store the same. To look into a run that fails: clerk.py SEED KEYS"""
+"""Presses the same random keys in a text terminal, all at once and one by one, and in a window, here and over ssh://. The
+results must be the same. To examine a failed run: clerk.py SEED KEYS"""
 import concurrent.futures
 import os
 import pathlib
@@ -26,7 +26,7 @@ def random_keys(seed, count):
              lambda: ["Alt+o", chosen.choice([*ITEMS])]: 1,
              lambda: [chosen.choice(["Tab", "Tab", "Shift+Tab", "Backspace"])]: 1}
     keys = [key for kind in chosen.choices([*kinds], kinds.values(), k=count) for key in kind()]
-    return ["a", "Enter", *keys, "Alt+d", "Alt+s", "Alt+y", "F4"]  # these end whatever is open
+    return ["a", "Enter", *keys, "Alt+d", "Alt+s", "Alt+y", "F4"]  # these close whatever is open
 
 
 def in_text(keys, at_once, folder, program):
@@ -56,7 +56,7 @@ def in_text(keys, at_once, folder, program):
 
 
 def in_window(keys, _, folder, program):
-    """Menus are clicked there: without a desktop, Alt doesn't open them any more after a box."""
+    """Opens menus by clicks: without a desktop, Alt no longer opens them after a message box."""
     steps = ["type " + key if len(key) == 1 else "key " + key for key in keys]
     for at, key in enumerate(keys):
         if key == "Alt+o":

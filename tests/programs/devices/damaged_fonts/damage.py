@@ -1,4 +1,4 @@
-"""A font with no letters, one with more widths than letters, and one without a unit."""
+"""Creates a font without letters, one with more widths than letters, and one without a unit."""
 import glob
 import os
 import struct

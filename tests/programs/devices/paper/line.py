@@ -1,5 +1,5 @@
-"""The line between a program and its print server. Once for each word in the file `faults` something happens at the end
-of a document: its answer is lost, its last piece, or the server."""
+"""The connection between a program and its print server. Each word in the file `faults` causes one failure at the end
+of a document: the answer is lost, the last piece, or the server."""
 import os
 import pathlib
 import re
@@ -24,7 +24,7 @@ def carry(program):
     def answer():
         while data := server.recv(65536):
             if fault and b"HTTP/1.1 200" in data:
-                time.sleep(0.5)  # it is printed before the program asks again
+                time.sleep(0.5)  # the document is printed before the program asks again
                 break
             program.sendall(data)
         for end in (program, server):
@@ -50,7 +50,7 @@ def carry(program):
     server.close()
 
 
-threading.excepthook = lambda _: None  # one end has gone
+threading.excepthook = lambda _: None  # one side has disconnected
 listener = socket.socket(socket.AF_UNIX)
 listener.bind("line")
 listener.listen(20)

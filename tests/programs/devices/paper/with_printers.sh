@@ -1,10 +1,10 @@
 #!/bin/sh
-# Runs a program beside a print server of its own, which keeps each job and its options in the folder jobs.
-# With a third word the program speaks to it by a line that fails (line.py).
-# Its queues: Office (A4, two trays, both sides) and Plain, which tells nothing of itself; and one whose name would choose a
+# Runs a program with its own print server, which stores each job and its options in the folder jobs.
+# With a third argument, the program uses a connection that fails (line.py).
+# The queues are Office (A4, two trays, duplex), Plain, which has no description, and one whose name would choose a
 # file.
 D=$(pwd)
-U=/usr; [ -x $U/sbin/cupsd ] || U=$VLT_ROOT/build/servers/usr  # where installing it would start it, it is only unpacked
+U=/usr; [ -x $U/sbin/cupsd ] || U=$VLT_ROOT/build/servers/usr  # unpacked only: installing would start it
 mkdir -p etc/ppd spool/tmp cache run/certs log bin/backend bin/filter bin/daemon jobs
 cat > etc/cupsd.conf <<C
 Listen $D/sock
@@ -131,10 +131,10 @@ LPT1=*windev*;Plain
 [ssh://me@here]
 Trust=1
 C
-mkdir -p .cups; echo "Dest Office InputSlot=Top" > .cups/lpoptions  # what its user has set counts least
-trap 'sh stop.sh; [ -z "$line" ] || kill $line' EXIT  # the next server begins without this one's socket
+mkdir -p .cups; echo "Dest Office InputSlot=Top" > .cups/lpoptions  # the user's own settings have the lowest priority
+trap 'sh stop.sh; [ -z "$line" ] || kill $line' EXIT  # the next server begins without the socket of this one
 sh start.sh
 [ -z "$3" ] || { python3 line.py & line=$!; while [ ! -S line ]; do sleep .05; done; }
 HOME=$D CUPS_SERVER=$D/${3:-sock} VLTINI=$D/vlt.ini "$VLT_BUILD/vltwin" "$1"
-# The server hands the jobs on in its own time.
+# The server delivers jobs asynchronously.
 for i in $(seq 50); do [ -e jobs/$2.options ] && break; sleep 0.1; done

@@ -1,4 +1,4 @@
-/* Runs BASIC from before an update until after it. */
+/* Runs BASIC before and after an update. */
 #include <stdio.h>
 #include <unistd.h>
 

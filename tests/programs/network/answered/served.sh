@@ -7,7 +7,7 @@ for number in range(30):
     shop.sendall(b"order %d" % number)
     answers += shop.recv(100) == b"stored"
 print("stored", answers, "times")
-# Nobody reads the rest of what it prints.
+# The rest of the output isn't read.
 till = subprocess.Popen([os.environ["VLT_BUILD"] + "/vltwin", "till"], stdout=subprocess.PIPE)
 till.stdout.read(4)
 till.kill()

@@ -1,5 +1,5 @@
-"""A partner, and a line to him that breaks when he has answered the request whose letters stand in the file "cut": that
-answer is lost."""
+"""A partner, and a connection that breaks after the partner has answered the request whose letters are in the file "cut":
+this answer is lost."""
 import os
 import socket
 import subprocess

@@ -1,4 +1,4 @@
-"""Sends new keys without end, made beforehand, and asks something by another connection."""
+"""Sends prepared TLS key updates without end, and a request on another connection."""
 import ctypes
 import select
 import ssl
@@ -14,7 +14,7 @@ port = int(wait_for("port"))
 
 with connect(port, 60) as busy:
     session = ctypes.c_void_p(tls.SSL_new(ctypes.c_void_p(tls.SSL_CTX_new(ctypes.c_void_p(tls.TLS_client_method())))))
-    busy.setblocking(True)  # a limit of Python's own, which this library doesn't know
+    busy.setblocking(True)  # a timeout in Python, which this library doesn't know
     tls.SSL_set_fd(session, busy.fileno())
     assert tls.SSL_connect(session) == 1
     tls.SSL_write(session, b"x", 1)
@@ -24,7 +24,7 @@ with connect(port, 60) as busy:
     for _ in range(COUNT):
         tls.SSL_key_update(session, 0)
         tls.SSL_do_handshake(session)
-    tls.SSL_write(session, b"x", 1)  # its answer tells that all was read
+    tls.SSL_write(session, b"x", 1)  # the answer shows that everything was read
     updates = ctypes.create_string_buffer(COUNT * 40)
     size = tls.BIO_read(made, updates, len(updates))
 

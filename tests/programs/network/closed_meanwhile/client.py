@@ -1,4 +1,4 @@
-"""Draws windows, and never answers a box. The file "asked" tells that there is one."""
+"""A client that draws windows, and never answers a message box. The file "asked" shows that there is one."""
 import os
 import struct
 

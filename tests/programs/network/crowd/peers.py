@@ -1,4 +1,4 @@
-"""Plays the crowd, and asks beside it what it costs and how long an answer takes."""
+"""Simulates many clients, and measures their cost and the response time."""
 import os
 import ssl
 import threading
@@ -6,11 +6,11 @@ import time
 
 from wire import connect, wait_for
 
-IS_MEASURED = not os.path.realpath(os.environ["VLT_BUILD"]).endswith("sanitize")  # else memory is another thing
+IS_MEASURED = not os.path.realpath(os.environ["VLT_BUILD"]).endswith("sanitize")  # sanitizers need more memory
 
 
 def ask():
-    """How much memory the service takes, in KB."""
+    """Returns the memory use of the service in KB."""
     regular.sendall(b"?")
     return int(regular.recv(100))
 
@@ -68,6 +68,6 @@ is_dropped = hesitant.recv(100) == b""
 waited = time.monotonic() - begun
 print("who never finishes his handshake is dropped after",
       "ten seconds" if is_dropped and 9 < waited < 15 else f"{waited} s")
-os.close(first.detach())  # without the goodbye that TLS asks for
+os.close(first.detach())  # without the closing message of TLS
 for one in floods:
     one.join()

@@ -1,5 +1,5 @@
-"""200 clients of the service. The deaf ones ask for all 8,000 articles, twenty times in one go, and take nothing. Then a
-second service gets more clients than it may have files open."""
+"""200 clients of the service. Twenty of them request all 8,000 articles, twenty times in one go, and read nothing. Then a
+second service gets more clients than the files that it may open."""
 import os
 import pathlib
 import re
@@ -30,7 +30,7 @@ def memory():
 
 
 def read_answer(line):
-    """As long as its head says."""
+    """Reads an answer of the length in its header."""
     received, size = bytearray(), 1
     while len(received) < size:
         more = line.recv(1 << 20)
@@ -55,7 +55,7 @@ try:
         for line in others:
             read_answer(line)
         longest = min(longest, time.monotonic() - begun)
-    # A tenth of a second is usual; but the machine may be busy with other tests.
+    # A tenth of a second is usual, but the machine may be busy with other tests.
     print("nobody else waits for them" if longest < 8 else f"the others wait {longest:.1f} s")
     taken = memory() - before
     print("what waits takes less memory than the page says" if taken < 256 + 20 else f"what waits takes {taken} MB")
@@ -67,7 +67,7 @@ finally:
 port, service = start_service(lambda: resource.setrlimit(resource.RLIMIT_NOFILE, (40, 40)))
 try:
     crowd = [connect(port) for _ in range(60)]
-    time.sleep(0.5)  # until it can open no more
+    time.sleep(0.5)  # until it can open no more files
     for line in crowd:
         line.close()
     line = connect(port)

@@ -1,4 +1,4 @@
-"""Asks as partners never do."""
+"""Sends requests that partners never send."""
 import os
 
 from wire import connect, crc16
@@ -15,11 +15,11 @@ def answers(*requests):
             yield line.recv(100)
 
 
-# "|" between the fields of all records that the firm's programs write for him.
+# Sets "|" as the field separator of all records that the company's programs write for this client.
 print("refused:", *[answer[2] for answer in answers(frame(b"$P", b"FS\0|"))])
-# A page in a browser of this machine chooses bytes within the handshake of TLS, which begins as a frame does.
+# A web page in a browser on this machine can choose bytes in the TLS handshake, which begins like a message here.
 print("heard:", *answers(b"\x16\x03\x01\x02\x00\x01" + frame(b"$C", b"\0\6double")))
-# The first record of a loop, while none is open.
+# Requests the first record of a loop that isn't open.
 _, answer = answers(frame(b"FO", b" \0\0\0\5stock\0\0\0\0\0\x8a"), frame(b"FR", bytes.fromhex(
     "4e2026ffffffff0000000000000002008a0000010000000000000000000000014b200003413031ffffffffffff")))
 print("refused:", *answer[-1:])

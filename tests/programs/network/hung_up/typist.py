@@ -1,4 +1,4 @@
-"""A client of the first kind, whose person types before the program ends and while it says goodbye."""
+"""A client of the first protocol version, whose user types before the program ends and while it prints its last output."""
 import concurrent.futures
 import os
 import socket
@@ -30,12 +30,12 @@ def type_on(line):
             command, received = received[at + 4 : at + 5], received[end:]
             if command == b"*":
                 line.sendall(answer(DESCRIPTION))
-            if command == b"z":  # nobody waits for answers to anything else
+            if command == b"z":  # the other requests need no answer
                 line.sendall(b" " * 900 + answer())
 
 
 def play(end, is_elsewhere):
-    """How the program ends, and what it prints at home."""
+    """Returns how the program ends, and what it prints on its own machine."""
     ask = f'INPUT "Name: ",A$; PRINT "Hello"; {end}\n'
     command = [os.environ["VLT_BUILD"] + "/vltwin", "asks.bas"]
     with tempfile.TemporaryDirectory(dir=".") as folder:

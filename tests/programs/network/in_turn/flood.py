@@ -1,4 +1,4 @@
-"""Each sends its line and hangs up, before the program has heard of any."""
+"""Each client sends its line and disconnects before the program has accepted any of them."""
 import socket
 import sys
 

@@ -1,4 +1,4 @@
-"""Takes the programs out of the page, and runs them while the service is restarted again and again."""
+"""Runs the programs of the manual's page while the service is restarted repeatedly."""
 import os
 import pathlib
 import re
@@ -27,7 +27,7 @@ def start(command):
     return subprocess.Popen(command, start_new_session=True)
 
 
-# The certificates: those of the head office, then those of a branch.
+# The certificates of the head office, then those of a branch
 make = "".join(re.findall(r"^    (openssl .*\n)", section, re.M))
 branch = adapted(make, {"own.pem": "branch.pem", "hq.pem": "branch1.pem"})
 join = re.search(r"^    cat (.*)$", section, re.M)[0].replace("branch2.pem", "")

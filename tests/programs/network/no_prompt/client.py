@@ -1,4 +1,4 @@
-"""Reaches the program six times, at a plain terminal and with windows, and tries to get more than its question."""
+"""Connects to the program six times, with a plain terminal and with windows, and tries to get a prompt."""
 import os
 import re
 import struct
@@ -13,7 +13,7 @@ def answer(line, data=b""):
 
 
 def frames(line):
-    """Each request of a program that draws windows, until it ends."""
+    """Yields each request of a program that draws windows, until it ends."""
     received = b""
     while True:
         received = received[max(received.find(b"\x16\x16\x16\x02"), 0):]
@@ -32,7 +32,7 @@ def shown_in_windows(line):
     for command, data in frames(line):
         if command == "P":
             shown += data
-            if data.endswith(b"Name: "):  # Ctrl+C, what the debugger's window says, Ctrl+Break, the end of all typing
+            if data.endswith(b"Name: "):  # Ctrl+C, input for the debugger's window, Ctrl+Break, end of input
                 line.sendall((b"\0\x80\xFA\xC4" * 12 + b"\0\xFD\2") + WISH * 3)
         elif command == "*":
             answer(line, bytes(9) + b"\x08\x10\x60\x60" + bytes(8) + b"\xff" + bytes(4)

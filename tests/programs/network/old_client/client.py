@@ -1,4 +1,4 @@
-"""A client that knows frames of the first kind only, and tells what it is asked."""
+"""A client that knows only the first protocol version, and prints the requests that it gets."""
 import os
 import re
 import struct
@@ -21,7 +21,7 @@ def texts(data):
 
 received, typed = b"", False
 while True:
-    received = received[max(received.find(b"\x16\x16\x16\x02"), 0) :]  # what a plain terminal was sent
+    received = received[max(received.find(b"\x16\x16\x16\x02"), 0) :]  # skips the output for a plain terminal
     if len(received) < 10 or len(received) < 10 + struct.unpack(">H", received[6:8])[0]:
         more = line.recv(4096)
         if not more:

@@ -1,5 +1,5 @@
-"""Random programs that use a file, each on one of its own and on a partner's: both must print the same lines. Numbers
-behind the command are programs to be tried again, which then lie here as own1 and theirs1."""
+"""Random programs that use a file, each on a local one and on a partner's: both must print the same lines. To run some of
+them again, give their numbers as arguments; they are saved here as own1 and theirs1."""
 import os
 import random
 import subprocess
@@ -17,7 +17,7 @@ class Maker:
         self.random = random.Random(seed)
         self.one = self.random.choice
         self.keys = self.one(KEYS)
-        self.hasOwn = self.keys[0] != "["  # a key beside the record
+        self.hasOwn = self.keys[0] != "["  # the key isn't part of the record
         self.lines, self.count = [], 0
 
     def text(self):
@@ -40,7 +40,7 @@ class Maker:
         return self.one(["", "", "", ",RETRY=0", ",TIM=0"])
 
     def do(self, statement, shown="\"done\""):
-        """With what it has done, or the number of its error."""
+        """Returns the statement with a report of its result, or of its error number."""
         n = self.count = self.count + 1
         options = self.one(["", "", f",DOM=D{n}", f",END=F{n}"]) + f",ERR=E{n}"
         self.lines += [f"L{n}: {statement.replace('@', options)}; PRINT {n},\" \",{shown}; GOTO N{n}",
@@ -54,14 +54,14 @@ class Maker:
         self.do(f"{word} (1{self.place()}{position}{self.patience()}@){list}", "A$,\"|\",B$,\"|\",N")
 
     def again(self):
-        """It fails behind its read, and gets the same record when it runs once more."""
+        """The statement fails after its read, and gets the same record in the retry."""
         self.lines.append("Z=9")
         self.do(f"READ (1{self.place()}@)A$,Z[Z],N", "A$,Z[0],N")
         n = self.count
         self.lines[-2] = f"E{n}: IF Z=9 THEN Z=0; RETRY ELSE PRINT {n},\" error\",ERR"
 
     def function(self):
-        """It has read some records when its statement fails, and gets the same ones when that runs again."""
+        """The statement fails after several reads, and gets the same records in the retry."""
         n = self.count + 1
         read, key = "READ (1,ERR=*NEXT)X$; Y$=Y$+X$", "+KEC(1,ERR=*NEXT)"
         steps = [self.one([read, read, read + key, "Y$=Y$+KEY(1,ERR=*NEXT)"]) for _ in range(self.one([1, 2, 3]))]
@@ -77,7 +77,7 @@ class Maker:
         self.do(f"WRITE {self.one(['', '', '', 'LOCK '])}(1{key}{self.patience()}@){self.fields()}")
 
     def own(self):
-        """By the file's own list, which has the names A$, B$ and N."""
+        """Uses the file's own field list, with the names A$, B$ and N."""
         key = f",KEY={self.text()}" if self.hasOwn else ""
         self.do(f"A$={self.text()}; B$={self.text()}; N={self.one(range(12))}; "
                 f"{self.one(['INSERT', 'UPDATE', 'WRITE DATA'])} (1{key}@)")
@@ -103,7 +103,7 @@ class Maker:
                 f"X$=X$+A$+\"|\"+B$+STR(N)+\" \";{inside}NEXT RECORD", "X$,ERR")
 
     def fixed(self):
-        """A text, taken as records of one length."""
+        """A text file, read as records of a fixed length."""
         size = self.one(["", "", ",SIZ=3"])
         self.do(f"CLOSE (3); OPEN INPUT (3,RECORD_SIZE={self.one([1, 4, 7])})WHERE$+\"text\"; "
                 f"READ (3,IND={self.one(range(5))}{self.one(['', ',POSITION=2'])}@)A$; "
@@ -111,7 +111,7 @@ class Maker:
                 "A$,\"|\",B$,I")
 
     def hold(self):
-        """Another user has a record for a while."""
+        """Another user locks a record for a while."""
         self.lines.append(f"EXTRACT (9,KEY={self.text()},ERR=*NEXT)H$")
 
     def release(self):

@@ -1,4 +1,4 @@
-"""Sends random bytes and spoiled handshakes, and at last asks whether anybody is still there."""
+"""Sends random bytes and damaged handshakes, and then checks that the service still answers."""
 import os
 import random
 import socket
@@ -11,7 +11,7 @@ random.seed(19)
 
 
 def hello(context, told=b"", **options):
-    """What this side of a handshake says first."""
+    """Returns the first message of this side of a handshake."""
     told_it, says = ssl.MemoryBIO(), ssl.MemoryBIO()
     told_it.write(told)
     try:
@@ -36,7 +36,7 @@ def tell(port, text):
             if random.random() < 0.5:
                 peer.shutdown(socket.SHUT_WR)
         except OSError:
-            pass  # the other side has had enough already
+            pass  # the service has closed the connection already
 
 
 plain, secure = int(os.environ["PORT"]), int(wait_for("port"))

@@ -1,4 +1,4 @@
-"""Takes the programs out of the page, and runs them with a curl and a sendmail that know what is asked."""
+"""Runs the programs of the manual's page with a fake curl and sendmail, whose results are known."""
 import concurrent.futures
 import email
 import email.policy
@@ -42,7 +42,7 @@ faults = []
 
 
 def start(program, *arguments):
-    """Some program with the same number was killed here before, and has left its mail behind."""
+    """Another program with the same process ID was killed here before, and has left its mail file."""
     return subprocess.run(["sh", "-c", 'echo "To: old@x.example" >mail.$$; exec "$0" "$@"', "vltwin", program, "-ARG", *arguments],
                           env=environment, capture_output=True, text=True)
 
@@ -86,7 +86,7 @@ faults += [line for line in orders if line.replace("A", "1", 1).split()[0] != li
 if len(orders) != len(sent):
     faults.append(f"{len(orders)} orders")
 
-# Several make a backup at once: one of them has it, and the others say that they have none.
+# Several processes make a backup at the same time: one succeeds, and the others report that they have none.
 write_program("backup.bas", programs_below("Backup", "administration.md")[0])
 write_program("files.bas", """SET_PARAM 'KF'=1; KEYED "stock",6,0,-100; KEYED "orders",8,0,-200; KEYED "gate",4,0,-20
 OPEN (1)"gate"; WRITE (1,KEY="GATE")0; OPEN (2)"orders"; FOR I=1 TO 5000; WRITE (2,KEY=STR(I:"00000000"))"M8"; NEXT

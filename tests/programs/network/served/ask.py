@@ -1,4 +1,4 @@
-"""Clients ask a port, each while the answer to the one before him is still being worked out."""
+"""Clients connect to a port, each while the answer to the previous one is still being calculated."""
 import os
 import socket
 import time
@@ -16,7 +16,7 @@ for number, client in enumerate(clients[:3]):
 for client in clients[:3]:
     print(client.recv(100).decode())
 
-# Longer than anybody stands outside.
+# longer than a callback may be delayed
 for part, pause in (b"one +", 1), (b"who asks +", 5.5), (b"in parts", .1):
     slow.sendall(part)
     time.sleep(pause)

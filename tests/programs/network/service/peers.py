@@ -1,4 +1,4 @@
-"""Peers as they come: silent ones, slow ones, one that only listens, one that never reads."""
+"""Various clients: silent ones, slow ones, one that only listens, and one that never reads."""
 import os
 import socket
 import ssl
@@ -39,7 +39,7 @@ print("the next one after him who reads nothing:", peer.recv(100).decode().strip
 
 
 def talk_on(command):
-    """How much arrives at somebody who reads slowly, and sends while he does."""
+    """Returns how much data arrives at a client that reads slowly and sends at the same time."""
     with socket.socket() as peer:
         peer.setsockopt(socket.SOL_SOCKET, socket.SO_RCVBUF, 9000)
         peer.connect(("127.0.0.1", port))

@@ -1,4 +1,4 @@
-"""Somebody in the office and a customer at their browsers; behind them comes whoever sends anything."""
+"""The office and a customer with their browsers, and then a client that sends random data."""
 import http.client
 import os
 import random
@@ -40,7 +40,7 @@ show(*ask("POST", "/order", ORDER))
 show(*ask("GET", "/office", Cookie=cookie))
 print(ask("POST", "/order", "x" * 5000)[0].status)
 
-# Damaged requests, half of them by somebody who is logged in. Each is answered or hung up on.
+# Damaged requests, half of them with the office's cookie. Each gets an answer, or the connection is closed.
 chance = random.Random(7)
 requests = [f"{head}\r\nCookie: {cookie}\r\nContent-Length: {len(body)}\r\n\r\n".encode() + body for head, body in (
     ("POST /order HTTP/1.1", ORDER.encode()), ("POST /prices HTTP/1.1", upload(PRICES.encode())),

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Stands in for ssh: a host that takes no notice of Ctrl+C and never ends."""
+"""Replaces ssh: a host that ignores Ctrl+C and never ends."""
 import time
 
 print("hello", flush=True)

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Stands in for ssh: shows a program, and when that has ended sends what it has sent again and again, spoiled."""
+"""Replaces ssh: shows a program, and after its end sends the same data repeatedly, with random damage."""
 import os
 import random
 import subprocess
@@ -20,7 +20,7 @@ def frame(command, code, payload):
 
 
 def frames_in(text):
-    """The command, code and payload of each."""
+    """Returns the command, code and payload of each message."""
     while (begin := text.find(MARKS)) >= 0 and len(text) >= begin + 10:
         kind, command, code = text[begin + 3:begin + 6]
         head = begin + (10 if code & 128 else 8)
@@ -58,7 +58,7 @@ seen = b""
 while text := os.read(program.stdout.fileno(), 65536):
     seen += text
     ends = [at for at in (text.find(MARKS + b"\x02" + command) for command in (b"z", b"\xFA")) if at >= 0]
-    sys.stdout.buffer.write(text[:min(ends, default=len(text))])  # the window stays
+    sys.stdout.buffer.write(text[:min(ends, default=len(text))])  # the window stays open
     sys.stdout.buffer.flush()
 known = [one for one in frames_in(seen) if one[0] & 127 != ord("z")]
 for _ in range(COUNT):

@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""Sits at a text terminal, and presses the next of the given keys whenever nothing has happened there for a second. He
-waits until the program shows something: on a busy machine that takes longer, and Ctrl+C would end it before."""
+"""A user at a text terminal, who presses the next of the given keys when nothing has changed there for a second. The first
+key waits until the program shows something: on a busy machine that takes longer, and Ctrl+C would end the program."""
 import os
 import pty
 import select

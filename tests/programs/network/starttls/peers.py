@@ -1,4 +1,4 @@
-"""Speaks plain text first and TLS later, as a mail server and as its client; and comes back with an old session."""
+"""Begins in plain text and switches to TLS, as a mail server and as its client, and reconnects with an old session."""
 import os
 import socket
 import ssl
@@ -19,7 +19,7 @@ if peer.recv(100) == b"STARTTLS":
     with server.wrap_socket(peer, server_side=True) as secure:
         print("by TLS:", secure.recv(100).decode())
         secure.sendall(b"235 welcome")
-for _ in range(3):  # who speaks no TLS
+for _ in range(3):  # clients without TLS
     peer, _ = listener.accept()
     with peer:
         peer.sendall(b"220 ready")

@@ -1,4 +1,4 @@
-"""Starts a program that sends a label and ends, and takes that label in small pieces."""
+"""Starts a program that sends a label and ends, and reads this label in small pieces."""
 import os
 import socket
 import subprocess

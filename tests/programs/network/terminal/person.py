@@ -1,4 +1,4 @@
-"""Sits at a terminal at the other end of a connection, and tells what its screen shows."""
+"""A user at a terminal on the other side of a connection. Prints what the screen shows."""
 import os
 import re
 import time

@@ -1,4 +1,4 @@
-"""Draws windows, and tells of a field what somebody did there: one thing first, then two million."""
+"""A client that draws windows, and reports a user's changes of a field in advance: first one, then two million."""
 import os
 import struct
 

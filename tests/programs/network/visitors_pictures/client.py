@@ -1,4 +1,4 @@
-"""Draws windows, and tells which pictures it gets for them."""
+"""A client that draws windows, and prints which pictures it gets for them."""
 import os
 import struct
 

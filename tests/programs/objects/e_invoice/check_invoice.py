@@ -1,4 +1,4 @@
-"""Reports where UBL invoices break the rules of EN 16931: check_invoice.py FILE..."""
+"""Reports violations of EN 16931 in UBL invoices: check_invoice.py FILE..."""
 import collections
 import sys
 import xml.etree.ElementTree as ET
@@ -39,7 +39,7 @@ def rate(parent, path):
 
 
 def charges(parent):
-    """The charges of the invoice or a line, each with its element. Allowances are negative."""
+    """Yields the charges of the invoice or of a line, each with its element. Allowances are negative."""
     return [(number(one, "Amount") * (1 if one.findtext("ChargeIndicator") == "true" else -1), one)
             for one in parent.findall("AllowanceCharge")]
 
@@ -64,7 +64,7 @@ def wrong_elements(invoice):
 
 
 def sums(invoice):
-    """Yields what a sum is called, what it is, and what it must be."""
+    """Yields the name of each total, its value, and the correct value."""
     taxable = collections.Counter()
     for line in invoice.findall("InvoiceLine"):
         amount, price = number(line, "LineExtensionAmount"), number(line, "Price/PriceAmount")

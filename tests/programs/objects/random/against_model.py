@@ -1,7 +1,7 @@
-"""Random programs whose methods, functions, triggers and events fail, drop objects and clear variables. What a
-program has before such a statement it must have afterwards too: a model beside it says what is printed.
+"""Random programs whose methods, functions, triggers and events fail, drop objects and clear variables. All other
+variables must be the same after such a statement as before it: a model predicts the output.
 
-To look into one that fails: against_model.py SEED"""
+To examine a failed run: against_model.py SEED"""
 import os
 import random
 import subprocess
@@ -18,7 +18,7 @@ METHOD Deep(N) DEEPS
 METHOD Opened(F$,C) OPENS FOR EVENT "FileOpen"
 END_DEF
 '''
-# They use the names of the main program for something else wherever they can.
+# They use the names of the main program for other things wherever possible.
 ROUTINES = '''MAKES: ENTER N,Name$; A=99; R$="zzz"; V=N; IF N<0 THEN EXIT 41
 IF N>1000 THEN X=1/0
 EXIT
@@ -139,7 +139,7 @@ class Program:
             it[2] = self.record()
             add(f"{name}'Rec$=R$")
         elif pick == 15:
-            # V stands to the left of the call, and is read first: what happens deeper down is lost.
+            # V is on the left of the call, and is read first: changes by the call are lost.
             it[0] += 3 if number % 4 else 0
             self.b = 3
             add(f"B={name}'Deep({number % 4})")
@@ -161,7 +161,7 @@ class Program:
                 self.fails(call, error, gone)
             else:
                 add(call)
-            if number in (5, 6):  # somebody else drops it meanwhile
+            if number in (5, 6):  # other code drops the object meanwhile
                 self.lose(name)
 
     def lose(self, name):
@@ -169,7 +169,7 @@ class Program:
         self.gone += 1
 
     def text(self):
-        """Each statement has a number, by which the program goes on behind one that has failed."""
+        """Gives each statement a number, by which the program continues after a failed one."""
         numbered = "".join(f"L{i}: W={i}\n{line}\n" for i, line in enumerate(self.lines))
         cases = "".join(f"CASE {i}; GOTO L{i + 1}\n" for i in range(len(self.lines)))
         return (f'{CLASS}{numbered}L{len(self.lines)}: END\n'

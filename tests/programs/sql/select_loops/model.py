@@ -1,6 +1,6 @@
-"""Random SELECT loops, and what they must give: "model.py COUNT SEED" writes the steps of COUNT cases to "steps", and to
+"""Random SELECT loops and their correct results: "model.py COUNT SEED" writes the steps of COUNT cases to "steps", and to
 "right0" and "right1" a line for each with the records that its loops get. In "right0" TRANSACTION RESTORE undoes nothing,
-as on files that take no part in transactions."""
+as with files that don't support transactions."""
 import itertools
 import random
 import sys
@@ -9,7 +9,7 @@ IDS = [letter + digit for letter in "AB" for digit in "1234"]
 
 
 class Loop:
-    """By a key, on a channel. `at` is the place after which it continues."""
+    """A loop by a key, on a channel. `at` is the position after which it continues."""
     def __init__(self, key, channel):
         self.key, self.channel, self.at, self.place, self.record, self.got, self.done = key, channel, "", "", "", "", set()
 
@@ -47,7 +47,7 @@ class Case:
         self.loops.pop()
 
     def do(self, loop):
-        """True if it holds a record: the body ends, and the loop continues."""
+        """Returns True if the loop has locked a record: the body ends, and the loop continues."""
         step = self.steps[0]
         if step[0] == "L":
             return self.loop()
@@ -80,8 +80,8 @@ class Case:
             self.undo = None
 
     def read(self, channel, key, name, price=None):
-        """The innermost loop on the channel goes along, but not to the record that it has got. Without such a record it
-        continues after the place for one, if the key is its own."""
+        """Moves the innermost loop on the channel, but not to the record that it has got. Without such a record it
+        continues after the position for one, if the key is its own."""
         loop = next((loop for loop in reversed(self.loops) if loop.channel == channel), None)
         if not loop or name == loop.record and price in (None, self.records.get(name)):
             return
@@ -103,8 +103,8 @@ class Case:
 
 
 def make(draw):
-    """A name "**" is the record that the loop has got. No two prices are alike: files and tables differ in the order of
-    such records."""
+    """A name "**" is the record that the loop has got. All prices differ, because files and tables have a different
+    order of records with the same price."""
     count = itertools.count(10)
 
     def price():

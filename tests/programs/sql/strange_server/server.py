@@ -1,5 +1,5 @@
-"""Stands between a program and its database: says that each statement has 60 values more than it has, and nothing at all once
-there is a file called deaf."""
+"""A proxy between a program and its database: it claims that each statement has 60 values more than it has, and stops
+answering when there is a file called deaf."""
 import os
 import socket
 import sys
@@ -30,10 +30,10 @@ def serve(line):
         return text
 
     def lie(text):
-        if text[3] == 0 and not wishes:  # the greeting offers TLS, which nobody could change on its way
+        if text[3] == 0 and not wishes:  # the greeting offers TLS, which a proxy couldn't change
             offers = text.index(0, 5) + 14
             return text[:offers + 1] + bytes([text[offers + 1] & ~8]) + text[offers + 2:]
-        if wishes and wishes[-1] == 0x16 and text[3:5] == b"\1\0":  # what was prepared
+        if wishes and wishes[-1] == 0x16 and text[3:5] == b"\1\0":  # the answer to a prepared statement
             text = text[:11] + bytes([text[11] + 60]) + text[12:]
         return text
 

@@ -1,4 +1,4 @@
-"""Reads the steps of the program, each with the whole table behind it, and says what must stand there."""
+"""Reads the steps of the program, each with the whole table after it, and checks the table."""
 import sys
 from decimal import Decimal
 
@@ -8,7 +8,7 @@ columns, rows, step = [], None, b""
 
 
 def text(field):
-    """bytea comes as PostgreSQL writes it."""
+    """Returns a bytea value in PostgreSQL's notation."""
     value = bytes.fromhex(field.decode())
     return bytes.fromhex(value[2:].decode()) if value.startswith(b"\\x") else value
 
@@ -20,7 +20,7 @@ def same(field, value, column):
 
 
 def wanted(step, before):
-    """The rows as they must be: fields that have stayed as they were, and new values."""
+    """Returns the correct rows: fields that haven't changed, and new values."""
     word, *rest = step.split(b" ")
     after = {key: list(row) for key, row in before.items()}
     if word in (b"start", b"keep"):
@@ -44,7 +44,7 @@ def wanted(step, before):
         assert isLong == (word == b"refuse"), "a text is refused when its end would be lost, and only then"
         if rest[1] in (b"price", b"qty"):
             number = Decimal(value.decode())
-            if number == 0 and old == b"-":  # it shows as 0
+            if number == 0 and old == b"-":  # is shown as 0
                 return after
             after[key][at] = number
             if rest[1] == b"qty":

@@ -1,4 +1,4 @@
-"""Five logins, none of which it lets in: it only tells what it has heard."""
+"""Refuses five logins, and prints what it has received."""
 import os
 import socket
 import ssl
@@ -14,7 +14,7 @@ open("listens", "w").close()
 
 
 def read(line):
-    """The next packet; empty when there is none any more."""
+    """Returns the next packet, or an empty one at the end of the connection."""
     text = b""
     while len(text) < 4 or len(text) < 4 + int.from_bytes(text[:3], "little"):
         more = line.recv(4096)
@@ -36,7 +36,7 @@ for offers_tls, way in ((True, "native"), (True, "mysql_clear_password"),
          + struct.pack("<HBHHB", able & 0xFFFF, 33, 2, able >> 16, 21)
          + bytes(10) + b"123456789012\0mysql_native_password\0")
     number, login = 2, read(line)
-    if len(login) == 32:  # no more than the wish for TLS
+    if len(login) == 32:  # only the request for TLS
         line = context.wrap_socket(line, server_side=True)
         number, login = 3, read(line)
     heard = "nothing" if b"geheim" not in login else "the password"

@@ -1,6 +1,6 @@
-"""Somebody who has typed orders blindly for twenty years: new values over old ones, corrections, pauses in the midst of
-a word, F1 to go back, and keys that are there before the program asks. What he means must be stored, and stand on the
-screen. To look into a run that fails: clerk.py text|window SEED ORDERS [HOST]"""
+"""A fast typist with an old order form: new values over old ones, corrections, pauses in the middle of a word, F1 to go
+back, and keys that arrive before the program asks. The program must store the intended values and show them on the
+screen. To examine a failed run: clerk.py text|window SEED ORDERS [HOST]"""
 import concurrent.futures
 import os
 import pathlib
@@ -18,11 +18,11 @@ PAUSE = "pause"
 
 
 class Line:
-    """What he has on the screen while he corrects something: he takes letters out at random places, and types others."""
+    """The text on the screen while the user corrects it: letters are deleted at random positions, and others typed."""
 
     def __init__(self, text, letters, fits, end=None):
         self.text, self.letters, self.fits = text, letters, fits
-        self.end = len(text) if end is None else end  # of what somebody has typed
+        self.end = len(text) if end is None else end  # the end of the typed text
 
     def correct(self, random):
         keys = []
@@ -54,7 +54,7 @@ class Line:
 
 
 class Amount(Line):
-    """Its point stays between two digits."""
+    """The decimal point stays between two digits."""
 
     def erase(self, at, back):
         first = at - back
@@ -64,7 +64,7 @@ class Amount(Line):
 
 
 class Places(Line):
-    """The digits of a mask. An emptied place is a blank here, and a 0 for the program where more follows."""
+    """The digits of a mask. A deleted position is a space here, and a 0 for the program if more digits follow."""
 
     def __init__(self, value, mask):
         self.mask = mask
@@ -78,7 +78,7 @@ class Places(Line):
     def correct(self, random):
         keys = []
         for _ in range(random.randint(1, 2)):
-            at = random.randint(0, len(self.mask))  # also behind what is typed
+            at = random.randint(0, len(self.mask))  # also after the typed text
             keys.append(["Home"] + ["Right"] * at)
             for _ in range(random.randint(0, 4)):
                 keys.append(["Backspace"])
@@ -102,7 +102,7 @@ class Places(Line):
 
 
 class Text:
-    """A field without a mask. He works behind the old text, or drops it."""
+    """A field without a mask. The user types after the old text, or deletes it."""
 
     def __init__(self, length):
         self.length, self.value = length, ""
@@ -148,7 +148,7 @@ class Text:
 
 
 class Digits:
-    """A text behind a mask of digits: he types over a full one."""
+    """A string after a mask of digits: the user types over a full one."""
 
     def __init__(self, length, parts, mask):
         self.length, self.parts, self.mask, self.value = length, parts, mask, ""
@@ -289,7 +289,7 @@ def type_in_text(clerk, program, folder, settings):
             time.sleep(.05)
         sys.exit(f"never shown: {text}\n{screen}")
 
-    def send(keys):  # all at once up to a pause
+    def send(keys):  # all keys at once up to a pause
         commands = []
         for piece in keys:
             if piece == PAUSE:
@@ -306,7 +306,7 @@ def type_in_text(clerk, program, folder, settings):
     faults = []
     tmux("new-session", "-d", "-x", "80", "-y", "25", f"{PROGRAM} {program}; echo ended; sleep 60")
     try:
-        await_text("0.00")  # before the program has the terminal the system itself takes letters back
+        await_text("0.00")  # before the program has the terminal, the system itself handles Backspace
         for number, (keys, _, shown) in enumerate(clerk.orders, 1):
             send(keys)
             if clerk.random.random() < .6:

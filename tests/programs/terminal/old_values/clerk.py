@@ -1,5 +1,5 @@
-"""Answers the fields of random forms, here and over ssh://, and compares the screen with a model after each answer. To look
-into a run that fails: clerk.py SEED"""
+"""Answers the fields of random forms, here and over ssh://, and compares the screen with a model after each answer. To
+examine a failed run: clerk.py SEED"""
 import os
 import pathlib
 import random
@@ -18,7 +18,7 @@ def masked(number, mask):
 
 
 class Field:
-    """One line of the form: its statements, what is typed, and what stands there before and after."""
+    """One line of the form: its statements, the typed keys, and the text before and after."""
 
     def __init__(self, chosen, line):
         self.before, self.after = [" "] * 80, None
@@ -28,7 +28,7 @@ class Field:
         plain = f"{value:.2f}".rstrip("0").rstrip(".") if is_number else value
         self.program = [f"{name}={plain}" if is_number else f'{name}="{value}"']
 
-        # (where it begins, what PRINT gets, what it shows, how much of that goes with a typed text and with Enter)
+        # (its start, the PRINT items, the text on screen, how much of that disappears after typing and after Enter)
         suffix = chosen.choice([" EUR", " pieces", " (net)"])
         shown = masked(value, mask) if is_number else value
         other = chosen.choice(["Baker Ltd", masked(1234.5, "#,##0.00"), "  4,711.00", "25/12/2026"])
@@ -61,11 +61,11 @@ class Field:
             self.keys.insert(0, chosen.choice(["1234", "123456789", "0"]))
         self.after = [*self.before]
         goes = min(typed_over if self.keys[0] or edits else emptied, column + len(text) - PLACE)
-        goes = max(goes, len(plain) * edits, *map(len, self.keys))  # a guide, too, where a longer answer stood
+        goes = max(goes, len(plain) * edits, *map(len, self.keys))  # a guide also disappears under a longer answer
         self.write(PLACE, " " * goes, self.after)
         stays = plain if edits else ""
         if edits and self.keys[0] and not is_number:
-            answer = plain + answer  # he types behind what is offered
+            answer = plain + answer  # the user types after the suggestion
             if limit:
                 answer = answer[:max(12, len(plain))]
         self.write(PLACE, answer if self.keys[-1] else stays, self.after)
@@ -77,7 +77,7 @@ class Field:
 
 class Terminal:
     def __init__(self, program, host):
-        self.socket = pathlib.Path(program).stem  # a server that ends would still take the next one
+        self.socket = pathlib.Path(program).stem  # a server that is ending would still accept the next session
         self.tmux("new-session", "-d", "-x", "80", "-y", "25",
                   f"LC_ALL=C.UTF-8 {PROGRAM} {host}{program}; echo ended; sleep 60")
 
