@@ -1,4 +1,4 @@
-! Every kind of chart with all its texts, as pictures: -ARG COLUMNS LINES
+! Saves pictures of all kinds of charts with all their labels: -ARG COLUMNS LINES
 W=NUM(ARG(1)),H=NUM(ARG(2))
 TERMINAL_SIZE W,H
 KINDS$="COLUMN,BAR,STACK,LINE,AREA,RIBBON,SCATTER,PIE,"

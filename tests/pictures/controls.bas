@@ -1,4 +1,4 @@
-! Each kind of control side by side, also disabled and with colours of its own.
+! All kinds of controls side by side, also disabled and with their own colours
 MENU_BAR 100,"[&File,&Edit],F:[&New=1,&Open=2,,E&xit=3],E:[&Copy=2]"
 PRINT 'CS',@(2,1),"Name",@(2,2),"Notes",
 MULTI_LINE 1,@(10,1,20,1); MULTI_LINE WRITE 1,"Miller & Sons"

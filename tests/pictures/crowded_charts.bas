@@ -1,17 +1,17 @@
-! Charts whose texts have little room, as pictures.
+! Saves pictures of charts whose labels have little room.
 TERMINAL_SIZE 120,40
 MONTHS$="Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|"
 FIRMS$="Miller & Sons Wholesale|Baker Ottinger|Smith Engineering Ltd|Lefevre Brothers|Peter Hansen|"
 REGIONS$="North=12,18,9,22|South=7,11,15,13|West=3,6,8,10|"
 
-! Many sets.
+! Many data sets
 FOR SETS=20 TO 80 STEP 30
 D$=""; FOR I=1 TO SETS; D$=D$+"Article "+STR(I)+"=3,4,5|"; NEXT I
 K$="2DCOLUMN"; GOSUB MAKE; C'Title1$="Articles"; C'Footer$="Source: the books"; GOSUB KEEP
 NEXT SETS
 K$="3DPIE"; GOSUB MAKE; GOSUB KEEP
 
-! Many points, of which a few have a name.
+! Many points, a few of them with a name
 D$="",L$=""; FOR I=1 TO 104; D$=D$+STR(MOD(I*I,97))+","; L$=L$+TBL(I=1,TBL(I=53,"","2026"),"2025")+"|"; NEXT I
 K$="2DLINE"; GOSUB MAKE; C'PointText$=L$; GOSUB KEEP
 D$="",L$="",M=1,DUE=1
@@ -22,7 +22,7 @@ K$="2DAREA"; GOSUB MAKE; C'PointText$=L$; C'YAxisTitle$="Stock"; GOSUB KEEP
 K$="2DLINE"; GOSUB MAKE; GOSUB KEEP
 K$="2DCOLUMN"; COLS=40,LINES=10; GOSUB MAKE; C'PointText$=L$; GOSUB KEEP
 
-! Long names.
+! Long names
 D$="Sales=120,80,60,95,40|"
 K$="2DCOLUMN"; GOSUB MAKE; C'PointText$=FIRMS$; GOSUB KEEP
 K$="3DCOLUMN"; GOSUB MAKE; C'PointText$=FIRMS$; C'XAxisTitle$="Customer"; GOSUB KEEP
@@ -36,7 +36,7 @@ C'XAxisTitle$="Tons"; C'Title1$="A title that tells at length what this chart sh
 GOSUB KEEP
 NEXT D
 
-! Twelve months, four years, and long numbers.
+! Twelve months, four years, and long numbers
 D$="Sales=120,80,60,95,40,70,85,99,120,80,60,95|"
 K$="2DCOLUMN"; COLS=100,LINES=25; GOSUB MAKE; C'PointText$=MONTHS$; C'Proportions2M=1; GOSUB KEEP
 K$="2DCOLUMN"; GOSUB MAKE; C'PointText$=MONTHS$; GOSUB KEEP
@@ -46,14 +46,14 @@ D$="Sales=412000,-80000|"; K$="2DBAR"; GOSUB MAKE; C'Proportions2M=1; GOSUB KEEP
 D$="Sales=12,-95,-4|"; K$="2DSTACK"; GOSUB MAKE; GOSUB KEEP
 D$="Sales=0,0|"; K$="2DCOLUMN"; GOSUB MAKE; GOSUB KEEP
 
-! The parts of a stack, and texts that have their places.
+! The parts of a stack, and labels at given positions
 D$="Wages=230|Rent=6|Post=3|Cars=33|"; K$="2DSTACK"; GOSUB MAKE
 FOR I=1 TO 4; C'CurrentSet=I; C'RangeText$=TBL(I-1,"Wages 230","Rent 6","Post 3","Cars 33"); NEXT I; GOSUB KEEP
 D$=REGIONS$; K$="2DCOLUMN"; COLS=60,LINES=17; GOSUB MAKE; C'PointText$="Q1|Q2|Q3|Q4|"; C'Title1$="Sales"
 C'CurrentSet=1; C'CurrentPoint=0; C'LabelLocation$="15:3"
 C'CurrentSet=-1; C'CurrentPoint=-1; C'LabelLocation$="30:0"; GOSUB KEEP
 
-! On a dark back.
+! A dark background
 K$="3DCOLUMN"; GOSUB MAKE; C'PointText$="Q1|Q2|Q3|Q4|"; C'Title1$="Sales"; C'BackColour$="RGB:30,40,60"; GOSUB KEEP
 K$="2DLINE"; GOSUB MAKE; C'PointText$="Q1|Q2|Q3|Q4|"; C'Title1$="Sales"; C'YAxisTitle$="Tons"
 C'BackColour$="BLACK"; C'FaceColourBack$="BLACK"; C'CurrentSet=0; C'CurrentPoint=0; C'TextColour$="WHITE"; GOSUB KEEP

@@ -1,6 +1,6 @@
-! An example with the debugger's windows beside it: debugger.bas PROGRAM
+! Runs a program with the debugger's windows next to it: debugger.bas PROGRAM
 PRINT 'CS',
-WAIT 1  ! until the main window has its place
+WAIT 1  ! until the main window has its position
 PRINT 'OPTION'("DebugWindow","trace"),
 PRINT 'OPTION'("DebugWindow","watch add NAME$"),
 PRINT 'OPTION'("DebugWindow","watch add TOTAL"),

@@ -1,4 +1,4 @@
-! A form below a dialogue that has each kind of control, and texts that an old program has coloured.
+! A dialog with all kinds of controls and the coloured text of an old program, above a form
 MENU_BAR 100,"[&Order,&Edit],O:[&New=1,&Open=2,,E&xit=3],E:[&Copy=2]"
 PRINT 'CS',@(2,1),'YELLOW',"Customer",'WHITE',@(2,2),"Total",'GREEN'," 12.50",'CYAN'," ok",'WHITE',
 MULTI_LINE 1,@(12,1,20,1); MULTI_LINE WRITE 1,"Miller"

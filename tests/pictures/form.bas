@@ -1,4 +1,4 @@
-! A form as firms have them: fields below one another, some of them full, a list, buttons.
+! A typical form: a column of fields, some of them filled in, a list and buttons
 MENU_BAR 100,"[&Order,&Edit,&View],O:[&New=1],E:[&Copy=2],V:[&All=3]"
 PRINT 'CS',@(2,1),"Order",@(2,3),"Customer",@(2,4),"Street",@(2,5),"Town",@(2,6),"Phone",
 PRINT @(44,3),"Date",@(44,4),"Terms",@(44,5),"Clerk",@(44,6),"Limit",

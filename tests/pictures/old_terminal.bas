@@ -1,4 +1,4 @@
-! As programs for terminals colour their texts: they count on a black ground.
+! Coloured text of a program for terminals, which expects a black background
 PRINT 'CS',@(2,1),'BR',PAD("  Stock on 31/12/2026",75),'ER',
 PRINT 'YELLOW',@(2,3),"Article",@(24,3),"Place",@(40,3),"Number",@(52,3),"Price",'BLACK',
 PRINT @(2,4),"Bolt M8",@(24,4),"A 12",@(42,4),"1200",@(52,4)," 0.25",
