@@ -38,7 +38,7 @@ KIND$="Invoice",SIGN=1
 IF ROOT$="CreditNote" OR FNVALUE$("ExchangedDocument/TypeCode")="381" THEN KIND$="Credit note",SIGN=-1
 PRINT KIND$+" "+NUMBER$+" of "+DATE$+" from "+SUPPLIER$
 
-OK=FNCHILD("SupplyChainTradeTransaction")       ! in CII the lines are one level deeper
+OK=FNCHILD("SupplyChainTradeTransaction")      ! in CII the lines are one level deeper
 IF FNCHILD(LINE_NAME$)=0 THEN PRINT "The invoice has no lines"; END
 
 ! Writes a record for each line. Its key consists of the supplier, the invoice number and the line number. Allowances
@@ -54,8 +54,8 @@ UNTIL FNSIBLING(LINE_NAME$)=0
 PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
 
 ! The new invoice follows EN 16931. Public authorities may require more, such as XRechnung in Germany. The name of its
-! file contains the name of the received one, because other users may write invoices in the same folder. Its first line sets
-! the encoding, UTF-8.
+! file contains the name of the received one, because other users may write invoices in the same folder. Its first line
+! sets the encoding, UTF-8.
 OUT$="outgoing-"+MID(FILE$,POS("/"=FILE$,-1)+1)
 DEF OBJECT Y,"*XML"
 U$="urn:oasis:names:specification:ubl:schema:xsd:"

@@ -37,7 +37,7 @@ my $word = join '|', qw(
     GET NOT XOR IF ON OR TO
 );
 
-my @strings;                                                  # {3} in a line stands for $strings[3]
+my @strings;                                                # {3} in a line stands for $strings[3]
 my $has_parts = 0;                                          # A$(2,4) is a substring, not an array element
 my %has_fraction;                                           # variables and functions that can have decimals
 my $remark_of_line =                                        # REMARKABLE is a remark, too, but not REMARK=1

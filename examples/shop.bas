@@ -104,7 +104,7 @@ COMMAND$="rm -f @.1; set -C; "            ! without set -C, > follows a link tha
 COMMAND$=COMMAND$+"LC_ALL=C.UTF-8 iconv -f UTF-8 -t WINDOWS-1252//TRANSLIT @ >@.1 2>/dev/null && mv -T @.1 @ || rm @.1"
 SHELL WAIT REPLACE(COMMAND$,"@",WORK_FILE$)
 OPEN (3)WORK_FILE$; READ (3)*
-READ (3,END=IMPORTED)*                              ! the headings
+READ (3,END=IMPORTED)*                           ! the headings
 NEXT_PRICE:
 READ (3,END=IMPORTED)CODE$:[STR(";")],NAME$:[STR(";")],PRICE$:[STR(";")]
 IF CODE$+NAME$+PRICE$="" THEN GOTO NEXT_PRICE
@@ -138,7 +138,7 @@ WHILE LEN(SECRET$)<32
   READ RECORD (3,SIZ=16)PIECE$; SECRET$=SECRET$+HEX(PIECE$)
 WEND
 CLOSE (3)
-WORK_FILE$="shop."+STR(SYSTEM_INFO(89))         ! a name that no other program uses
+WORK_FILE$="shop."+STR(SYSTEM_INFO(89))   ! a name that no other program uses
 RETURN
 
 ! Returns the value of a header of the request, or an empty string.
