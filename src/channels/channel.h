@@ -180,7 +180,8 @@ class Channel : public ChannelData {
   // For retries: a statement that fails may be retried, and must find the channel where it found it the first time
   // (saved_positions.h). MarkPosition is called before the statement moves the channel, and costs nothing. SavePosition
   // returns the function that goes back there, when it is needed; with `anyway`, also if the channel still stands
-  // there, since something else may move it now. A kind that can't give anything a second time doesn't override these.
+  // there, since something else may move it now. A kind whose records come only once implements both by a ReplayBuffer.
+  // A kind that can't repeat anything doesn't override them: a retry gets the next record.
   virtual void MarkPosition() {}
   virtual PositionRestorer SavePosition(bool /*anyway*/) { return {}; }
 

@@ -97,9 +97,9 @@ void BeforeMove(Interpreter& in, Channel& channel);
 // Call this as well if the channel stays at its new position: SELECT loops keep theirs.
 void KeepLoopPositions(Interpreter& in, Channel& channel);
 
-// Reads a channel clause: (number, options). Without one, it selects the terminal. Then the channel is open, and stands
-// at the record that KEY= or IND= names, unless the statement is OPEN or CLOSE. Returns false if the channel couldn't
-// go there and the program continues elsewhere (DOM=, END=): the statement ends at once.
+// Reads a channel clause: (number, options). Without one, it selects the terminal. Afterwards, the channel is open,
+// and stands at the record that KEY= or IND= names, unless the statement is OPEN or CLOSE. Returns false if the channel
+// couldn't go there and the program continues elsewhere (DOM=, END=): the statement ends at once.
 bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement);
 Request& CurrentRequest(Interpreter& in);
 // After REC=: returns the name that precedes the names in a list, or an empty string for *.

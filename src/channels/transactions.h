@@ -37,7 +37,7 @@ struct Transactions {
   std::optional<InterruptsHeldBack> open;
   int owner = 0;               // the callback that has begun it; 0: the program itself
   bool keepsOthersOut = true;  // until a callback has waited too long for its end
-  std::vector<int> partners;   // callbacks that have begun one within it, which they can't end
+  std::vector<int> partners;   // callbacks that have said BEGIN within it, but can't end it
   bool keepsOpen = false;      // AUTO OFF: databases never commit by themselves
   bool hasWarned = false;
 };

@@ -57,7 +57,7 @@ bool PrepareSteps(Interpreter& in, const std::string& line);
 
 // Stores a compiled line in the running program, or deletes the line if `code` has no statements.
 // Returns false if there was none to delete. Raises an error before anything changes if the program
-// is locked by a password, or an open loop or subroutine returns to the line (Error::LineInUse).
+// is locked by a password and isn't running, or if an open loop or subroutine returns to the line (Error::LineInUse).
 bool StoreProgramLine(Interpreter& in, std::string code);
 
 }  // namespace vlt

@@ -15,7 +15,8 @@ inline constexpr size_t kMostFrames = 1 << 20;  // far beyond any sensible progr
 const Step* RunHandler(Interpreter& in, const Step& step);
 const Step* RunNothing(Interpreter& in, const Step& step);
 const Step* RunLineEnd(Interpreter& in, const Step& step);  // continues in the next line
-// Returns the next statement for display. That is never the end of a line, unless the line has nothing else.
+// Returns the next statement as users see it: for stops, single steps, traces and display. That is never the end of a
+// line, unless the line has nothing else.
 const Step* PassLineEnd(Interpreter& in, const Step* step);
 const Step* RunStop(Interpreter& in, const Step& step);  // the end of a line typed at the prompt
 

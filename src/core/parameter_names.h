@@ -87,8 +87,9 @@ inline constexpr ParameterName kUnansweredKilobytes{"TA"};
 // Compresses requests to a remote terminal from this size in bytes; 0: none.
 inline constexpr ParameterName kPackedFrom{"WZ"};
 inline constexpr ParameterName kOutlivesTerminal{"XC"};
-inline constexpr ParameterName kClosingIsKey4{"F4"};  // closing its window sets CTL to 4
-inline constexpr ParameterName kMenuKey{"FT"};        // F10 opens the menu bar
+// Closing the window of a running program sets CTL to 4.
+inline constexpr ParameterName kClosingIsKey4{"F4"};
+inline constexpr ParameterName kMenuKey{"FT"};  // F10 opens the menu bar
 // The mouse wheel scrolls controls that are created from now on. 0: it doesn't.
 inline constexpr ParameterName kWheel{"SW"};
 // Otherwise a click ends the wait for a shell command.
@@ -136,7 +137,7 @@ inline constexpr ParameterName kSegmentSize{"MB"};     // in megabytes, for each
 inline constexpr ParameterName kRememberedPasswords{"PQ"};
 inline constexpr ParameterName kKeyedFormat{"KF"};  // of new files
 inline constexpr ParameterName kPadKeys{"PZ"};      // new files pad their keys with zeros
-// KEY= can contain only the beginning of key 0.
+// KEY= may be shorter than key 0, and means the beginning of it then.
 inline constexpr ParameterName kShortFirstKey{"SK"};
 // WRITE only replaces a record that its channel has locked.
 inline constexpr ParameterName kLockToReplace{"LU"};

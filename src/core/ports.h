@@ -113,8 +113,8 @@ class ChannelPort {
   virtual std::string ListingColours() { return {}; }  // those of the terminal, see ListSettings
   virtual void Flush() {}
   virtual void SaveFiles() {}  // flushes only files, and sends nothing to users or peers
-  // The same for the statement loop, but only if the last time was at least a tenth of a second
-  // ago.
+  // Flushes all channels for the statement loop, while the program continues, but only if the last
+  // time was at least a tenth of a second ago.
   virtual void FlushNowAndThen() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}

@@ -255,7 +255,8 @@ class SerialChannel : public TextChannel {
     pending_.erase(0, whole);
   }
 
-  // If that fails, the text added last is removed again, and the program gets the error.
+  // Writes the buffer out when it is full, or at once if others have the file open. If that fails, the text added last
+  // is removed again, and the program gets the error.
   void FlushWhenFull(size_t before) {
     if (exclusive && pending_.size() < kWriteAtOnce) return;
     const size_t added = pending_.size() - before;
