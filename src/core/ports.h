@@ -234,7 +234,7 @@ class HostPort {
   virtual bool ShowBox(const BoxContents& box) { return box.buttons != BoxButtons::kYesNo; }
 
   // Returns false if the user cancels printing. If nobody can be asked, the settings stay as they
-  // are.
+  // are, and a print that needs the name of a file is cancelled.
   virtual bool AskPrinter(PrintQuestion&) { return true; }
 
   // Called between statements: keeps the screen up to date and serves timers and events.
