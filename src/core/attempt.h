@@ -99,8 +99,9 @@ class Attempt {
 
 // Applies the increments that are due, except for the first `before`.
 void ApplyIncrements(Interpreter& in, size_t before);
-// Call this after each part or element: its increments are applied even if the statement fails
-// later. `before`: how many increments were due before the first part.
+// Call this after each part or element. Its increments are kept until EndParts applies them, also if
+// a later part fails and the statement is retried. Without a retry, they are dropped. `before`: how
+// many increments were due before the first part.
 void KeepIncrements(Interpreter& in, size_t before = 0);
 // Call this after the last part.
 void EndParts(Interpreter& in);
