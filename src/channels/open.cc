@@ -144,8 +144,8 @@ class Opener {
     if (opening_.kind != &kDeviceLinkKind) opening_.kind = &kind;
   }
 
-  // A program that wants a file for itself often misses it by a moment. So this tries again for a moment before the
-  // statement waits a whole second.
+  // A program that wants a file for itself often misses it by a moment. So this tries again for a moment, even if the
+  // statement itself doesn't wait (RETRY=0).
   void OpenTheFile() {
     std::optional<OsError> refusal;
     in_.host->waitPoint().Retry(

@@ -128,8 +128,8 @@ std::string KeyInHand(Interpreter& in) {
 
 namespace {
 
-// The earlier records have been processed, so a retry continues after them. But a SELECT that has named the first
-// record begins there again, and its functions then do so, too.
+// The earlier records have been processed, so a retry continues after them. But until the body runs for the first time,
+// a SELECT that names its first record, or opens the file itself, begins there again, and its functions do so, too.
 void BeginRecord(const Selection& s) {
   SideEffects& sideEffects = SideEffectsOf(s.in);
   const bool goesOn = s.hasBegun || (s.isOnItsWay && !s.begin && !s.file);
