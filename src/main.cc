@@ -106,7 +106,7 @@ static int Run(std::vector<std::string> words) {
   try {
     if (!isShownElsewhere) remote = vlt::FindRemoteProgram(words);
   } catch (const vlt::ValueError&) {
-    std::cerr << "A program on another machine is ssh://[USER@]HOST[:PORT]/PROGRAM\n";
+    std::cerr << "Write a program on another machine as ssh://[USER@]HOST[:PORT]/PROGRAM\n";
     return 1;
   }
   // All windows show the name of that machine, including those of commands that the program runs
@@ -142,7 +142,7 @@ int main(int argc, char** argv) {
     std::cerr << "vltwin cannot run here: " << vlt::OsErrorText(error.number) << "\n";
     return 1;
   } catch (const vlt::ValueError& error) {
-    std::cerr << "vltwin has met error " << static_cast<int>(error.error) << "\n";
+    std::cerr << "vltwin ended with error " << static_cast<int>(error.error) << "\n";
     return 1;
   } catch (const std::runtime_error& fault) {
     std::cerr << fault.what() << "\n";

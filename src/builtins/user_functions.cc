@@ -215,7 +215,7 @@ class CallGuard {
     if (in.builtins->functionDepth >= kDeepestCalls)
       RaiseErrorWithHint(in, Error::Function,
                          "FN" + std::string(name) + " is " + std::to_string(kDeepestCalls) +
-                             " calls deep: a function that calls itself has to come to an end");
+                             " calls deep: a function that calls itself must come to an end");
     ++in.builtins->functionDepth;
   }
   ~CallGuard() {
@@ -319,7 +319,8 @@ class UserCall final : public Expression {
       function = FindDefinition(in, kind, name);
     }
     if (!function)
-      RaiseErrorWithHint(in, Error::Function, "No DEF makes the function FN" + std::string(name));
+      RaiseErrorWithHint(in, Error::Function,
+                         "There is no DEF for the function FN" + std::string(name));
     if (function->parameters.size() != arguments.size())
       RaiseErrorWithHint(in, Error::Function,
                          "FN" + std::string(name) + " takes " +

@@ -17,19 +17,19 @@ void Channel::RefuseSaying(std::string_view reason, Error error) const {
 void RequireWritable(const Channel& channel) {
   if (!channel.readOnly) return;
   if (channel.mayNotWrite) RequireWritableByLinks(channel.path);
-  channel.RefuseSaying(channel.mayNotWrite ? "no right to write" : "opened for reading only");
+  channel.RefuseSaying(channel.mayNotWrite ? "no permission to write" : "opened for reading only");
 }
 
 constexpr std::string_view kHasNoKeys = "it has no keys";
 
 Answer Channel::Read(const Request&, std::string_view&) {
-  RefuseSaying("nothing can be read there");
+  RefuseSaying("it can't be read");
 }
 Answer Channel::Write(const Request&, std::string_view) {
-  RefuseSaying("it takes no records");
+  RefuseSaying("records can't be written to it");
 }
 Answer Channel::Remove(const Request&) {
-  RefuseSaying("none of its records can be removed");
+  RefuseSaying("its records can't be removed");
 }
 Answer Channel::MoveToKey(const Request&) {
   RefuseSaying(kHasNoKeys);

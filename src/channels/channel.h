@@ -281,7 +281,7 @@ class Channel : public ChannelData {
   [[noreturn]] void Refuse(Error error = Error::NotAllowed) const { RaiseError(in, error); }
 };
 
-inline constexpr std::string_view kTakesNoText = "its records are made by WRITE, not by PRINT";
+inline constexpr std::string_view kTakesNoText = "write its records with WRITE, not with PRINT";
 
 // Raises Error::NotAllowed if the channel is read-only.
 void RequireWritable(const Channel& channel);

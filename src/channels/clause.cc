@@ -276,7 +276,7 @@ int KeyNumber(Interpreter& in, const Channel* channel, const Value& value) {
   if (key < 0) RaiseError(in, Error::Key);
   if (channel && !channel->kind.hasKeys) RaiseError(in, Error::Option);
   if (channel && key > channel->highestKey)
-    channel->RefuseSaying("the number of its last key is " + std::to_string(channel->highestKey),
+    channel->RefuseSaying("its highest key number is " + std::to_string(channel->highestKey),
                           Error::Key);
   return key;
 }
@@ -342,11 +342,10 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
     return GoToNamed(in, r);
   }
   if (c.At(Token::LitString) || c.At(Token::StringName)) [[unlikely]]
-    RaiseErrorWithHint(in, Error::ValueKind,
-                       "Parentheses behind the word name a channel: leave them out");
+    RaiseErrorWithHint(in, Error::ValueKind, "Omit the parentheses: they would name a channel");
   r.number = c.Integer();
   if (r.number == -1 && statement == Token::Open)  // C=FREE_CHANNEL; OPEN (C)
-    RaiseErrorWithHint(in, Error::Range, "No channel is free: CLOSE ends the use of one");
+    RaiseErrorWithHint(in, Error::Range, "No channel is free: CLOSE one first");
   CheckRange(in, r.number, 0, kMostChannel);
   state.last.channel = r.number;
   if (statement == Token::Open && r.number > MostChannel(in)) RaiseError(in, Error::Range);

@@ -13,7 +13,7 @@
 namespace vlt {
 namespace {
 
-constexpr std::string_view kOpenElsewhere = "somebody else has it open, or another channel";
+constexpr std::string_view kOpenElsewhere = "another program or channel has it open";
 
 std::string Shown(std::string_view key) {
   constexpr size_t kMost = 40;
@@ -57,12 +57,12 @@ std::string OnBusy(Interpreter& in, Request& r) {
   if (!IsOnRecord(r)) return {};
   // Connections and serial ports. Files on another machine take TIM= as well, but have records.
   if (r.channel->kind.isDevice && r.channel->kind.takesTimeLimit)
-    return IsRead(r) ? "nothing has come within the time of TIM="
-                     : "the peer has not taken everything in time";
+    return IsRead(r) ? "no data arrived within the time of TIM="
+                     : "the peer did not accept all data in time";
   std::string record = RecordOf(r);
   if (record.empty() && IsRead(r)) record = NextRecord(in, r);
   return (record.empty() ? "the record" : "the record with " + record) +
-         " is in use by somebody else, or on another channel";
+         " is in use by another program or channel";
 }
 
 std::string OnMissing(const Request& r) {
@@ -72,22 +72,22 @@ std::string OnMissing(const Request& r) {
   }
   if (!r.channel->kind.isKeyed) return {};
   if (r.statement == Token::Write)
-    return "another record has the same value of a key with the letter U";
-  return r.statement == Token::Insert ? "a record with one of these keys is there already" : "";
+    return "another record has the same value in a unique key (letter U)";
+  return r.statement == Token::Insert ? "a record with one of these keys already exists" : "";
 }
 
 std::string OnLength(const Request& r) {
   const size_t most = r.by == RecordBy::kKey ? r.channel->LongestKey(r) : 0;
   if (most == 0 || r.key.size() <= most) return {};
   return "the key " + Shown(r.key) + " has " + std::to_string(r.key.size()) +
-         " characters, the file's have " + std::to_string(most);
+         " characters, the file's keys have " + std::to_string(most);
 }
 
 std::string OnEndOfTyping(const Request& r) {
   if (r.statement == Token::Read)
-    return "READ without a channel takes what is typed; READ_DATA takes DATA lines";
+    return "READ without a channel reads typed input; READ_DATA reads DATA lines";
   if (r.statement == Token::Input)
-    return "There is no more input: INPUT (0,END=DONE)A$ goes to DONE then";
+    return "There is no more input: INPUT (0,END=DONE)A$ would go to DONE";
   return {};
 }
 
@@ -97,14 +97,14 @@ std::string ReasonFor(Interpreter& in, Request& r, Error error) {
     case Error::Busy:
       return OnBusy(in, r);
     case Error::EndOfFile:
-      return IsRead(r) ? kind.hasLines ? "there is no further line" : "there is no further record"
+      return IsRead(r) ? kind.hasLines ? "there are no more lines" : "there are no more records"
                        : "";
     case Error::NoRecord:
       return OnMissing(r);
     case Error::Length:
       return OnLength(r);
     case Error::MustLock:
-      return "LOCK (" + std::to_string(r.number) + ") takes it alone";
+      return "LOCK (" + std::to_string(r.number) + ") must lock it first";
     default:
       return {};
   }

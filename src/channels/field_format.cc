@@ -197,7 +197,7 @@ vlt::Number NumberFromField(Interpreter& in, std::string_view text, const Variab
   if (!into || into->name.empty() || in.level->program->isProtected) RaiseNoNumber(in, text);
   RaiseErrorWithHint(in, Error::ValueKind,
                      '"' + std::string(text.substr(0, kMostShown)) +
-                         "\" is no number, and does not go into " + into->name);
+                         "\" is not a number and can't be stored in " + into->name);
 }
 
 std::string_view TextOfNumber(Interpreter& in, Cursor& c, vlt::Number number) {
@@ -304,7 +304,7 @@ size_t RoomForBytes(Interpreter& in, const Request& request, std::string_view re
   if (room && TrimRight(bytes, '\0').size() > room)
     RaiseErrorWithSystemText(in, Error::SystemCall,
                              "The record has room for " + std::to_string(room) +
-                                 " bytes there, and not " + std::to_string(bytes.size()));
+                                 " bytes there, not " + std::to_string(bytes.size()));
   return room;
 }
 
@@ -390,8 +390,9 @@ void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request&
     record += value.text;
     if (bytes) record.resize(begin + bytes);
   } else if (BytesBehind(request, record)) {
-    RaiseErrorWithHint(in, Error::ValueKind,
-                       "Bytes stand there: a number has a format then, such as A:[INT(4)],*");
+    RaiseErrorWithHint(
+        in, Error::ValueKind,
+        "The record has bytes there: give the number a format, such as A:[INT(4)],*");
   } else if (c.At(Token::Colon)) {
     record += TextOfNumber(in, c, value.number);
   } else {

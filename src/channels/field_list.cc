@@ -75,7 +75,7 @@ FoundFieldList LocateFieldList(Interpreter& in, Cursor& c) {
   Line& line = c.InLine().program->LineAt(c.LineOnly().number);
   const uint8_t* statement = FirstStatement(line);
   if (!IsAt(statement, Token::Iolist))
-    RaiseErrorWithHint(in, Error::Usage, "The line that IOL= names begins with no IOLIST");
+    RaiseErrorWithHint(in, Error::Usage, "The line that IOL= names must begin with IOLIST");
   return {Cursor(in, line, statement + 1), nullptr};
 }
 
@@ -139,7 +139,7 @@ bool FieldListWalk::Advance() {
     comma_ = c_.Accept(Token::Comma);
     if (!comma_ && !AtLevelEnd())
       RaiseErrorWithHint(in_, Error::FieldList,
-                         "Only variables stand in the list; DOM= and END= belong into the "
+                         "The list can only contain variables; put DOM= and END= in the "
                          "parentheses: READ (1,END=DONE)A$");
     inItem_ = false;
   }

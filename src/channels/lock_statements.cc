@@ -56,7 +56,7 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
   if (!channel.kind.unlocksAnyTime && (!channel.exclusive || channel.purgedAtOpen))
     RaiseErrorWithHint(
         in, Error::Channel,
-        "LOCK has not taken this file; the next READ frees a record held by EXTRACT");
+        "LOCK has not locked this file; the next READ unlocks the record of an EXTRACT");
   OnRecordUnlocked(channel);
   channel.Share();
   channel.exclusive = false;

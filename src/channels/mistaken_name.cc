@@ -50,8 +50,8 @@ void RefuseMistakenName(Interpreter& in, std::string_view typed, LibraryNames of
   if (IsMistaken(in, typed) ||
       (meant.size() < typed.size() && !meant.empty() && IsMistaken(in, meant)))
     RaiseErrorWithHint(in, Error::NotAllowed,
-                       "A file is called so, but the name means something else. "
-                       "OPEN (1)\".\" lists names that lead to files");
+                       "A file has this name, but here the name means something else. "
+                       "OPEN (1)\".\" lists names that open the files");
 }
 
 }  // namespace vlt

@@ -131,7 +131,7 @@ bool IsAmongOwn(Interpreter& in, const std::string& real) {
 }
 
 PictureFile LeftOut(Interpreter& in, std::string_view name) {
-  in.host->Log("Left out, since only a printed text names it: the picture " + std::string(name));
+  in.host->Log("Left out, because only printed text names it: the picture " + std::string(name));
   return {.isLeftOut = true};
 }
 

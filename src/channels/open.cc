@@ -234,7 +234,7 @@ class Opener {
     const File& file = opening_.file;
     if (MayAct(file.Descriptor())) return true;
     if (file.Read(file.Size() - 1, 1) == "\n") return false;
-    RefuseSaying("a link to " + LinkTarget() + ", which acts after chmod +x");
+    RefuseSaying("a link to " + LinkTarget() + ", which works only after chmod +x");
   }
 
   std::string LinkTarget() const {

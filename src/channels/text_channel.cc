@@ -152,7 +152,7 @@ void TextChannel::Mnemonic(uint16_t code) {
       if (IsPrinterMnemonic(code) || std::ranges::find(kPassedOver, code) != std::end(kPassedOver))
         return;
       if (!in.parameters[param::kIgnoreMnemonicErrors])
-        RaiseErrorWithHint(in, Error::Position, "'ES' sends the escape character itself");
+        RaiseErrorWithHint(in, Error::Position, "Use 'ES' to send the escape character");
   }
 }
 

@@ -97,8 +97,9 @@ bool EndsPartOnly(Interpreter& in, bool isValid) {
   const int current = in.host->waitPoint().callbackScheduler().current();
   if (std::ranges::find(partners, current) == partners.end()) return false;
   if (!isValid)
-    RaiseErrorWithHint(in, Error::SystemCall,
-                       "The transaction is that of the program which this method has interrupted");
+    RaiseErrorWithHint(
+        in, Error::SystemCall,
+        "This method can't undo the transaction of the program that it has interrupted");
   std::erase(partners, current);
   return true;
 }
@@ -190,7 +191,7 @@ void RollBackAtEnd(Interpreter& in) {
   for (const auto& part : t.parts) hasChanges |= part->HasChanges();
   if (hasChanges && !in.IsRunningProgram() && !std::exchange(t.hasWarned, true))
     RaiseErrorWithHint(in, Error::TransactionOpen,
-                       "TRANSACTION SAVE keeps its changes, TRANSACTION RESTORE takes them back");
+                       "TRANSACTION SAVE saves its changes, TRANSACTION RESTORE undoes them");
   t.hasWarned = false;
   RollBackAll(in);
 }

@@ -33,7 +33,7 @@ Answer GiveToChannel(Interpreter& in, const Request& request, Channel& channel,
   ++StateOf(in).counters.writes;
   if (channel.recordSize > 0 && record.size() > static_cast<size_t>(channel.recordSize))
     Advise(in, Error::Refused,
-           "The record has " + std::to_string(record.size()) + " characters, the file takes " +
+           "The record has " + std::to_string(record.size()) + " characters, the file allows " +
                std::to_string(channel.recordSize));
   LoopPositions& loops = LoopsOf(in);
   Answer answer{};

@@ -29,7 +29,7 @@ Controls& ControlsInWindow(Interpreter& in, std::string_view needed) {
   Controls& controls = ControlsOf(in);
   if (!controls.client && controls.terminal().kind() != Terminal::Kind::kWindow)
     RaiseErrorSaying(in, Error::NotAvailable,
-                     std::string(needed) + " needs a window of the desktop (VLTTERM=window)");
+                     std::string(needed) + " needs a desktop window (VLTTERM=window)");
   return controls;
 }
 

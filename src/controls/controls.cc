@@ -137,7 +137,7 @@ void Controls::FailBecause(int number, const char* fault) const {
 
 Control& Controls::Need(int number) {
   Control* control = Find(number);
-  if (!control) FailBecause(number, " is not there");
+  if (!control) FailBecause(number, " doesn't exist");
   return *control;
 }
 
@@ -205,12 +205,13 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
 template <class Request>
 void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   const bool isNew = request.verb == Token::None;
-  if (isNew && found) FailBecause(request.number, " is there already");
+  if (isNew && found) FailBecause(request.number, " already exists");
   if (!isNew && !found)
-    FailBecause(request.number,
-                Find(request.number)
-                    ? " is a group and has no such button: :1 behind the number names its first one"
-                    : " is not there");
+    FailBecause(
+        request.number,
+        Find(request.number)
+            ? " is a group and has no such button: write :1 after the number for its first one"
+            : " doesn't exist");
   if (!isNew) return found->Do(request);
   const ControlKind& kind = KindOf(request.kind);
   Add(std::get<Maker<Request>>(kind.make)(*this, kind, request), isGlobal);

@@ -36,7 +36,7 @@ void Controls::FocusOn(int number, bool again) {
       target = &control;
     return isRadio;
   });
-  if (!target) FailBecause(number, " is not there");
+  if (!target) FailBecause(number, " doesn't exist");
   if (!target->CanHaveFocus()) Fail(Error::NotAllowed);
   focus_.Give(target, MovedBy::kProgram);
   if (again && focus_.now() == target) target->Retry();

@@ -183,7 +183,7 @@ void Execute(Interpreter& in, const std::string& source, bool showsMistakes) {
     const std::string lost = LineLostTo(in, compiled);
     if (!StoreTypedLine(in, code)) RaiseError(in, Error::LineNumber);
     if (lost.empty()) return;
-    in.host->ShowLine("The program has lost this line; typed as it stands here it is back:", true);
+    in.host->ShowLine("The program has lost this line; type it as shown here to restore it:", true);
     in.host->ShowLine(lost);
   } else if (!compiled.error) {
     RunLine(in, code);

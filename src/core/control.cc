@@ -447,8 +447,8 @@ void PushFrame(Interpreter& in, FrameKind kind, const Step* back) {
   Level& level = *in.level;
   if (level.frames.size() >= kMostFrames)
     RaiseErrorWithHint(in, Error::Nesting,
-                       "Too many loops or subroutines are open: GOTO leaves none, BREAK and "
-                       "EXIT_TO leave a loop, RETURN a subroutine");
+                       "Too many loops or subroutines are open: leave loops with BREAK or EXIT_TO "
+                       "and subroutines with RETURN, not with GOTO");
   level.frames.push_back({kind, static_cast<uint32_t>(level.locals.size()), back});
 }
 
@@ -498,8 +498,8 @@ void RaiseOpenInside(Interpreter& in, Error error, const ControlFrame& frame) {
   const bool isCall = frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function;
   RaiseErrorWithHint(in, error,
                      "The " + std::string(WordOf(frame.kind)) + " of line " +
-                         std::to_string(LineOf(in, frame)) + " has not ended: GOTO leaves none, " +
-                         (isCall ? "RETURN does" : "BREAK and EXIT_TO do"));
+                         std::to_string(LineOf(in, frame)) + " has not ended: leave it with " +
+                         (isCall ? "RETURN, not with GOTO" : "BREAK or EXIT_TO, not with GOTO"));
 }
 
 void RequireLoop(Interpreter& in, const ControlFrame* frame, FrameKind kind, Error other) {

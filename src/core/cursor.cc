@@ -44,10 +44,10 @@ int32_t Cursor::Integer(int32_t low, int32_t high) {
 void CheckRange(Interpreter& in, int32_t value, int32_t low, int32_t high) {
   if (value < low || (high >= low && value > high)) {
     const std::string least = std::to_string(low);
-    Advise(in, Error::Range,
-           std::to_string(value) + " stands where " +
-               (high < low ? "no number below " + least + " may"
-                           : "only " + least + " to " + std::to_string(high) + " may"));
+    Advise(
+        in, Error::Range,
+        std::to_string(value) + " is not allowed here: the number must be " +
+            (high < low ? "at least " + least : "from " + least + " to " + std::to_string(high)));
     Fail(Error::Range);
   }
 }

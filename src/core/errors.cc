@@ -289,8 +289,8 @@ void RaiseErrorWithHint(Interpreter& in, Error error, std::string advice) {
 void RaiseOnlyInProgram(Interpreter& in) {
   const bool isExecuted = in.step && in.step->line && in.step->line->executed;
   RaiseErrorWithHint(in, Error::OnlyInProgram,
-                     isExecuted ? "Loops, GOSUB and the like can't stand in the text of EXECUTE"
-                                : "Give the line a number, and type RUN");
+                     isExecuted ? "The string of EXECUTE can't contain loops, GOSUB and the like"
+                                : "Give the line a number, then type RUN");
 }
 
 void RaiseMissingLabel(Interpreter& in, std::string_view label) {

@@ -26,7 +26,7 @@ void AdviseOfText(Interpreter& in, Error error, std::string_view text) {
   const LastError& last = in.errors;
   const bool isKnown = last.adviceOf == static_cast<int>(error) && last.adviceAt == in.step;
   std::string advice = isKnown ? last.advice + '\n' : "";
-  Advise(in, error, advice.append("The text was ").append(text.substr(0, kMostShown)));
+  Advise(in, error, advice.append("The string was ").append(text.substr(0, kMostShown)));
 }
 
 const Step* StartText(Interpreter& in, std::string_view text, const Step* behind) {

@@ -11,7 +11,7 @@ namespace vlt {
 int64_t WholeOf(Interpreter& in, vlt::Number n) {
   if (Compare(in.arithmetic, TruncateForStore(n), n) != 0)
     Advise(in, Error::Range,
-           std::string(NumberText(in, n)) + " is no whole number: INT(X) makes one");
+           std::string(NumberText(in, n)) + " is not a whole number: INT(X) converts it");
   return ToInt64(n);
 }
 
@@ -97,7 +97,7 @@ static std::string FaultOfPart(Interpreter& in, const Expression& whole, size_t 
     const std::string name = std::string(in.level->program->names[variable->name].name) + '$';
     if (std::string foreign = AdviceForForeignCall(name); !foreign.empty()) return foreign;
   }
-  return "The text has " + std::to_string(size) + " characters, the part begins at " +
+  return "The string has " + std::to_string(size) + " characters, but the part begins at " +
          std::to_string(from) + (length ? " and has " + std::to_string(count) : "");
 }
 

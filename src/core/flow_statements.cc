@@ -50,9 +50,9 @@ void RetryStatement(Interpreter& in, Cursor&) {
   RequireProgram(in);
   ErrorHandling& errors = in.level->errors;
   if (!errors.retry)
-    RaiseErrorWithHint(in, Error::Structure,
-                       "RETRY runs the statement of an error again, and there was none: out of a "
-                       "subroutine, also of SETESC's, leads RETURN");
+    RaiseErrorWithHint(
+        in, Error::Structure,
+        "There was no error to RETRY; a subroutine, also that of SETESC, ends with RETURN");
   errors.inHandler = false;
   BeginAgain(in, errors.retry, std::exchange(errors.retryState, nullptr));
   in.jump = errors.retry;

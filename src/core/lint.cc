@@ -30,7 +30,7 @@ std::string MisplacedBranch(const uint8_t* statement, const uint8_t* end) {
       const std::string name(NameAt(at + 1, end));
       const uint8_t* const behind = SkipToken(at, end);
       if ((name == "END" || name == "DOM") && IsAt(behind, Token::Equal))
-        return name + "= stands in parentheses: INPUT (0," + name + "=...)";
+        return name + "= belongs in parentheses: INPUT (0," + name + "=...)";
     }
     before = token;
   }
@@ -53,7 +53,8 @@ std::string MisplacedOption(const uint8_t* statement, const uint8_t* end) {
     if (isBehindComma) ++at;
     const uint8_t* const behind = SkipOperandOrToken(at, end);
     if (isBehindComma && IsAt(at, Token::NumberName) && at[1] < 0x80 && IsAt(behind, Token::Equal))
-      return std::string(NameAt(at + 1, end)) + "= is no option of the channel, but a comparison";
+      return std::string(NameAt(at + 1, end)) +
+             "= is not an option of the channel, but a comparison";
     at = behind;
   }
   return {};
@@ -65,7 +66,8 @@ std::string MissingSubroutine(const Line& line, const uint8_t* gosub) {
   if (!IsAt(target, Token::LineNumber)) return {};
   const int number = ShortAt(target + 1);
   if (line.program->LineAt(number).Number() != kEndLine) return {};
-  return "GOSUB " + std::to_string(number) + " ends the program: there is no such line";
+  return "GOSUB " + std::to_string(number) +
+         " ends the program: there is no such line, nor a later one";
 }
 
 // After DEF, the program continues in the next line, even if more statements follow.
@@ -74,7 +76,7 @@ std::string LostBehindDefinition(const uint8_t* def, const uint8_t* end) {
   if (!IsAt(name, Token::NumberName) && !IsAt(name, Token::StringName)) return {};
   const uint8_t* const behind = SkipStatement(name, end);
   const bool isLost = IsAt(behind, Token::Separator) && !EndsLine(behind + 1);
-  return isLost ? "what stands behind DEF in its line never runs" : "";
+  return isLost ? "statements after DEF in the same line never run" : "";
 }
 
 // Other languages require an argument for RND.
@@ -82,7 +84,7 @@ std::string ConstantChance(const uint8_t* rnd, const uint8_t* end) {
   const uint8_t* const argument = SkipToken(rnd, end);
   const bool isOne = IsAt(argument, Token::LitInteger) && ShortAt(argument + 1) == 1 &&
                      IsAt(SkipToken(argument, end), Token::CloseParen);
-  return isOne ? "RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5" : "";
+  return isOne ? "RND(1) is always 0: write RND for a fraction, RND(6) for 0 to 5" : "";
 }
 
 // The letters of strftime mean something else here: in DTE(0:"%Y-%m-%d"), the minute is in the
@@ -94,7 +96,7 @@ std::string ForeignDateFormat(const uint8_t* dte, const uint8_t* end) {
     for (std::string_view format = TextAt(at + 1, end); !format.empty();) {
       TakePart(format, "%");
       if (format.starts_with('d'))
-        return "DTE( writes the day as %D and the month as %M; %m is the minute";
+        return "DTE( takes %D for the day and %M for the month; %m is the minute";
       format.remove_prefix(std::min<size_t>(format.size(), 1));
     }
   }
@@ -107,7 +109,7 @@ std::string MaskedString(const uint8_t* print, const uint8_t* end) {
     const uint8_t* const behind = SkipOperandOrToken(at, end);
     if (IsAt(at, Token::StringName) && IsAt(behind, Token::Colon)) {
       const std::string name = std::string(NameAt(at + 1, end)) + '$';
-      return "PRINT has no masks for strings: STR(" + name + ":...)";
+      return "PRINT ignores masks for strings: write STR(" + name + ":...)";
     }
     at = behind;
   }
@@ -127,7 +129,7 @@ std::string SlipIn(const Line& line) {
   const uint8_t* const end = line.End();
   const bool isTyped = line.Number() == 0;  // GOSUB and DEF are errors there
   if (IsAt(FirstStatement(line), Token::Else))
-    return "ELSE stands in the line of its IF, or behind its }";
+    return "ELSE belongs in the line of its IF, or directly after its }";
   for (const uint8_t* at = line.FirstToken(); !EndsLine(at); at = SkipToken(at, end)) {
     const Token token = TokenAt(at, end);
     std::string slip;
@@ -170,7 +172,7 @@ class Surroundings {
       braces_ += IsAt(at, Token::OpenBrace) - IsAt(at, Token::CloseBrace);
       if (braces_ >= 0) continue;
       braces_ = 0;
-      return "this } has no {";
+      return "this } has no matching {";
     }
     return {};
   }
@@ -182,7 +184,7 @@ class Surroundings {
     if (first == Token::EndSwitch) hadDefault_.pop_back();
     if (first == Token::Default) hadDefault_.back() = true;
     return first == Token::Case && hadDefault_.back()
-               ? "DEFAULT stands above this CASE, and takes what it was for"
+               ? "DEFAULT comes before this CASE, and takes its values"
                : "";
   }
 
@@ -191,13 +193,13 @@ class Surroundings {
     const std::string name(NameAt(line.FirstToken() + 1, line.End()));
     const Line* const other = program_.FindLabel(name, line.Number());
     if (other != &line && IsNamed(name) && !IsNamed(name, &line))
-      return name + ": stands in line " + std::to_string(other->Number()) +
-             " too, and nothing leads to this one";
+      return name + ": is also a label in line " + std::to_string(other->Number()) +
+             ", and nothing refers to this one";
     if (!hadDefault_.empty() && name == "DEFAULT" && !IsNamed(name))
-      return "DEFAULT: is a label here; DEFAULT has no colon";
+      return "DEFAULT: is a label here; write DEFAULT without a colon";
     // After a jump, it may be an entry that other programs call.
     if (isReached_ && IsWholeStatement(name) && !IsNamed(name))
-      return name + ": is a label here; statements are parted by a semicolon";
+      return name + ": is a label here; separate statements with a semicolon";
     return {};
   }
 
@@ -211,7 +213,7 @@ class Surroundings {
       const uint8_t* const behind = SkipToken(at, end);
       if (verb == Token::Dim && !record.empty() && IsAt(behind, Token::StringName) &&
           NameAt(behind + 1, end) == record && IsAt(SkipToken(behind, end), Token::Colon))
-        return "this DIM empties " + record + "$ behind its READ RECORD: the layout comes first";
+        return "this DIM clears " + record + "$ after its READ RECORD: put the DIM first";
       if ((verb == Token::Read || verb == Token::Extract || verb == Token::Find) &&
           IsAt(behind, Token::Record))
         for (const uint8_t* item = behind; !EndsStatement(*item); item = SkipToken(item, end))
@@ -344,7 +346,7 @@ class MissingValues {
     if (!foreign.empty()) return std::string(foreign);
     const auto meant = std::ranges::find_if(
         known, [&](const std::string& other) { return IsMistyped(name, other); });
-    return meant == known.end() ? "" : *meant + "?";
+    return meant == known.end() ? "" : "did you mean " + *meant + "?";
   }
 
   static bool IsRead(Token statement, const uint8_t* before, const uint8_t* end) {

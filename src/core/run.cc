@@ -458,7 +458,7 @@ void NextIteration(Interpreter& in) {
   FrameKind kind = loop->kind;
   RequireLoop(in, loop, kind);
   in.jump = LoopTarget(in, Token::Continue, kind, [&]() -> CodePlace {
-    Advise(in, Error::Structure, "The end of the loop must come behind CONTINUE");
+    Advise(in, Error::Structure, "The end of the loop must come after CONTINUE");
     return FindLoopEnd(in, {in.step->line, in.step->code}, kind);
   });
 }
@@ -472,7 +472,7 @@ void ReturnStatement(Interpreter& in, Cursor& c) {
     if (hasValue) value = c.Any();
     if (!in.objects->LeaveProgram(hasValue ? &value : nullptr))
       RaiseErrorWithHint(in, Error::NoStructure,
-                         "No GOSUB has led here: END keeps a program out of its subroutines");
+                         "There was no GOSUB to return from: put END before the subroutines");
     return;
   }
   if (frame->kind == FrameKind::Function) {

@@ -20,18 +20,18 @@ struct ForeignSign {
   std::string_view sign, advice;
 };
 constexpr ForeignSign kForeignSigns[] = {
-    {"'", "Texts stand in double quotes, \"abc\", and remarks begin with !"},
+    {"'", "Strings have double quotes, \"abc\", and remarks begin with !"},
     {"#", "Remarks begin with !, and PRINT (1) writes to channel 1"},
     {"!=", kUnequalAdvice},
-    {"==", "\"Equal\" is a single ="},
-    {"**", "A power is X^2"},
-    {"//", "The whole part is INT(X/2)"},
-    {"\\", "The whole part is INT(X/2)"},
-    {"%", "The remainder is X|2, or MOD(X,2)"},
-    {"&&", "\"And\" is AND"},
-    {"||", "\"Or\" is OR"},
-    {"&", "Texts are joined by +"},
-    {"->", "Members of an object stand behind a quote mark: H'Total"},
+    {"==", "Write a single = for \"equal\""},
+    {"**", "Write X^2 for a power"},
+    {"//", "Write INT(X/2) for the whole part"},
+    {"\\", "Write INT(X/2) for the whole part"},
+    {"%", "Write X|2, or MOD(X,2), for the remainder"},
+    {"&&", "Write AND instead of &&"},
+    {"||", "Write OR instead of ||"},
+    {"&", "Join strings with +"},
+    {"->", "Write a single quote before an object's member: H'Total"},
 };
 
 bool IsNameByte(char c) {
@@ -157,14 +157,14 @@ std::string ForMisfit(const Reading& line, Misfit misfit) {
       const std::string_view behind = Trimmed(assignment.substr(name.size()));
       const bool isWhole = line.rest.empty() || line.rest[0] == ';' || line.rest[0] == '}';
       if (isWhole && !name.empty() && name.back() != '$' && behind.starts_with('='))
-        return "A text does not go into the number " + name + ": variables for texts end in $, " +
-               name + "$";
-      return "A text stands where a number is needed: NUM(A$) makes one";
+        return "A string can't be stored in the number " + name +
+               ": names of string variables end in $, " + name + "$";
+      return "A number is needed here, not a string: NUM(A$) converts one";
     }
     case Misfit::kNumberForText:
-      return "A number stands where a text is needed: STR(X) makes one";
+      return "A string is needed here, not a number: STR(X) converts one";
     case Misfit::kMixed:
-      return "A text and a number do not go together: STR(X) makes a text, NUM(A$) a number";
+      return "A string and a number can't be combined: use STR(X) or NUM(A$)";
     case Misfit::kNone:
       break;
   }
@@ -287,7 +287,7 @@ class Advisor {
 // In other languages, a colon separates statements. If a statement could end at the first colon,
 // that is the reported mistake, whatever else is wrong after it.
 std::string Advisor::OfSeparators() const {
-  if (IsParted()) return "Values are parted by commas; a semicolon ends the statement";
+  if (IsParted()) return "Separate values with commas; a semicolon ends the statement";
   const std::string_view statement = line_.statement;
   std::string meant;
   bool isQuoted = false, isFound = false;
@@ -306,20 +306,20 @@ std::string Advisor::OfSeparators() const {
     meant = std::string(Trimmed(meant)) + "; ";
     at = static_cast<size_t>(behind.data() - statement.data()) - 1;
   }
-  return isFound ? "Two statements are parted by a semicolon: " + Shown(meant) : "";
+  return isFound ? "Separate statements with a semicolon: " + Shown(meant) : "";
 }
 
 std::string Advisor::OfSigns() const {
-  if (line_.hasOpenQuote) return "A text has no quote mark at its end";
+  if (line_.hasOpenQuote) return "A string has no closing quote mark";
   // Text copied from a letter or web page contains dashes and quote marks that only look like ASCII
   // characters.
   if (!line_.rest.empty() && static_cast<unsigned char>(line_.rest[0]) >= 128)
-    return std::string(1, line_.rest[0]) + " means nothing outside of a text";
+    return std::string(1, line_.rest[0]) + " has no meaning outside a string";
   const int open = line_.OpenParentheses();
   if (open > 0 && compiles_(line_.With(std::string(line_.statement) + std::string(open, ')'))))
-    return "A ( has no )";
+    return "A ( has no matching )";
   if (line_.done.ends_with('=') && (line_.rest.starts_with('[') || line_.rest.starts_with('{')))
-    return "Lists are made by DIM A[1:10], and OPEN (1)\"*memory*\" keeps values by name";
+    return "DIM A[1:10] creates an array, and OPEN (1)\"*memory*\" stores values by name";
   return "";
 }
 
@@ -327,7 +327,7 @@ std::string Advisor::OfHabits() const {
   const std::string stopped = Reading::NameAt(line_.rest);
   if (const std::string_view foreign = AdviceForForeignWord(stopped);
       !foreign.empty() && !IsWord(line_.rest) && !LacksComma())
-    return stopped + " is no word here: " + std::string(foreign);
+    return "Unknown word " + stopped + ": " + std::string(foreign);
   const std::string statement(line_.statement), verb = Reading::NameAt(statement);
   const std::string_view foreignVerb = AdviceForForeignStatement(verb);
   for (const ForeignSyntax& habit : Habits()) {
@@ -340,7 +340,7 @@ std::string Advisor::OfHabits() const {
   }
   const std::string_view behindVerb = Trimmed(line_.statement.substr(verb.size()));
   if (!foreignVerb.empty() && !behindVerb.starts_with('=') && !behindVerb.starts_with('('))
-    return verb + " is no word here: " + std::string(foreignVerb);
+    return "Unknown word " + verb + ": " + std::string(foreignVerb);
   for (const ForeignSign& sign : kForeignSigns)
     if (line_.StopsAt(sign.sign)) return std::string(sign.advice);
   return "";
@@ -378,23 +378,22 @@ std::string Advisor::OfNames() const {
                            line_.done.data() + line_.done.size() ==
                                line_.statement.data() + name.at + name.text.size();
     if (name.isCalled && name.text.find('.') != name.text.npos)
-      return "Nothing is called behind a point: functions are UPPER(A$), an object's methods "
-             "H'Add(1)";
+      return "A period calls nothing: write UPPER(A$), or H'Add(1) for an object's method";
     const std::string_view foreign =
         name.isCalled ? AdviceForForeignFunction(name.text) : AdviceForForeignWord(name.text);
     if (isCulprit && !foreign.empty() && (name.isCalled || !LacksComma()))
-      return name.text + " is no word here: " + std::string(foreign);
+      return "Unknown word " + name.text + ": " + std::string(foreign);
     if (isCulprit || !end)
       for (const std::string& word : WordsLike(lexicon_, name.text, name.isCalled))
         if (compiles_(line_.With(name.at, name.text.size(), word)))
-          return name.text + " is no word: " + word + "?";
+          return "Unknown word " + name.text + ": did you mean " + word + "?";
     if (isCulprit && end && name.text.starts_with("FN") &&
         compiles_(line_.With(name.at, end - name.at, name.text)) &&
         Trimmed(line_.statement.substr(name.at + name.text.size() + 1)).starts_with(')'))
-      return "Nothing stands in its parentheses, so it has none: " + name.text;
+      return "Omit the empty parentheses: " + name.text;
     if (isCulprit && end && !isVerb)
-      return name.text.ends_with('$') ? "Parts of texts are " + name.text + "(2,3)"
-                                      : "There is no function " + name.text + "(";
+      return name.text.ends_with('$') ? "For part of a string, write " + name.text + "(2,3)"
+                                      : "Unknown function " + name.text + "()";
   }
   return "";
 }
@@ -403,11 +402,10 @@ std::string Advisor::OfBlocks() const {
   const std::string verb = Reading::NameAt(line_.statement),
                     done = MapBytes(line_.done, kUpperCase);
   const bool opensBlock = line_.rest.starts_with('{') && !done.empty();
-  if (verb == "ELSE")
-    return "ELSE stands in the line of its IF, or directly behind the } of its block";
-  if (opensBlock && done.ends_with("ELSE")) return "Where ELSE has a block, THEN needs { } too";
+  if (verb == "ELSE") return "ELSE belongs in the line of its IF, or directly after its }";
+  if (opensBlock && done.ends_with("ELSE")) return "If ELSE has a block, THEN needs { } too";
   if ((line_.rest.empty() && done.ends_with("THEN")) || (opensBlock && verb == "IF"))
-    return "A block needs { behind THEN, and } at its end";
+    return "A block needs { after THEN, and } at its end";
   if (opensBlock) return "Only IF has blocks in { }: loops end with NEXT or WEND";
   return "";
 }
@@ -418,14 +416,14 @@ std::string Advisor::OfReservedWords() const {
   const std::string word = Reading::NameAt(line_.rest);
   if (!IsWord(line_.rest) || compiles_(word + "=1")) return "";
   const std::string done = MapBytes(line_.done, kUpperCase);
-  if (done.empty()) return word + " is a word of the language: a variable needs another name";
+  if (done.empty()) return word + " is a reserved word: choose another name for the variable";
   const size_t last = done.find_last_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ") + 1;
   const std::string_view before = std::string_view(done).substr(last);
   if (before == "AND" || before == "OR" || done.find_last_of("+-*/^=<>") + 1 == done.size())
-    return "Something is missing in front of " + word;
+    return "Something is missing before " + word;
   for (const char* name : {"X=1", "X", "X THEN END", "X=1 TO 2"})
     if (compiles_(std::string(line_.done) + ' ' + name))
-      return word + " is a word of the language: a variable needs another name";
+      return word + " is a reserved word: choose another name for the variable";
   return "";
 }
 
@@ -442,11 +440,11 @@ bool Advisor::IsParted() const {
 
 std::string Advisor::OfLists() const {
   if (line_.rest.ends_with(':'))
-    return "No colon: blocks are IF ... THEN { ... }, loops WHILE ... WEND and FOR ... NEXT";
+    return "Omit the colon: write THEN { ... }, WHILE ... WEND or FOR ... NEXT";
   const std::string_view list = line_.statement.substr(Reading::NameAt(line_.statement).size());
   if (Prints(line_.statement) && Trimmed(list).starts_with("(\""))
-    return "Parentheses behind the word name a channel: leave them out";
-  return line_.OpenParentheses() > 0 ? "A ( has no )" : ForMisfit(line_, misfit_);
+    return "Omit the parentheses: they would name a channel";
+  return line_.OpenParentheses() > 0 ? "A ( has no matching )" : ForMisfit(line_, misfit_);
 }
 
 // Returns the form of the function in whose parentheses the compiler stopped, or else of the
@@ -464,29 +462,29 @@ std::string Advisor::FormAtStop() const {
     at = open - 1;
   }
   const std::string_view form = FormOf(word);
-  return form.empty() ? "" : word + " is written so: " + std::string(form);
+  return form.empty() ? "" : word + " is written like this: " + std::string(form);
 }
 
 std::string Advisor::OfTheRest() const {
   const std::string verb = Reading::NameAt(line_.statement);
   const bool isWord = IsWord(line_.statement);
-  if (const int open = line_.OpenParentheses()) return open > 0 ? "A ( has no )" : "A ) has no (";
+  if (const int open = line_.OpenParentheses())
+    return open > 0 ? "A ( has no matching )" : "A ) has no matching (";
   for (const char* more : {" 1", " \"a\"", " A$", " 1,1"})
     if (line_.rest.empty() && compiles_(std::string(line_.done) + more))
       return "Something is missing at the end";
-  if (LacksComma())
-    return "A comma is missing in front of " + std::string(line_.rest.substr(0, 20));
+  if (LacksComma()) return "A comma is missing before " + std::string(line_.rest.substr(0, 20));
   if (const std::string form = FormAtStop(); !form.empty()) return form;
   if (!verb.empty() && IsLetter(verb[0]) && !isWord &&
       !Trimmed(line_.statement.substr(verb.size())).starts_with('='))
-    return verb + " is no statement";
+    return verb + " is not a statement";
   if (line_.rest.empty()) return "Something is missing at the end";
   const std::string_view part = line_.rest.substr(0, 20);
   const std::string quote = part.starts_with('"') ? "" : "\"";
   return quote + std::string(part) + quote +
          (compiles_(line_.done)
-              ? " is no part of the statement; two statements are parted by a semicolon"
-              : " does not fit here");
+              ? " is not part of the statement; separate statements with a semicolon"
+              : " is not allowed here");
 }
 
 }  // namespace

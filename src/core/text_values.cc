@@ -23,7 +23,7 @@ void RaiseMaskMismatch(Interpreter& in, std::string_view value, std::string_view
 }
 
 void RaiseNoNumber(Interpreter& in, std::string_view text) {
-  RaiseErrorWithHint(in, Error::ValueKind, '"' + Shortened(text) + "\" is no number");
+  RaiseErrorWithHint(in, Error::ValueKind, '"' + Shortened(text) + "\" is not a number");
 }
 
 Number MatchText(Interpreter& in, std::string_view text, std::string_view pattern) {

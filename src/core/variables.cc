@@ -76,7 +76,7 @@ void RaiseNoElements(Interpreter& in, const Variable& variable) {
   if (std::string foreign = AdviceForForeignCall(name); !foreign.empty())
     RaiseErrorWithHint(in, Error::Subscript, std::move(foreign));
   RaiseErrorWithHint(in, Error::Subscript,
-                     name + " has no elements: DIM " + name + "[10] makes some");
+                     name + " has no elements: DIM " + name + "[10] creates some");
 }
 
 void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array, size_t dimension,
@@ -86,13 +86,13 @@ void RaiseSubscript(Interpreter& in, uint32_t name, const Array& array, size_t d
   const int lower = array.lower[dimension];
   if (dimension >= static_cast<size_t>(array.dimensions))
     RaiseErrorWithHint(in, Error::Subscript,
-                       std::string(entry.name) + (entry.kind == Kind::Text ? "$" : "") +
-                           " has elements with " + std::to_string(array.dimensions) +
-                           (array.dimensions == 1 ? " number" : " numbers") + " in [ ], not with " +
-                           std::to_string(dimension + 1));
+                       std::string(entry.name) + (entry.kind == Kind::Text ? "$" : "") + " takes " +
+                           std::to_string(array.dimensions) +
+                           (array.dimensions == 1 ? " subscript" : " subscripts") +
+                           " in [ ], not " + std::to_string(dimension + 1));
   RaiseErrorWithHint(in, Error::Subscript,
                      std::string(entry.name) + (entry.kind == Kind::Text ? "$[" : "[") +
-                         std::to_string(subscript) + "]: there are the elements " +
+                         std::to_string(subscript) + "] doesn't exist: the elements are " +
                          std::to_string(lower) + " to " +
                          std::to_string(lower + array.sizes[dimension] - 1));
 }

@@ -55,7 +55,7 @@ std::string OriginOf(Interpreter& in) {
   const LastError::Origin& origin = in.errors.origin;
   const Program& program = *origin.program;
   const Line* line = LineOf(origin);
-  std::string text = "Arose in " + program.name;
+  std::string text = "Raised in " + program.name;
   if (!line) return text;
   if (!program.name.empty()) text += ": ";
   return text + (program.isProtected ? std::to_string(origin.line)
@@ -73,8 +73,7 @@ std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFaul
   if (!advice.empty()) details.push_back(advice);
   const ErrorHandling& handling = in.level->errors;
   if (handling.handler && handling.inHandler && in.IsRunningProgram())
-    details.push_back(
-        "SETERR has taken an error before: RETRY or another SETERR lets it take the next one");
+    details.push_back("SETERR handles the next error only after RETRY or another SETERR");
   if (hasOrigin) details.push_back(OriginOf(in));
   if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
     details.push_back(last.texts.Library());

@@ -77,11 +77,10 @@ bool Prompt::HoldsBack(const std::string& command) {
   const bool isNew = std::exchange(heldBack_, std::nullopt) != command;
   if (!isNew || !program.changed || program.IsEmpty() || !in_.debugging->HasPerson()) return false;
   heldBack_ = command;
-  in_.host->ShowLine(command.empty()
-                         ? "The program is not saved: SAVE does that, Ctrl+D leaves without"
-                         : "The program is not saved: SAVE does that, the same line again goes on "
-                           "without",
-                     true);
+  in_.host->ShowLine(
+      command.empty() ? "Unsaved program: type SAVE, or press Ctrl+D again to discard the changes"
+                      : "Unsaved program: type SAVE, or repeat the line to discard the changes",
+      true);
   return true;
 }
 

@@ -25,7 +25,7 @@ enum { kName, kDisplayName, kStart, kFolder, kArguments, kDescription, kAccount 
 
 constexpr const char* kWithoutName = "Install: Cannot retrieve service name";
 constexpr const char* kOddName =
-    "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"";
+    "Install: Cannot retrieve service name: use letters, digits, \"_\", \"-\" and \".\"";
 
 int Refuse(const std::string& settingsFile, const std::string& text) {
   LogFile(IniFile(settingsFile).Text("Config", "LogFile")).Write(Clock(), "", 0, text);
@@ -100,8 +100,8 @@ void TellOtherSigns(const std::vector<std::string>& words) {
   if (words.size() <= kAccount || words[kAccount].empty()) return;
   const std::string person = EnvironmentValue("SUDO_USER").value_or(LoginName());
   if (SignsOf(person) != SignsOf(words[kAccount]))
-    std::cerr << words[kAccount] << " writes numbers otherwise than " << person
-              << ": -DP=, -TH= and -!D belong into /etc/varlenta/vlt.ini, for all users\n";
+    std::cerr << words[kAccount] << " writes numbers differently from " << person
+              << ": put -DP=, -TH= and -!D into /etc/varlenta/vlt.ini, for all users\n";
 }
 
 }  // namespace

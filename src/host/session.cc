@@ -109,7 +109,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
     return namedSettings_.Read(name);
   };
   terminal_.dialogs().onUnasked = [this](std::string_view text) {
-    in_.host->Log("Nobody was asked: " + std::string(text));
+    in_.host->Log("There was no user to ask: " + std::string(text));
     if (!terminal_.IsAttended()) WriteToStandardError(ToUtf8(text) + "\n");
   };
   in_.debugging->hasPerson = [this] { return TerminalOf(in_).IsAttended() && MayCommand(in_); };
@@ -269,7 +269,7 @@ std::optional<int> Session::Run() {
     ShowLine(std::string("Varlenta ") + kVersion);
     const std::string reference = ReferencePath();
     ShowLine("QUIT leaves the prompt" +
-             (reference.empty() ? "" : "; every word: " + PathFromHere(reference)));
+             (reference.empty() ? "" : "; reference: " + PathFromHere(reference)));
   }
   RunPrompt();
   End();

@@ -26,9 +26,9 @@ bool NamesSettings(std::string_view word) {
 
 void TellPassedOver(std::string_view what, const std::string& settingsFile) {
   WriteToStandardError(std::string(what)
-                           .append(", since others may have written it: ")
+                           .append(", because other users may have written it: ")
                            .append(NameToNative(settingsFile))
-                           .append("\nWhat it says counts in /etc/varlenta/vlt.ini\n"));
+                           .append("\nPut the settings that you need into /etc/varlenta/vlt.ini\n"));
 }
 
 enum class TextFile { kYes, kNo, kMissing };
@@ -198,12 +198,13 @@ std::string HelpText() {
   std::string text = "Varlenta ";
   text.append(kVersion).append(R"( runs Business BASIC programs.
 
-  vltwin PROGRAM                  runs it; -ARG and words behind it are for the program
-  vltwin                          a prompt, which QUIT or Ctrl-D leaves
+  vltwin PROGRAM                  runs the program
+  vltwin PROGRAM -ARG WORD ...    passes the words to the program
+  vltwin                          opens a prompt; QUIT or Ctrl+D leaves it
 
-From the sources it is ./run in place of vltwin. In a window: VLTTERM=window vltwin PROGRAM
+In the source folder, use ./run instead of vltwin. In a window: VLTTERM=window vltwin PROGRAM
 
-Ctrl-C stops a program that runs at a terminal: then RUN goes on, LIST shows it and QUIT leaves.
+Ctrl+C stops a program that runs in a terminal. Then RUN continues, LIST shows it and QUIT leaves.
 )");
   if (std::string reference = ReferencePath(); !reference.empty())
     text += "Every statement and function: " + reference + "\n";

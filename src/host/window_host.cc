@@ -152,7 +152,7 @@ void WindowHost::SetUpPrinter() {
   }
   terminal_.dialogs().Ask({.icon = ui::Question::kWarning,
                            .title = "Printer Setup",
-                           .text = "There is no printer here. The desktop's settings add one.",
+                           .text = "No printer is set up. Add one in the desktop's settings.",
                            .buttons = {"OK"}});
 }
 
@@ -182,7 +182,7 @@ void WindowHost::ShowAbout() {
     terminal_.dialogs().Ask(
         {.icon = ui::Question::kInformation,
          .title = "Reference",
-         .text = "Documents need a desktop that opens them. The reference is " + reference,
+         .text = "Opening documents needs a desktop. The reference is " + reference,
          .buttons = {"OK"}});
   }
 }

@@ -28,7 +28,7 @@ static ui::System* OpenWindowSystem(std::string& reason) {
   if (open) return open(&reason);
   reason = libraries.LastFailure();
   if (reason.starts_with("libQt6"))
-    reason += "\nThe packages libqt6widgets6 and libqt6printsupport6 have it.";
+    reason += "\nInstall the packages libqt6widgets6 and libqt6printsupport6.";
   return nullptr;
 }
 

@@ -35,7 +35,7 @@ bool IsSound(const char* name, const char* password) {
 
 void Repair(const char* name, const char* password) {
   const RepairReport report = RepairKeyedFile(PathOfEntry(name), password);
-  std::printf("%s: made anew with %llu", Shown(name).c_str(),
+  std::printf("%s: rebuilt with %llu", Shown(name).c_str(),
               static_cast<unsigned long long>(report.records));
   const bool isLossCounted = report.expected > report.records;
   if (isLossCounted) std::printf(" of %llu", static_cast<unsigned long long>(report.expected));
@@ -44,19 +44,19 @@ void Repair(const char* name, const char* password) {
     std::printf(", %llu blocks or records cannot be read",
                 static_cast<unsigned long long>(report.unreadable));
   if (report.refused)
-    std::printf(", %llu records have a key that is taken",
+    std::printf(", %llu records left out because of a duplicate key",
                 static_cast<unsigned long long>(report.refused));
-  std::printf(". The damaged file is %s\n", Shown(NativePath(report.damaged)).c_str());
+  std::printf(". The damaged file is kept as %s\n", Shown(NativePath(report.damaged)).c_str());
 }
 
 std::string Reason(const ValueError& e) {
   switch (e.error) {
     case Error::FileType:
-      return "no keyed file with records";
+      return "not a keyed file with records";
     case Error::Password:
-      return "VLT_PASSWORD must hold the file's password";
+      return "set VLT_PASSWORD to the file's password";
     default:
-      return "the header is damaged: only a backup helps";
+      return "the header is damaged: restore the file from a backup";
   }
 }
 
@@ -66,10 +66,9 @@ int main(int count, char** arguments) {
   const bool repairs = count > 1 && std::strcmp(arguments[1], "-r") == 0;
   const int first = repairs ? 2 : 1;
   if (count <= first) {
-    std::fprintf(
-        stderr,
-        "vltcheck FILE...      finds the faults of keyed files\n"
-        "vltcheck -r FILE...   makes damaged ones anew from the records that can be read\n");
+    std::fprintf(stderr,
+                 "vltcheck FILE...      checks keyed files for damage\n"
+                 "vltcheck -r FILE...   rebuilds damaged ones from the records that can be read\n");
     return 2;
   }
   const char* password = std::getenv("VLT_PASSWORD");
@@ -90,9 +89,9 @@ int main(int count, char** arguments) {
       isSound &= isGood;
       continue;
     } catch (const OsError& e) {
-      reason = e.number == kOsBusy && !e.missesRight ? "somebody has it open"
+      reason = e.number == kOsBusy && !e.missesRight ? "another program has it open"
                : e.number == kOsExists
-                   ? "an earlier .damaged or .repaired lies beside it: move that away first"
+                   ? "an earlier .damaged or .repaired file is in its folder: move that away first"
                    : OsErrorText(e.number);
       if (!e.advice.empty()) {  // the advice names the file itself
         std::printf("%s\n", Shown(NameToNative(e.advice)).c_str());
@@ -106,7 +105,7 @@ int main(int count, char** arguments) {
     isSound = false;
   }
   if (!damaged.empty() && !repairs)
-    std::printf("To repair, while nobody has the file open: vltcheck -r%s\n",
+    std::printf("To repair, while no program has the file open: vltcheck -r%s\n",
                 Shown(damaged).c_str());
   return isSound ? 0 : 1;
 }

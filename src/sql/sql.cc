@@ -100,10 +100,11 @@ constexpr Driver kMySql = {{.name = PrefixName::kMySql,
 
 // Programs recreate work files. But a table that a name refers to gets its columns only from the database.
 bool RefuseCreate(Interpreter& in, const std::string&, const ChannelKind&) {
-  sql::RaiseFailure(in,
-                    {sql::Trouble::kOther,
-                     "The name leads to a table, which CREATE TABLE makes; PURGE empties one", ""},
-                    Error::NotAllowed);
+  sql::RaiseFailure(
+      in,
+      {sql::Trouble::kOther,
+       "The name refers to a database table: CREATE TABLE creates one, PURGE empties it", ""},
+      Error::NotAllowed);
 }
 
 template <const Driver& driver>

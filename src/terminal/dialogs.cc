@@ -17,12 +17,12 @@ bool Dialogs::MayTake(const ui::FileQuestion& question, std::string_view chosen)
   };
   if (question.kind == ui::FileQuestion::kSave) {
     return !question.asksBeforeOverwriting || !FindFile(chosen) ||
-           ask(chosen, " is there. Replace it?", {"&Yes", "&No"}) == 1;
+           ask(chosen, " already exists. Replace it?", {"&Yes", "&No"}) == 1;
   }
   while (!question.mayBeNew && !chosen.empty()) {
     const std::string_view path = TakePart(chosen, "\n");
     if (FindFile(path)) continue;
-    ask(path, " is not there.", {"OK"});
+    ask(path, " doesn't exist.", {"OK"});
     return false;
   }
   return true;

@@ -26,20 +26,20 @@ PrintDialog::PrintDialog(const std::vector<std::string>& printers, std::string_v
             {kCopies, "Copies", {}},
             {"DUPLEX",
              "Both sides",
-             {{"0", "as the printer does"},
+             {{"0", "printer's default"},
               {"1", "no"},
-              {"2", "turned at the long edge"},
-              {"3", "turned at the short edge"}}},
+              {"2", "flipped on the long edge"},
+              {"3", "flipped on the short edge"}}},
             {"PAPERSIZE",
              "Paper",
-             {{"0", "the printer's own"},
+             {{"0", "printer's default"},
               {"9", "A4"},
               {"11", "A5"},
               {"8", "A3"},
               {"1", "Letter"},
               {"5", "Legal"}}},
-            {"ORIENTATION", "Direction", {{"PORTRAIT", "upright"}, {"LANDSCAPE", "wide"}}},
-            {"FILE", "Into a file", {}}};
+            {"ORIENTATION", "Orientation", {{"PORTRAIT", "portrait"}, {"LANDSCAPE", "landscape"}}},
+            {"FILE", "Print to file", {}}};
   // RANGE=QUERY is the last setting.
   if (settings.ends_with("RANGE=QUERY")) lines_.push_back({"RANGE", "Pages (2:5)", {}});
   for (const std::string& printer : printers) lines_[0].choices.emplace_back(printer, printer);

@@ -206,7 +206,7 @@ Dialogs::Answer TextDialogs::Ask(const ui::Question& question, int milliseconds)
 std::string TextDialogs::AskPrinter(const ui::PrinterQuestion& question) {
   const Opened opened{*this};
   constexpr int kLabels = 15;
-  constexpr std::string_view kHint = "Enter prints, Esc does not";
+  constexpr std::string_view kHint = "Enter prints, Esc cancels";
   Screen& screen = terminal_.screen();
   PrintDialog dialog(question.printers, question.settings);
   const int count = static_cast<int>(dialog.lines().size());

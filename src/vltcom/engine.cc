@@ -63,10 +63,9 @@ void Engine::Name(const std::string& variable, Component& object) {
   // timeout, that would be a deadlock.
   constexpr int kPatience = 5000;
   if (!other->Answers(kPatience))
-    throw Failure{
-        kCallCancelled,
-        "The object does not answer: its program must not block while it waits, in Python by "
-        "reply_handler and error_handler"};
+    throw Failure{kCallCancelled,
+                  "The object does not answer: its program must not block while it waits; in "
+                  "Python, use reply_handler and error_handler"};
   const std::string address = other->address().service + other->address().path;
   int32_t& number = lent_[address];
   Execute(variable + "=" + std::to_string(number));

@@ -80,7 +80,7 @@ std::string VariableNamed(const std::string& name) {
   const std::string variable = MapBytes(name, kUpperCase);
   if (variable.empty() || variable[0] < 'A' || variable[0] > 'Z' ||
       variable.find_first_not_of(kAllowed) != variable.npos)
-    throw Failure{kWrongType, "This is no name of a variable"};
+    throw Failure{kWrongType, "This is not a valid variable name"};
   return "%" + variable;
 }
 
@@ -211,7 +211,7 @@ void Script::Init(const std::string& path) {
 
 void Script::Run(const std::string& program) {
   if (program.find_first_of("\"\r\n") != program.npos)
-    throw Failure{kWrongType, "This is no name of a program"};
+    throw Failure{kWrongType, "This is not a valid program name"};
   engine_.Execute("LOAD \"" + program + "\"");
   engine_.Execute("RUN");
 }

@@ -97,7 +97,7 @@ int Serve() {
         }
       });
   if (!ocx::TakeName(*bus, kService)) {
-    std::cerr << "vltcom: another program serves " << kService << " already\n";
+    std::cerr << "vltcom: another program already serves " << kService << "\n";
     return 1;
   }
   const bool isBrief = IsStartedByBus();

@@ -46,13 +46,13 @@ std::shared_ptr<Bus> Bus::Start(ComponentHost& host, sd_bus* bus, int result,
 std::shared_ptr<Bus> Bus::OpenUser(ComponentHost& host) {
   sd_bus* bus = nullptr;
   const int result = sd_bus_open_user(&bus);
-  return Start(host, bus, result, "There is no message bus of this user");
+  return Start(host, bus, result, "This user has no message bus");
 }
 
 std::shared_ptr<Bus> Bus::OpenSystem(ComponentHost& host) {
   sd_bus* bus = nullptr;
   const int result = sd_bus_open_system(&bus);
-  return Start(host, bus, result, "There is no message bus of the system");
+  return Start(host, bus, result, "The system has no message bus");
 }
 
 std::shared_ptr<Bus> Bus::Adopt(ComponentHost& host, sd_bus* started) {
@@ -62,7 +62,7 @@ std::shared_ptr<Bus> Bus::Adopt(ComponentHost& host, sd_bus* started) {
 std::shared_ptr<Bus> Bus::OpenRemote(ComponentHost& host, const std::string& machine, bool ofUser) {
   // A name that begins with "-" would be an option of the command.
   if (machine.empty() || machine[0] == '-')
-    throw Failure{kNotRunning, "This is no name of a machine"};
+    throw Failure{kNotRunning, "This is not a valid machine name"};
   std::vector<std::string> words = {
       "ssh", "-xT", "-o", "BatchMode=yes", "--", machine, "systemd-stdio-bridge"};
   // The remote shell knows the address.

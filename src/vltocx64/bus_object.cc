@@ -222,7 +222,7 @@ Address AddressOf(std::string_view name) {
   }
   if (!sd_bus_service_name_is_valid(address.service.c_str()) ||
       !sd_bus_object_path_is_valid(address.path.c_str()))
-    throw Failure{kNoClass, "This is no name of a service"};
+    throw Failure{kNoClass, "This is not a valid service name"};
   return address;
 }
 

@@ -63,7 +63,7 @@ void RegisterService(const std::string& folder, const std::string& service,
   const std::string file = FileOfService(folder, service);
   const std::string path = NativePath(program);
   if (!path.starts_with('/') || !IsOneLine(path))
-    throw Failure{kNoParameter, "The program of a service is named by its whole path"};
+    throw Failure{kNoParameter, "The program of a service needs its full path"};
   try {
     for (size_t end = folder.find('/', 1); end != folder.npos; end = folder.find('/', end + 1))
       MakeIfMissing(folder.substr(0, end));

@@ -25,7 +25,8 @@ constexpr struct {
 class Reader : private XmlWalk {
  public:
   WidgetState Read(std::string_view xml) {
-    if (!Walk(xml) || state_.type.empty()) throw Failure{kWrongVariant, "This is no saved widget"};
+    if (!Walk(xml) || state_.type.empty())
+      throw Failure{kWrongVariant, "This is not a saved widget"};
     return std::move(state_);
   }
 

@@ -119,7 +119,7 @@ Index Document::NameOfNew(std::string_view name) {
   if (known < names_.size() && !names_[known].begin.empty()) return known;
   const WrittenName written = WriteName(parsed_.encoding, name);
   if (written.begin.empty())
-    throw BuildError(std::string(name) + " is no name for an element or attribute");
+    throw BuildError(std::string(name) + " is not a valid name for an element or attribute");
   const Index index = parsed_.tree.Name(name);
   if (index >= names_.size()) names_.resize(index + 1);
   names_[index] = written;
@@ -186,7 +186,7 @@ void Document::Commit() {
 void Document::WriteNew() {
   const Tree& tree = Elements();
   if (tree[current_].isFromEntity)
-    throw BuildError("The element comes out of an entity and has no place in the file");
+    throw BuildError("The element comes from an entity and has no place in the file");
   if (spotIn_ != current_)
     spot_ = FindSpot(
         tree, current_,

@@ -178,14 +178,14 @@ void MemberPath::Parse(Interpreter& in, const uint8_t* at) {
 
 [[noreturn]] static void RaiseUnknownMemberOwner(Interpreter& in, int64_t handle) {
   RaiseErrorWithHint(in, Error::NoObject,
-                     std::to_string(handle) + " is no control of this window, and no object");
+                     std::to_string(handle) + " is neither a control of this window nor an object");
 }
 
 int64_t MemberPath::Handle(Interpreter& in) const {
   int64_t handle = ToInt32(handle_->AsNumber(in));
   if (handle == 0)
     RaiseErrorWithHint(in, Error::NoObject,
-                       "0 stands in front of the quote mark: a name without a value is 0");
+                       "The value before the quote mark is 0: so is an unset variable");
   return handle;
 }
 
@@ -369,7 +369,7 @@ const MethodDef* FindMethod(Interpreter& in, const Object& object, const ClassDe
   const MethodDef* method = type.FindMethod(member.kind, member.name, pattern, nameExists);
   if (!method && nameExists && IsAt(member.arguments, Token::VarErr))
     RaiseErrorWithHint(in, Error::Arguments,
-                       "ERR= stands behind a comma, also when nothing is in front of it: (,ERR=");
+                       "Write a comma before ERR=, even if nothing comes before it: (,ERR=");
   if (!method) RaiseNoMember(in, object, member, nameExists ? Error::Arguments : Error::NoMember);
   member.classId = type.id;
   member.pattern = pattern;

@@ -126,7 +126,7 @@ void Objects::NameClass(ClassDef& type, std::string name) {
 void Objects::DropClass(ClassDef& type, const std::string& name) {
   if (type.users)
     RaiseErrorWithHint(in_, Error::ClassInUse,
-                       name + " has objects: DROP OBJECT ends one, START all of them");
+                       name + " still has objects: DROP OBJECT deletes one, START all of them");
   if (!type.isComplete) RaiseError(in_, Error::ClassInUse);
   DestroyClass(type);
 }

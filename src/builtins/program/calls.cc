@@ -214,8 +214,9 @@ Variable& Receiver(Interpreter& in, Cursor& c, bool& whole) {
 void ReceiveOne(Interpreter& in, Cursor& c) {
   CallData& call = CallDataOf(*in.level);
   if (call.received == call.arguments.size())
-    RaiseErrorWithHint(in, Error::Arguments,
-                       "The call gives " + std::to_string(call.received) + ", ENTER takes more");
+    RaiseErrorWithHint(
+        in, Error::Arguments,
+        "ENTER takes more arguments than the call has: " + std::to_string(call.received));
   Argument& argument = call.arguments[call.received];
   if (!c.Accept(Token::Star)) {
     bool byValue = c.Accept(Token::OpenParen);
@@ -227,13 +228,15 @@ void ReceiveOne(Interpreter& in, Cursor& c) {
                                [&](const Argument& a) { return a.receiver == &receiver; });
     const bool isRecord = (receiver.flags & kTemplated) && !IsShared(receiver) && !call.own;
     if (receiver.kind != argument.kind && whole == argument.isArray)
-      RaiseErrorWithHint(in, Error::Arguments,
-                         "Argument " + std::to_string(call.received + 1) + " is a " +
-                             (argument.kind == Kind::Text ? "text, ENTER has a number there"
-                                                          : "number, ENTER has a text there"));
+      RaiseErrorWithHint(
+          in, Error::Arguments,
+          "Argument " + std::to_string(call.received + 1) + " is a " +
+              (argument.kind == Kind::Text ? "string, but ENTER has a number there"
+                                           : "number, but ENTER has a string there"));
     if (isRecord && whole == argument.isArray)
-      RaiseErrorWithHint(in, Error::Arguments,
-                         receiver.name + "$ is a record already: ENTER brings its layout along");
+      RaiseErrorWithHint(
+          in, Error::Arguments,
+          receiver.name + "$ already has a layout: ENTER brings one with the record");
     if (isBound || isRecord || whole != argument.isArray) RaiseError(in, Error::Arguments);
     if (receiver.flags & kReadOnly) RaiseError(in, Error::Access);
     if (byValue) CutReference(in, argument);

@@ -333,7 +333,8 @@ bool WouldSurprise(Interpreter& in, const std::string& path) {
   const size_t now = TextHash()(ReadProgramBytes(path));
   if (!known || std::exchange(known, now) == now) return false;
   in.host->ShowLine(
-      in.level->program->name + " has changed since it was read: SAVE again replaces it", true);
+      in.level->program->name + " has been changed since it was loaded: repeat SAVE to replace it",
+      true);
   return true;
 }
 

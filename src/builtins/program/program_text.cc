@@ -106,7 +106,7 @@ class TextReader {
         if (source.find_first_not_of(" \t") == source.npos) continue;
         const bool isBehindBlank = IsDigit(source[source.find_first_not_of(" \t")]);
         Refuse(place,
-               isBehindBlank ? " has a blank in front of its number"
+               isBehindBlank ? " has a space before its number"
                              : " needs a number from 1 to " + std::to_string(kLastLine),
                source);
       }
@@ -152,7 +152,7 @@ class TextReader {
       if (static_cast<uint8_t>(c) < ' ' && c != '\t') {
         Advise(in_, Error::FileType,
                "Line " + std::to_string(Place()) + " has the character " + std::to_string(c) +
-                   ", which stands in no text");
+                   ", which no text file contains");
         Fail(Error::FileType);
       }
     return line;
@@ -162,9 +162,10 @@ class TextReader {
 
   int NextNumber(const std::string& source) {
     if (IsDigit(source.empty() ? '\0' : source[0]))
-      Refuse(Place(), " begins with a number, the first line does not", source);
+      Refuse(Place(), " begins with a number, but the first line doesn't", source);
     if ((number_ += step_) > kLastLine)
-      Refuse(Place(), " is too many: a program has up to " + std::to_string(kLastLine), source);
+      Refuse(Place(), " gets no number, because the highest is " + std::to_string(kLastLine),
+             source);
     return number_;
   }
 
@@ -252,7 +253,7 @@ void ReportLossyLines(Interpreter& in, const Program& program) {
 void ReadProgramText(Interpreter& in, std::string_view file, Program& program, bool endsAtEnd) {
   if (file.starts_with('\xFF')) {
     Advise(in, Error::FileType,
-           "Another BASIC has saved it in a form of its own: save it there as text");
+           "Another BASIC has saved it in its own format: save it there as text");
     Fail(Error::FileType);
   }
   DecodedText text = DecodeText(file);
@@ -266,12 +267,12 @@ void ReadProgramText(Interpreter& in, std::string_view file, Program& program, b
   program.lossyLines = reader.Numbered(std::move(text.lossyLines));
   ReportLossyLines(in, program);
   WarnOfLines(in, program, reader.Numbered(std::move(text.otherLines)),
-              "Letters are Windows-1252, and UTF-8 elsewhere,");
+              "Characters are in Windows-1252, but elsewhere in UTF-8,");
   WarnOfLines(in, program, reader.doubleLines,
-              "The same number stands twice, and only the second line counts,");
+              "The same number appears twice, and only the second line is kept,");
   WarnOfLines(in, program, reader.misledLines,
-              "This long program counts its lines by " + std::to_string(reader.step()) +
-                  ": labels should replace line numbers");
+              "This long program numbers its lines in steps of " + std::to_string(reader.step()) +
+                  ": use labels instead of line numbers");
   program.encoding = text.encoding;
 }
 

@@ -177,10 +177,10 @@ void Programs::OwnProgram() {
   vlt::OwnProgram(in_);
   if (!before || in_.IsInsideProgram()) return;
   if (objects.HasClassOf(*before))
-    in_.host->ShowLine("Its classes keep the old lines until it is saved, and runs after START",
+    in_.host->ShowLine("Its classes use the old lines until you save it, and run it after START",
                        false);
   else if (in_.level->caller)
-    in_.host->ShowLine("Further calls run the old lines until this is saved", false);
+    in_.host->ShowLine("Further calls run the old lines until you save the program", false);
 }
 
 void Programs::LeaveAllPrograms() {

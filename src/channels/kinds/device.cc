@@ -285,8 +285,8 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
       RaiseErrorWithHint(
           in, Error::NoFile,
           error.number == kOsBusy
-              ? name + " is in use by somebody else, or on another channel"
-              : name + " is " + device + ", unless the settings file names another one");
+              ? name + " is in use by another program or channel"
+              : name + " is " + device + ", unless the settings file names another device");
     if (error.number == kOsBusy)
       RaiseErrorWithSystemText(in, Error::Busy, "IE_OPEN Device already open");
     if (error.number == kOsInputOutput)

@@ -100,8 +100,8 @@ class IndexedChannel : public Channel {
   Answer MoveToIndex(const Request& request) override {
     if (IsBeyondCapacity(request.index)) {
       Advise(in, Error::EndOfFile,
-             PathFromHere(path) + ": it has " + std::to_string(header_.capacity) +
-                 " places, 0 to " + std::to_string(header_.capacity - 1));
+             PathFromHere(path) + ": it has room for " + std::to_string(header_.capacity) +
+                 " records, 0 to " + std::to_string(header_.capacity - 1));
       return Answer::kEnd;
     }
     index_ = request.index;

@@ -93,7 +93,7 @@ class SerialChannel : public TextChannel {
   Answer MoveToKey(const Request& request) override {
     if (output_) Refuse();
     if (request.key.size() < kKeySize)
-      RefuseSaying("a text file has no keys, but for places that KEC( has told", Error::Length);
+      RefuseSaying("a text file has no keys: KEY= only takes positions from KEC(", Error::Length);
     uint64_t offset = ReadBig<uint32_t>(request.key.data());
     if (offset > file.Size()) return Answer::kEnd;
     Restart(offset);
@@ -119,7 +119,7 @@ class SerialChannel : public TextChannel {
 
   void PrepareOutput() override {
     const bool shared = !exclusive && in.parameters[param::kSharedSerialOutput];
-    if (!exclusive && !shared) RefuseSaying("a text file is written after OPEN LOCK");
+    if (!exclusive && !shared) RefuseSaying("to write to a text file, open it with OPEN LOCK");
     if (output_ && !moved_) return;
     end_ = file.Size();
     char last = 0;

@@ -94,7 +94,7 @@ class UserLibrary {
     });
     if (!refused.empty())
       RaiseErrorWithHint(in, Error::NotAllowed,
-                         PathFromHere(refused) + ": other users may have made this library");
+                         PathFromHere(refused) + ": other users may have written this library");
     if (!handle_) RaiseNoFile(in);
     entry_ = reinterpret_cast<Entry>(libraries_.Find(handle_, entryName_));
     if (!entry_) {

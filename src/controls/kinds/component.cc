@@ -359,7 +359,7 @@ bool Components::Serve(const std::string& answerOf) {
 // A program without a user served only others, so it ends like every service of that bus.
 void Components::ServiceIsOver() {
   if (ControlsOf(in_).terminal().kind() != Terminal::Kind::kStream) return;
-  in_.host->Warn("The message bus is gone, and with it all who could use this program");
+  in_.host->Warn("The message bus has ended, so no client can reach this program");
   in_.exitCode = 1;
   RequestEnd();
 }

@@ -33,7 +33,7 @@ void ItemControl::FailWithoutChoice() const {
 
 void ItemControl::FailWithoutItem(std::string_view text) const {
   RaiseErrorSaying(*owner_.interpreter, Error::NoRecord,
-                   text.empty() ? "This list has no empty item; the number 0 chooses none"
+                   text.empty() ? "This list has no empty item; the number 0 selects none"
                                 : "This list has no item \"" + std::string(text) + "\"");
 }
 

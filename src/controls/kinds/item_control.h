@@ -7,7 +7,7 @@
 
 namespace vlt::gui {
 
-inline constexpr char kNothingIsChosen[] = "Nothing is chosen in this list";
+inline constexpr char kNothingIsChosen[] = "Nothing is selected in this list";
 
 class ItemControl : public ListControl, protected ui::Rows {
  public:

@@ -12,7 +12,7 @@ Paper& PaperOf(Interpreter& in) {
   if (!open)
     RaiseError(in, Error::SystemCall,
                libraries.LastFailure() +
-                   "; the packages libcairo2, libcups2 and libhpdf-2.3.0 have what pages need");
+                   "; printing pages needs the packages libcairo2, libcups2 and libhpdf-2.3.0");
   return *open();
 }
 

@@ -81,7 +81,7 @@ InstalledPrinters::InstalledPrinters(Interpreter& in) : in_(in) {
     const std::string reason = list.failure.empty() ? "no printer is set up" : list.failure;
     Advise(in, Error::NoFile,
            "Nothing can be printed here: " + reason +
-               ". *pdf* needs no printer, and lpadmin sets one up");
+               ". *pdf* works without a printer, and lpadmin adds one");
     RaiseError(in, Error::NoFile, "PrintDlg Error - Dev Names Structure is Null: " + reason);
   }
   all_ = std::move(list.printers);
@@ -96,7 +96,7 @@ const PrinterFacts& InstalledPrinters::Find(const std::string& name) const {
     found = vlt::Find(all_, NameMeantBy(in_, name));
   }
   if (!found) {
-    std::string text = "No printer is called " + name + ". There are: ";
+    std::string text = "There is no printer " + name + ". Printers: ";
     for (const PrinterFacts& printer : all_)
       text.append(&printer == &all_.front() ? "" : ", ").append(printer.name);
     RaiseError(in_, Error::NoFile, text);
@@ -172,7 +172,7 @@ PrinterChoice ChoosePrinter(Interpreter& in, const Opening& opening) {
   if (!settings.file.empty()) return choice;
   const PrinterFacts& found = printers().Find(name);
   if (!found.takesJobs)
-    RaiseError(in, Error::SystemCall, "The printer " + found.name + " takes no jobs now");
+    RaiseError(in, Error::SystemCall, "The printer " + found.name + " doesn't accept jobs now");
   choice.printer = found.name;
   return choice;
 }

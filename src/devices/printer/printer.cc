@@ -121,7 +121,7 @@ class PrintJobs {
   [[noreturn]] void Refuse(Part& part, const std::string& reason) {
     part.file->file().Publish();
     const std::string text =
-        std::string(TrimRight(reason, '.')) + ". What was to be printed is kept in " + part.path;
+        std::string(TrimRight(reason, '.')) + ". The output is kept in " + part.path;
     if (StateOf(in_).isEnding) in_.host->Warn(text);
     RaiseError(in_, Error::SystemCall, text);
   }
@@ -182,8 +182,8 @@ class PrinterChannel : public PageChannel {
   void NeedPages() const {
     if (state_ != kPrinting && !IsAborted())
       RaiseErrorWithHint(in, Error::NotAllowed,
-                         "What was printed before waits for the print server: CLOSE tries again, "
-                         "PRINT of 'AB' gives it up");
+                         "Earlier output waits for the print server: CLOSE tries again, PRINT of "
+                         "'AB' discards it");
   }
 
   void FinishPages() {

@@ -635,7 +635,7 @@ std::unique_ptr<TerminalLine> TcpChannel::TakeLine() {
   if (!Peer(current_)) {
     if (name_.IsServer())
       Advise(in, Error::NotAllowed,
-             "Nobody is connected: READ (" + std::to_string(number) + ")A$ waits for a client");
+             "No client is connected: READ (" + std::to_string(number) + ")A$ waits for a client");
     return nullptr;
   }
   return MakeTerminalLine(in.host->waitPoint(), watched_, TakeOut(current_));

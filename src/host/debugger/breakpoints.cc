@@ -87,7 +87,7 @@ std::string Breakpoints::DoubtOf(std::string_view definition) const {
   if (in_.debugging->isElsewhere || !Read(definition, point)) return "";
   const std::string& expression = point.expression.source();
   if (const auto fault = TypedExpression::Fault(in_, expression); fault && !expression.empty())
-    return expression + " makes no sense from " + expression.substr(*fault) + " on";
+    return expression + " is not valid from " + expression.substr(*fault) + " on";
   if (point.program.empty()) return "";  // any running program may have the statement
   const Found found = Find(point);
   if (!found.program) return "There is no program " + point.program + " so far";
@@ -95,7 +95,7 @@ std::string Breakpoints::DoubtOf(std::string_view definition) const {
   if (found.hasStatement) {
     const std::string missing =
         expression.empty() ? "" : TypedExpression::NameMissingIn(*found.program, in_, expression);
-    return missing.empty() ? "" : name + " does not mention " + missing;
+    return missing.empty() ? "" : name + " doesn't contain " + missing;
   }
   const int number = ToInt(point.statement);
   if (number == 0) return name + " has no label " + point.statement;

@@ -329,7 +329,7 @@ void DebuggerWindows::AddWatch() {
       [this](const InputForm::Texts& texts) -> std::optional<InputForm::Fault> {
         if (texts[0].empty()) return InputForm::Fault{.text = "Nothing to add"};
         if (const auto place = TypedExpression::Fault(in_, texts[0]))
-          return InputForm::Fault{0, *place, "This makes no sense from the marked place on"};
+          return InputForm::Fault{0, *place, "This is not valid from the marked position on"};
         return std::nullopt;
       },
       [this](const InputForm::Texts& texts) {
@@ -364,9 +364,9 @@ void DebuggerWindows::AddBreakpoint() {
         for (const size_t field : {kTest, kChange})
           if (const auto place =
                   texts[field].empty() ? std::nullopt : TypedExpression::Fault(in_, texts[field]))
-            return InputForm::Fault{field, *place, "This makes no sense from the marked place on"};
+            return InputForm::Fault{field, *place, "This is not valid from the marked position on"};
         if (!Breakpoints::MakesSense(definitionOf(texts)))
-          return InputForm::Fault{.text = "This is too long, or has a comma in a name"};
+          return InputForm::Fault{.text = "This is too long, or a name contains a comma"};
         return std::nullopt;
       },
       [this, definitionOf](const InputForm::Texts& texts) {

@@ -95,15 +95,14 @@ void Debugger::AddBreakpoint(std::string_view definition) {
     if (!doubt.empty()) in_.host->ShowLine(doubt, true);
     return;
   }
-  in_.host->ShowLine(
-      "The following invalid breakpoint definition is being removed: " +
-      (definition.empty() ? "nothing stands behind \"add\"" : std::string(definition)));
-  in_.host->ShowLine("Such a definition is written Program=sale,Statement=20", true);
+  in_.host->ShowLine("The following invalid breakpoint definition is being removed: " +
+                     (definition.empty() ? "nothing follows \"add\"" : std::string(definition)));
+  in_.host->ShowLine("Write a definition like this: Program=sale,Statement=20", true);
 }
 
 void Debugger::TellOfUnknown(std::string_view word) const {
   if (!word.empty() && in_.debugging->HasPerson())
-    in_.host->ShowLine(std::string(word) + " is no word of the debugger", true);
+    in_.host->ShowLine(std::string(word) + " is not a word of the debugger", true);
 }
 
 void Debugger::TakeWords(std::string_view text) {

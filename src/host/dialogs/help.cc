@@ -74,7 +74,7 @@ void HelpRequest::Do(Interpreter& in) {
   try {
     OpenByDesktop(target);
   } catch (const OsError&) {
-    RaiseError(in, Error::SystemCall, "Documents need a desktop that opens them");
+    RaiseError(in, Error::SystemCall, "Opening documents needs a desktop");
   }
 }
 

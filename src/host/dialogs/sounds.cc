@@ -117,7 +117,7 @@ void MediaRequest::Do(Interpreter& in) {
     if (path.empty())
       fault = "There is no sound " + file;
     else if (!Play(in, path, waits, notice))
-      fault = "Sounds need paplay or aplay, which this machine does not have";
+      fault = "Playing sounds needs paplay or aplay, and neither is installed";
   } else if (EqualIgnoringCase(verb, "stop") || EqualIgnoringCase(verb, "close")) {
     Stop(in, true);
   } else {

@@ -337,7 +337,8 @@ class Client {
 // screen.
 void TellOfBreak(Terminal& terminal, const std::string& host, Complaints& complaints) {
   constexpr size_t kMostInBox = 2000;
-  const std::string news = "The program at " + host + " has gone. What it had not saved is lost.";
+  const std::string news =
+      "The program at " + host + " is no longer connected. Data that it had not saved is lost.";
   const std::string said = WithoutControls(complaints.Head(news));
   if (terminal.kind() != Terminal::Kind::kWindow) return;
   ui::Question box{.icon = ui::Question::kError, .title = host, .text = news};
@@ -416,7 +417,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   try {
     process = StartProgram(ssh, theirs.Descriptor(), theirs.Descriptor(), theirErrors.Descriptor());
   } catch (const OsError& error) {
-    throw std::runtime_error("Programs of other machines come by " + ssh[0] + ": " +
+    throw std::runtime_error("Programs on other machines need " + ssh[0] + ": " +
                              OsErrorText(error.number));
   }
   // An interpreter that the program starts here later must not become a password prompt.

@@ -59,7 +59,7 @@ bool ClientPermissions::IsInFolders(const std::string& path) const {
 }
 
 AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
-  constexpr const char* kWishes[] = {"read", "change", "make", "erase or empty"};
+  constexpr const char* kWishes[] = {"read", "change", "create", "delete or empty"};
   CheckPlain(path);
   const std::optional<FileInfo> there = FindFile(path);
   const bool isListed = there && there->kind == FileKind::kFolder && use != kErase;
@@ -69,7 +69,7 @@ AllowedFile ClientPermissions::Allow(const std::string& path, Use use) {
   const std::string what = isListed ? "list this folder" : std::string(kWishes[use]) + " this file";
   std::string text = "The program at " + host_ + " wants to " + what + ":\n\n" + path;
   const bool mayBeAlways = folder.size() > 1;  // not for "/", which is the whole machine
-  if (mayBeAlways) text += "\n\nAlways: it may change and erase all files in " + folder;
+  if (mayBeAlways) text += "\n\nAlways: it may change and delete all files in " + folder;
   const Reply reply = Ask(std::move(text), mayBeAlways);
   if (reply == kNo) Fail(Error::Access);
   (use == kRead ? readable_ : chosen_).insert(path);

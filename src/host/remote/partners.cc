@@ -73,14 +73,14 @@ int ServePartners(const StartOptions& options) {
   const std::string folder = RealPath(options.program);
   const std::optional<FileInfo> info = FindFile(folder);
   if (options.program.empty() || !info || info->kind != FileKind::kFolder)
-    return Complain("-A: needs the folder that partners may reach");
+    return Complain("-A: needs the folder that partners may access");
   if (!BeginsIgnoringCase(options.partners, "[tcp]"))
     return Complain("-A: needs an address such as \"[tcp];9000;SECURE=own.pem;CA=partners.pem\"");
   const TcpName name = ReadTcpName(options.partners);
   const bool isGuarded = !name.certificate.empty() && !name.authorities.empty();
   const std::string bindTo = isGuarded || !name.bindTo.empty() ? name.bindTo : kThisMachine;
   if (!isGuarded && !bindTo.starts_with("127."))
-    return Complain("Other machines are let in with SECURE= and CA= only");
+    return Complain("Other machines can only connect with SECURE= and CA=");
   std::vector<NetworkAddress> addresses = LookUp(bindTo, name.port);
   if (addresses.empty()) return Complain("No address is known for " + bindTo);
   RaiseFileLimit();

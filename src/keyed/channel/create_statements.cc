@@ -46,7 +46,7 @@ void ReadSegment(Interpreter& in, Cursor& c, KeyedDefinition& d) {
   c.Expect(Token::Colon, Error::Syntax);
   int length = c.Integer(1, 0);
   if (offset > UINT16_MAX || length > kLongestExternalKey)
-    RaiseErrorWithHint(in, Error::Key, "A part of a key has up to 127 characters");
+    RaiseErrorWithHint(in, Error::Key, "A segment of a key has at most 127 characters");
   segment.offset = static_cast<uint16_t>(offset - 1);
   segment.length = static_cast<uint8_t>(length);
   if (c.Accept(Token::Colon)) ParseSegmentOptions(c.Text(), d.keys, segment);
@@ -67,7 +67,7 @@ void ReadKeys(Interpreter& in, Cursor& c, KeyedDefinition& d) {
     if (first.IsText()) return ParseKeyDefinitions(first.text, d);
     int length = ToInt32(first.number);
     if (length < 1 || length > kLongestExternalKey)
-      RaiseErrorWithHint(in, Error::Range, "A key beside the record has 1 to 127 characters");
+      RaiseErrorWithHint(in, Error::Range, "An external key has 1 to 127 characters");
     d.externalKeyLength = static_cast<uint32_t>(length);
     d.keys.push_back(WholeExternalKey(d.externalKeyLength));
     if (!AcceptNextKey(c)) return;
@@ -114,7 +114,7 @@ void KeyedStatement(Interpreter& in, Cursor& c) {
   std::optional<int> size = ReadOptionalNumber(c);
   std::optional<int> fill = ReadOptionalNumber(c);
   if (size && std::abs(*size) > kMostRecordSize)
-    RaiseErrorWithHint(in, Error::Range, "A record has up to 65535 characters");
+    RaiseErrorWithHint(in, Error::Range, "A record has at most 65535 characters");
   if (fill && (*fill < 0 || *fill > 100)) RaiseError(in, Error::Range);
   d.recordSize = size ? static_cast<uint32_t>(std::abs(*size)) : kUsualRecordSize;
   d.anyLength = size && *size < 0;

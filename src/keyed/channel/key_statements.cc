@@ -220,7 +220,7 @@ void DictionaryStatement(Interpreter& in, Cursor& c) {
   if (fromEnd) number = -number;
   if (verb == Token::Read) return ReadItem(in, c, channel.Keyed(), number);
   Advise(in, Error::NotAllowed,
-         "This item holds the password or a key's name. One for which READ is error 11 is free");
+         "This item holds the password or a key's name. An item is free if READ raises error 11");
   if (verb == Token::Write) return WriteItem(in, c, number);
   if (!channel.Keyed().RemoveItem(number)) EndAt(in, Answer::kNoRecord);
 }

@@ -177,10 +177,9 @@ Answer KeyedChannel::Changed(KeyedAnswer answer) {
 
 Answer KeyedChannel::Write(const Request& request, std::string_view record) {
   if (request.by == RecordBy::kKey && !keyIsApart)
-    RefuseSaying("its keys are fields of the record: WRITE takes no KEY=");
+    RefuseSaying("its keys are fields of the record: omit KEY= in WRITE");
   if (keyIsApart && request.by == RecordBy::kOrder && !HoldsRecord())
-    RefuseSaying("its key stands beside the record: WRITE (" + std::to_string(number) +
-                 ",KEY=...)");
+    RefuseSaying("it has an external key: WRITE (" + std::to_string(number) + ",KEY=...)");
   PrepareChange();
   WriteOptions options;
   options.keepLock = request.keepLock;
@@ -324,7 +323,7 @@ bool KeyedChannel::IsInTransaction() const {
 
 void KeyedChannel::CheckClose() {
   if (IsInTransaction())
-    RefuseSaying("a transaction has changed it: TRANSACTION SAVE or RESTORE comes first",
+    RefuseSaying("a transaction has changed it: use TRANSACTION SAVE or RESTORE first",
                  Error::Channel);
 }
 

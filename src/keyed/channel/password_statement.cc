@@ -29,7 +29,7 @@ void FilePasswordStatement(Interpreter& in, Cursor& c) {
   bool byInstallation = c.Accept(Token::Write);
   bool encipher = c.Accept(Token::And);
   if (byInstallation && InstallationKey(in).empty())
-    Advise(in, Error::Refused, "The settings have no FileKey, and WRITE needs one");
+    Advise(in, Error::Refused, "WRITE needs a FileKey in the settings file");
   file.SetPassword(password, byInstallation, encipher);
 }
 

@@ -37,7 +37,7 @@ void KeyedTransaction::Commit(const std::function<void()>& commitOthers) {
     KeyedFile::CommitTogether(files, commitOthers);
   } catch (const PathsTooLong& e) {
     channels_.front()->in.errors.texts.NoteLibrary(
-        e.error, "The paths of a transaction's files have more than 8000 letters together");
+        e.error, "The paths of a transaction's files have more than 8000 characters in total");
     throw;
   }
   End(true);

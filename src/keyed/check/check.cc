@@ -21,13 +21,13 @@ void Survey::Fault(std::string text) {
 
 bool Survey::Reach(uint32_t number, BlockKind kind, const std::string& from) {
   auto found = blocks_.find(number);
-  std::string name = from + " leads to block " + std::to_string(number);
+  std::string name = from + " refers to block " + std::to_string(number);
   if (found == blocks_.end()) {
     Fault(name + ", which is free");
   } else if (found->second.kind != kind) {
-    Fault(name + ", which is of another kind");
+    Fault(name + ", which has another type");
   } else if (found->second.isReached) {
-    Fault(name + ", which has its place already");
+    Fault(name + ", which is already in use");
   } else {
     found->second.isReached = true;
     return true;
@@ -37,7 +37,7 @@ bool Survey::Reach(uint32_t number, BlockKind kind, const std::string& from) {
 
 void Survey::ReportUnreached() {
   for (auto& [number, use] : blocks_)
-    if (!use.isReached) Fault("nothing leads to block " + std::to_string(number));
+    if (!use.isReached) Fault("nothing refers to block " + std::to_string(number));
 }
 
 std::vector<uint32_t> Survey::Blocks(BlockKind kind) const {
@@ -102,7 +102,7 @@ class TreeCheck {
   }
 
   void CheckLeafKey(std::string_view key, uint32_t depth, const std::string& block) {
-    if (endsInHighKey_) survey_.Fault(block + " has keys behind the high key");
+    if (endsInHighKey_) survey_.Fault(block + " has keys after the high key");
     if (!last_.empty() && !IsAbove(key, last_)) survey_.Fault(block + " is out of order");
     last_ = key;
     endsInHighKey_ = key[0] == kHighKey;
@@ -218,7 +218,7 @@ class RecordCheck {
       const std::string name = Name(address) + " in key " + std::to_string(key);
       if (entry.state == Entry::kMissing) survey_.Fault(name + " is missing");
       if (entry.state == Entry::kOfAnother)
-        survey_.Fault(name + " has lost its place to " + Name(entry.record));
+        survey_.Fault(name + " is replaced by " + Name(entry.record));
     }
   }
 

@@ -55,10 +55,10 @@ void SurveyKey2(KeyedStore& keyed, Survey& survey) {
       if (place == 0) place = logical;
       hasFree |= type == 0;
       if (!places.insert(place).second)
-        survey.Fault(Name(logical) + " has the place of another block");
+        survey.Fault(Name(logical) + " is in the place of another block");
       if (i < kMapCopies) {
         if (type != static_cast<uint8_t>(BlockKind::kMap) || place != logical)
-          survey.Fault("map " + std::to_string(group) + " doesn't know itself");
+          survey.Fault("map " + std::to_string(group) + " has a wrong entry for itself");
         continue;
       }
       if (type == 0) continue;

@@ -260,7 +260,7 @@ void DiskStore::MakeDoneSafe(bool isEmptied) {
   } catch (const OsError& e) {
     if (!CanShareMemory()) throw;
     if (host_.report)
-      host_.report("The disk refuses to keep what has changed in " + file_->Path() + ": " +
+      host_.report("The disk can't store the changes in " + file_->Path() + ": " +
                    OsErrorText(e.number));
   }
 }

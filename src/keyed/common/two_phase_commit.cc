@@ -166,8 +166,8 @@ bool DiskStore::Settle() {
   if (!counts && staged.mayBeElsewhere && host_.report) {
     std::string all;
     for (const std::string& name : names) all.append(all.empty() ? "" : ", ").append(name);
-    host_.report("A program was ended while it saved a transaction, which is not in " + all +
-                 ". A database that belongs to it may have kept its part");
+    host_.report("A program was ended while it saved a transaction, whose changes are not in " +
+                 all + ". A database in this transaction may have committed its part");
   }
   if (CanShareMemory()) SaveLive();
   if (counts) live_->ForgetStaged();
@@ -181,8 +181,8 @@ void DiskStore::RequireParts(uint64_t transaction, const std::vector<std::string
     const std::string beside = std::string(FolderPart(file_->Path())).append(FileNamePart(name));
     if (FindFile(beside) || FindFile(name) || !PartsOf(transaction, name).empty()) continue;
     if (host_.report)
-      host_.report("A transaction over " + file_->Path() + " and " + name +
-                   " was not finished: open the file on its server once, where both are");
+      host_.report("A transaction in " + file_->Path() + " and " + name +
+                   " was not finished: open the file once on its server, where both files are");
     throw OsError(kOsBusy);
   }
 }
@@ -279,8 +279,8 @@ bool DiskStore::CountsWith(const std::string& leader, uint64_t transaction) {
     return there.isDecided;
   }
   if (host_.report && !FindFile(leader))
-    host_.report("A transaction over " + file_->Path() + " and " + leader +
-                 " was not finished, and the second file is gone");
+    host_.report("A transaction in " + file_->Path() + " and " + leader +
+                 " was not finished, and the second file is missing");
   return false;
 }
 

@@ -26,7 +26,7 @@ namespace {
 struct Calls : ClientLibrary {
   Calls()
       : ClientLibrary("libmariadb.so.3",
-                      "Unable to load/locate MySQL library: the package libmariadb3 has it") {}
+                      "Unable to load/locate MySQL library: install the package libmariadb3") {}
 
   VLT_CALL(mysql_init);
   VLT_CALL(mysql_options);
@@ -282,7 +282,7 @@ class Connection : public Client {
     Failure failure{isLost ? Trouble::kLost : Trouble::kOther, FromUtf8(my_.mysql_error(server)),
                     my_.mysql_sqlstate(server)};
     if (OpenAnswers::TakeRefused())
-      failure.text = "The server wants the password in clear, and has no TLS: it was not sent";
+      failure.text = "The password was not sent: the server wants it unencrypted, and has no TLS";
     my_.mysql_close(server);
     throw failure;
   }

@@ -127,10 +127,10 @@ std::string AdviceOnSchema(const std::string& table, const Database& database,
   const size_t point = table.find('.');
   if (point == table.npos) return "";
   const std::string schema = table.substr(0, point), name = table.substr(point + 1);
-  return ". The schema stands apart: " + (prefix.namesDatabase ? schema + ';' + name
-                                          : database.schemasAreCatalogs
-                                              ? name + ";DB=" + schema
-                                              : name + ";SCHEMA=" + schema);
+  return ". Write the schema separately: " + (prefix.namesDatabase ? schema + ';' + name
+                                              : database.schemasAreCatalogs
+                                                  ? name + ";DB=" + schema
+                                                  : name + ";SCHEMA=" + schema);
 }
 
 // Returns the columns of the table. The name in the options becomes the one that the database knows.

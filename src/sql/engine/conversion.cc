@@ -67,7 +67,7 @@ std::string ExcessDigits(const ColumnFacts& column, std::string_view number) {
   const size_t most = static_cast<size_t>(column.wholeDigits);
   if (most > 0 && whole.size() > most)
     return "The column " + column.name + " takes " + std::to_string(most) +
-           " digits in front of the point, and " + std::string(number) + " has more";
+           " digits before the decimal point, and " + std::string(number) + " has more";
   const size_t kept = std::min(decimals.size(), static_cast<size_t>(column.decimals));
   if (kept == 0 || whole.size() + kept <= kSure) return "";
   return "The column " + column.name + " keeps " + std::to_string(kSure) +
@@ -303,7 +303,7 @@ std::string Conversion::Excess(const Column& column, const Value& value) const {
                size = TrimRight(value->Bytes()).size();
   if (column.facts.IsDate() || size <= most) return "";
   return "The column " + column.name + " takes " + std::to_string(most) +
-         " characters, and the text has " + std::to_string(size);
+         " characters, and the string has " + std::to_string(size);
 }
 
 // --- What has stayed as it was

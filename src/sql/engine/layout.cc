@@ -44,9 +44,9 @@ std::string_view TakeItem(std::string_view& text, bool& isFixed) {
 
 [[noreturn]] void FailLength(const std::string& key, int length) {
   throw KeyTooLong{"The key " + key + " takes " + std::to_string(length) +
-                   " characters. A column may have " + std::to_string(kLongestSegment) +
-                   " in a key, and the whole key " + std::to_string(kLongestKey) +
-                   ": in REC= a column can be given fewer, such as REC=email:80,name"};
+                   " characters. In a key, a column may have " + std::to_string(kLongestSegment) +
+                   " and all columns together " + std::to_string(kLongestKey) +
+                   ": REC= can limit a column, as in REC=email:80,name"};
 }
 
 }  // namespace

@@ -63,7 +63,8 @@ Session::Session(Interpreter& in, const Connect& connect)
 
 void Session::Call(const std::function<void()>& work) {
   if (isUndone_)
-    throw Failure{Trouble::kOther, "The database has taken the transaction back: RESTORE ends it",
+    throw Failure{Trouble::kOther,
+                  "The database has rolled back the transaction: end it with TRANSACTION RESTORE",
                   ""};
   // No server waits for a lock, but most locks are held only for moments. A file is locked as a whole, so many programs
   // may want it, but none of them for long.
@@ -125,7 +126,7 @@ size_t Session::Catalog(Client::List what, const TableName& table, Rows& rows) {
 
 void Session::RunChange(const Statement& statement, Rows& rows, const Statement* oneRow) {
   static const Failure kSeveralRows{
-      Trouble::kOther, "Several rows of the table have this key, and none of them was changed", ""};
+      Trouble::kOther, "Several rows of the table have this key, so none of them was changed", ""};
   // Without a transaction, a file may be busy when the change is done, and nobody knows then whether it counts.
   const bool endsHere = !hasChanges_ && !hasOwnTransaction_ && (oneRow || Kind().isFile);
   if (endsHere) BeginChange();
@@ -183,7 +184,7 @@ void Session::Transact(Client::Turn turn) {
 void Session::LockTable(const std::string& table) {
   if (hasChanges_)
     throw Failure{Trouble::kOther,
-                  "LOCK would end the transaction here: it comes before the changes", ""};
+                  "LOCK would end the transaction here: use it before the first change", ""};
   Rows none;
   Run(Statement("LOCK TABLES " + table + " WRITE"), none);
   tables_ = Tables::kLocked;
@@ -345,7 +346,7 @@ class Part : public TransactionPart {
   // Returns why not all changes can count: a part of them is gone, or a server no longer answers.
   std::optional<Failure> Obstacle() const {
     if (!std::ranges::all_of(state_->changed, &Session::IsWhole))
-      return Failure{Trouble::kOther, "The database has taken the whole transaction back", ""};
+      return Failure{Trouble::kOther, "The database has rolled back the whole transaction", ""};
     for (const SessionPtr& session : state_->changed) {
       if (session->Kind().isFile) continue;
       try {
@@ -355,7 +356,7 @@ class Part : public TransactionPart {
         // Not every database knows this question.
         if (failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone)
           return Failure{Trouble::kOther,
-                         "The database has not kept the transaction: " + failure.text, ""};
+                         "The database has not committed the transaction: " + failure.text, ""};
       }
     }
     return std::nullopt;
@@ -373,14 +374,14 @@ class Part : public TransactionPart {
       std::optional<Failure> failed;
       try {
         how == Client::Turn::kCommit ? session->Commit() : session->TakeBack();
-        if (how == Client::Turn::kCommit) kept = ". Another database has kept its part";
+        if (how == Client::Turn::kCommit) kept = ". Another database has committed its part";
       } catch (const Failure& failure) {
         failed = failure;
       }
       if (failed && how == Client::Turn::kCommit) {
         if (failed->trouble == Trouble::kBusy && kept.empty()) RaiseFailure(in_, *failed);
         if (failed->trouble == Trouble::kLost)
-          failed->text += ". Nobody can tell whether the database has kept the transaction";
+          failed->text += ". It is unknown whether the database has committed the transaction";
         failed->text += kept;
         how = Client::Turn::kRollBack;
       }

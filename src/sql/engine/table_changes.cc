@@ -392,7 +392,7 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
     if (Replace(fields, key, row)) return Answer::kDone;
     if (mustExist) return Answer::kNoRecord;
     if (options_.mustFind)
-      RaiseFailure(in, {Trouble::kOther, "Nobody has the row in hand any more", ""});
+      RaiseFailure(in, {Trouble::kOther, "The row that was read is no longer there", ""});
   }
   std::exception_ptr refused;
   std::optional<std::string> duplicate;  // the database's own message

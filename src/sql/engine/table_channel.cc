@@ -127,7 +127,8 @@ std::vector<std::string> TableChannel::PrimaryKey() {
 
 void TableChannel::NeedKey() {
   if (HasKeys()) return;
-  std::string text = "No KEY=, KEYDATA= or IND= says how the table's records are found";
+  std::string text =
+      "To find records by a key, the table needs KEY=, KEYDATA= or IND= in its options";
   const char* before = ". Its primary key is KEY=";
   for (const std::string& name : PrimaryKey()) (text += std::exchange(before, ",")) += name;
   RaiseFailure(in, {Trouble::kOther, text, ""}, Error::NotAllowed);

@@ -41,7 +41,7 @@ DEF OBJECT N,"[global]ORDERS"; PRINT ERR ! =>  12
 ! Objects of a program without a terminal disappear with the message bus, and the program ends.
 SHELL WAIT "rm ready; dbus-run-session sh -c '$VLT_BUILD/vltwin orders </dev/null 2>&1 >none | cat >ended & until test -s ready; do sleep .02; done' 2>none"
 LAST: WAIT .05; OPEN (1)"ended"; READ RECORD (1,END=LATER)E$; CLOSE (1); PRINT E$
-! => The message bus is gone, and with it all who could use this program
+! => The message bus has ended, so no client can reach this program
 END
 AGAIN: CLOSE (1); GOTO WAITING
 LATER: CLOSE (1); GOTO LAST

@@ -29,9 +29,9 @@ DEF OBJECT Y,"org.example.None"
 PRINT ERR," ",MSG(-1) ! =>  12 The name org.example.None was not provided by any .service files (err/ret=0/0)
 DEF OBJECT Y,"[running]org.example.None"; PRINT ERR ! =>  12
 DEF OBJECT Y,"[dcom]-oProxyCommand=x;org.example.None"
-PRINT MSG(-1) ! => This is no name of a machine (err/ret=0/0)
+PRINT MSG(-1) ! => This is not a valid machine name (err/ret=0/0)
 DEF OBJECT Y,"[register]relative.py;org.example.Other"
-PRINT MSG(-1) ! => The program of a service is named by its whole path (err/ret=0/0)
+PRINT MSG(-1) ! => The program of a service needs its full path (err/ret=0/0)
 ! A service that was killed has lost its workbooks, but can create new ones.
 DEF OBJECT D,"org.freedesktop.DBus"
 P=D'GetConnectionUnixProcessID("org.example.Spreadsheet")

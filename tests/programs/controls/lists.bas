@@ -70,4 +70,4 @@ LIST_BOX LOAD 37,-1,"Dumont"; LIST_BOX FIND 37,1,A$; PRINT C'ItemCount,A$ ! =>  
 DIM M$[1:40000]; FOR I=1 TO 40000; M$[I]=STR(I); NEXT
 LIST_BOX LOAD 30,M${ALL}; LIST_BOX LOAD 30,35000,*; LIST_BOX FIND 30,39999,A$; PRINT A$ ! => 40000
 DROP_BOX LOAD 32,"A|B|1.5|"; DROP_BOX WRITE 32,1.5; DROP_BOX READ 32,N; PRINT N ! =>  2
-LIST_BOX READ 37,A$; PRINT MSG(ERR)                ! => Nothing is chosen in this list
+LIST_BOX READ 37,A$; PRINT MSG(ERR)                ! => Nothing is selected in this list

@@ -51,7 +51,7 @@ SHELL WAIT "echo 'OPEN (1)""*winprt*;Office""' | CUPS_SERVER=$PWD/none $VLT_BUIL
 
 ! A port that another process uses is reported as busy, not as missing.
 SHELL WAIT "touch port; printf '[ports]\nLPT1=%s\n' $PWD/port >port.ini; echo 'OPEN (1)""LPT1""; OPEN (2)""LPT1""' | VLTINI=$PWD/port.ini $VLT_BUILD/vltwin 2>&1 | grep LPT1.is"
-! => LPT1 is in use by somebody else, or on another channel
+! => LPT1 is in use by another program or channel
 
 ! A job with options, no job without output, raw bytes, trays, and a server that stops and starts again
 SHELL WAIT "sh with_printers.sh orders 9 >out 2>errors; for i in 3 4 5 6 7; do pdftotext jobs/$i.data - | head -1; done >>out; pdftotext jobs/1.data - | grep -c 'Müller €' >>out; pdffonts jobs/1.data | grep -c 'yes yes' >>out; od -An -tx1 jobs/2.data >>out; grep -o 'media=[a-z0-9]*\|InputSlot=[A-Za-z]*\|sides=[a-z-]*' jobs/1.options >>out; cut -d' ' -f1,2 jobs/1.options jobs/8.options jobs/9.options >>out; ls jobs | wc -l >>out; ls ${TMPDIR:-/tmp}/print-* 2>/dev/null | wc -l >>out"

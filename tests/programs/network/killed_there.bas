@@ -2,10 +2,10 @@
 FOR I=1 TO 2
 SHELL WAIT "VLTTERM="+TBL(I-1,"window","stream")+" sh show.sh"
 NEXT
-! => Name: The program at me@here has gone. What it had not saved is lost.
+! => Name: The program at me@here is no longer connected. Data that it had not saved is lost.
 ! => Connection lost
 ! => and a box
-! => Name: The program at me@here has gone. What it had not saved is lost.
+! => Name: The program at me@here is no longer connected. Data that it had not saved is lost.
 ! => Connection lost
 
 ! A user who has stopped the program and leaves its prompt gets no message.

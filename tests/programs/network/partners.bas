@@ -11,4 +11,4 @@ FOR I=1 TO 9; CALL "[rpc:SHE]double",N; NEXT; PRINT N,ERR   ! =>  42 86
 SHELL WAIT "pgrep -cf 'A:[[]tcp.;"+ENV("PORT")+"' >count"
 OPEN (121)"count"; READ RECORD (121,SIZ=1)A$; PRINT A$      ! => 2
 SHELL WAIT "timeout 9 $VLT_BUILD/vltwin '-A:[tcp];0;BINDTO=0.0.0.0' . 2>said"
-OPEN (122)"said"; READ (122)A$; PRINT A$      ! => Other machines are let in with SECURE= and CA= only
+OPEN (122)"said"; READ (122)A$; PRINT A$      ! => Other machines can only connect with SECURE= and CA=

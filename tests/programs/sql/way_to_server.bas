@@ -11,5 +11,5 @@ FOR I=1 TO 5
 OPEN (1,ERR=*NEXT)S$
 IF I>3 THEN PRINT MSG(-1)
 NEXT I
-! => The server wants the password in clear, and has no TLS: it was not sent
-! => The server wants the password in clear, and has no TLS: it was not sent
+! => The password was not sent: the server wants it unencrypted, and has no TLS
+! => The password was not sent: the server wants it unencrypted, and has no TLS

@@ -37,16 +37,16 @@ TEST(CommandLine, DiesOfTheSignalThatEndsIt) {
 }
 
 TEST(CommandLine, TellsMessagesFromData) {
-  EXPECT_EQ(Shell("printf 'PRINT 1/0\\nPRINT 2 3\\nPRINT 4\\n' | $V 2>errors; echo $?; cat errors"),
-            " 4\n1\nDivision by zero or overflow\nSyntax error ...3\n"
-            "A comma is missing in front of 3\n");
+  EXPECT_EQ(
+      Shell("printf 'PRINT 1/0\\nPRINT 2 3\\nPRINT 4\\n' | $V 2>errors; echo $?; cat errors"),
+      " 4\n1\nDivision by zero or overflow\nSyntax error ...3\nA comma is missing before 3\n");
   std::ofstream("outer.bas") << "#!/usr/bin/env vltwin\nCALL \"inner\"\n";
   std::ofstream("inner") << "X=FNA(0)\nEND\nDEF FNA(N)=1/N\n";
   std::ofstream("missing.bas") << "OPEN (1)\"none\"\n";
   EXPECT_EQ(Shell("$V outer.bas 2>&1; $V missing.bas 2>&1"),
             "Division by zero or overflow (error 40) in outer.bas\n"
             "0020 CALL \"inner\"\n"
-            "Arose in inner: 0010 X=FNA(0)\n"
+            "Raised in inner: 0010 X=FNA(0)\n"
             "File not found: none (error 12) in missing.bas\n"
             "0010 OPEN (1)\"none\"\n");
 }
@@ -128,10 +128,10 @@ TEST(CommandLine, RefusesServicesThatMakeNoSense) {
             "$V -i orders Orders 4 /srv '-C:own.ini orders.bas' 2>&1\n"
             "$V -u ../orders 2>&1 || $V -u orders 2>&1 || $V -s orders 2>&1"),
       "Install: Start type invalid\n1\n"
-      "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n1\n"
+      "Install: Cannot retrieve service name: use letters, digits, \"_\", \"-\" and \".\"\n1\n"
       "Install: Cannot retrieve App Directory\n1\n"
       "Install: Start type invalid\n"
-      "Install: Cannot retrieve service name: it has letters, digits, \"_\", \"-\" and \".\"\n"
+      "Install: Cannot retrieve service name: use letters, digits, \"_\", \"-\" and \".\"\n"
       "Uninstall: OpenService: Varlenta has no service orders\n"
       "Start: StartServiceCtrlDispatcher: only the service manager starts a program by -s\n");
 }

@@ -112,7 +112,7 @@ class Model {
         case 7:
           Type("PRINT B$[7]");
           Expect("Subscript out of range");
-          Expect("B$ has no elements: DIM B$[10] makes some");
+          Expect("B$ has no elements: DIM B$[10] creates some");
           break;
         case 8:
           Type("OPEN (9)\"none\"");
@@ -145,7 +145,7 @@ class Model {
 
   void Own(Program& program) {
     if (!std::exchange(program.isOwn, true) && program.isCalled)
-      Expect("Further calls run the old lines until this is saved");
+      Expect("Further calls run the old lines until you save the program");
   }
   void Store(Program& program, int number, const std::string& text) {
     Own(program);
@@ -272,7 +272,7 @@ std::vector<std::string> PrintedFor(const std::string& typed) {
   while (std::fgets(bytes, sizeof bytes, run)) {
     std::string line = bytes;
     line.erase(line.find_last_not_of(" \n") + 1);
-    if (!line.starts_with("Arose in")) lines.push_back(line);
+    if (!line.starts_with("Raised in")) lines.push_back(line);
   }
   EXPECT_LT(WEXITSTATUS(pclose(run)), 2);
   return lines;

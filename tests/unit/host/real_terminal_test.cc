@@ -512,12 +512,12 @@ TEST_F(RealTerminal, WhatIsTypedGivesNoRights) {
   const auto aSecond = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1300)); };
   Await("Town:");
   Type("B a l l a r a t Enter");
-  Await("wants to make this file");
+  Await("wants to create this file");
   Type("o a");
   aSecond();
   Type("o a");
   aSecond();
-  EXPECT_NE(Screen().find("wants to make"), std::string::npos) << Screen();
+  EXPECT_NE(Screen().find("wants to create"), std::string::npos) << Screen();
   Type("Enter");
   Await("Error 61");
   EXPECT_FALSE(std::filesystem::exists("profile"));
@@ -928,7 +928,7 @@ TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
   Await(" 49");
   std::ofstream("both") << "by the editor\n";
   Type("SAVE Enter");
-  Await("both has changed since it was read: SAVE again replaces it");
+  Await("both has been changed since it was loaded: repeat SAVE to replace it");
   EXPECT_EQ(content("both"), "by the editor\n");
   Type("SAVE Enter 'PRINT 8*8' Enter");
   Await(" 64");
@@ -943,9 +943,9 @@ TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
   Await(" 36");
   EXPECT_EQ(content("both"), "PRINT 1\nPRINT \"b\"\nSAVE\n");
   Type("'40 PRINT 2' Enter QUIT Enter");
-  Await("The program is not saved: SAVE does that, the same line again goes on without\n");
+  Await("Unsaved program: type SAVE, or repeat the line to discard the changes\n");
   Type("'LOAD \"both\"' Enter 'PRINT 9*9' Enter C-d");
-  Await("Ctrl+D leaves without");
+  Await("press Ctrl+D again to discard the changes");
   Type("C-d");
   Await("ended 0");
 }
@@ -953,27 +953,28 @@ TEST_F(RealTerminal, NothingWrittenBesideThePromptOrAtItIsLostWithoutAWord) {
 TEST_F(RealTerminal, TellsOfStatementsThatDoWhatNobodyHasMeant) {
   const std::pair<const char*, const char*> slips[] = {
       {"IF A=1 THEN B=1\nELSE B=2\n",
-       "Line 20: ELSE stands in the line of its IF, or behind its }"},
+       "Line 20: ELSE belongs in the line of its IF, or directly after its }"},
       {"SWITCH 1\nCASE 2\nBREAK\nDEFAULT:\nPRINT 1\nEND_SWITCH\n",
-       "Line 40: DEFAULT: is a label here; DEFAULT has no colon"},
+       "Line 40: DEFAULT: is a label here; write DEFAULT without a colon"},
       {"SWITCH 1\nDEFAULT\nSWITCH 2\nCASE 2\nEND_SWITCH\nCASE 1\nEND_SWITCH\n",
-       "Line 60: DEFAULT stands above this CASE, and takes what it was for"},
-      {"A=1\n}\n", "Line 20: this } has no {"},
+       "Line 60: DEFAULT comes before this CASE, and takes its values"},
+      {"A=1\n}\n", "Line 20: this } has no matching {"},
       {"GOSUB A\nEND\nA: RETURN\nA: RETURN\n",
-       "Line 40: A: stands in line 30 too, and nothing leads to this one"},
-      {"A=1\nEND:\nA=2\n", "Line 20: END: is a label here; statements are parted by a semicolon"},
+       "Line 40: A: is also a label in line 30, and nothing refers to this one"},
+      {"A=1\nEND:\nA=2\n", "Line 20: END: is a label here; separate statements with a semicolon"},
       {"READ RECORD (9)R$\nDIM R$:\"NO:C(4)\"\n",
-       "Line 20: this DIM empties R$ behind its READ RECORD: the layout comes first"},
+       "Line 20: this DIM clears R$ after its READ RECORD: put the DIM first"},
       {"PRINT FNA(2)\nDEF FNA(X)=X; A=1\nDEF FNB(X)=X; ! double\n",
-       "Line 20: what stands behind DEF in its line never runs"},
+       "Line 20: statements after DEF in the same line never run"},
       {"A$=DTE(0:\"%%d %Dz\")\nPRINT DTE(JUL(0,0,0):\"%Y-%m-%d\")\n",
-       "Line 20: DTE( writes the day as %D and the month as %M; %m is the minute"},
+       "Line 20: DTE( takes %D for the day and %M for the month; %m is the minute"},
       {"PRINT (0,TIM=A=B,ENND=C)1\n",
-       "Line 10: ENND= is no option of the channel, but a comparison"},
+       "Line 10: ENND= is not an option of the channel, but a comparison"},
       {"D$=\"15022027\"; N=1\nPRINT STR(D$:\"00/00/0000\"),N:\"0\"\nPRINT "
        "N,D$(1,8):\"00/00/0000\"\n",
-       "Line 30: PRINT has no masks for strings: STR(D$:...)"},
-      {"A=RND(1)\nPRINT 1/0\n", "Line 10: RND(1) is always 0: RND gives a fraction, RND(6) 0 to 5"},
+       "Line 30: PRINT ignores masks for strings: write STR(D$:...)"},
+      {"A=RND(1)\nPRINT 1/0\n",
+       "Line 10: RND(1) is always 0: write RND for a fraction, RND(6) for 0 to 5"},
       {"A=1; IF A != 0 THEN PRINT A\n", "Line 10: \"Not equal\" is <>; ! begins a remark"},
       {"A=0\nWHILE A != 0\nWEND\n", "Line 20: \"Not equal\" is <>; ! begins a remark"},
       {"REPEAT; A++\nUNTIL A != 3\n", "Line 20: \"Not equal\" is <>; ! begins a remark"},
@@ -1021,21 +1022,23 @@ TEST_F(RealTerminal, TellsWhatALoopLacksAndWhereAProgramStands) {
   Type("'RUN \"left.bas\"' Enter 'RUN \"open.bas\"' Enter");
   EXPECT_NE(Await("FOR in line 10 has no NEXT").find("out\n->"), screen.npos);
   Type("'RUN \"slips.bas\"' Enter 7 Enter");
-  Await("Line 10: END= stands in parentheses: INPUT (0,END=...)\n->");
+  Await("Line 10: END= belongs in parentheses: INPUT (0,END=...)\n->");
   Type("'RUN \"nowhere.bas\"' Enter");
-  Await("Line 10: GOSUB 800 ends the program: there is no such line\n->");
+  Await("Line 10: GOSUB 800 ends the program: there is no such line, nor a later one\n->");
   Type("'RUN \"day.bas\"' Enter");
-  Await("Line 20: DATE$ is a variable without a value: today is DTE(0)\n->");
+  Await("Line 20: DATE$ is a variable without a value: write DTE(0) for today's date\n->");
   Type("'RUN \"waits.bas\"' Enter");
   Await("RUN \"waits.bas\"\n");
   Type("C-c");  // the program waits for a key that is never read
-  Await("GOTO 0010\nLine 10: INKEY$ is a variable without a value: a key is read by ACCEPT A$\n1>");
+  Await(
+      "GOTO 0010\nLine 10: INKEY$ is a variable without a value: write ACCEPT A$ to read a "
+      "key\n1>");
   Type("'RUN \"typed.bas\"' Enter");
-  Await("Line 30: PRIE is a variable without a value: PRICE?\n->");
+  Await("Line 30: PRIE is a variable without a value: did you mean PRICE?\n->");
   Type("'PRINT MATCH_LENGHT' Enter");
-  Await("\nMATCH_LENGHT is a variable without a value: MATCH_LENGTH?\n->");
+  Await("\nMATCH_LENGHT is a variable without a value: did you mean MATCH_LENGTH?\n->");
   Type("'A$=INKEY$' Enter");
-  Await("\nINKEY$ is a variable without a value: a key is read by ACCEPT A$\n->");
+  Await("\nINKEY$ is a variable without a value: write ACCEPT A$ to read a key\n->");
   Type("'RUN \"calls\"' Enter");
   Await("\ncalled 0020 ESCAPE\n2>");
   Type("RUN Enter");
@@ -1053,8 +1056,8 @@ TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
       {"Program=ordr", "There is no program ordr so far"},
       {"Program=order,Statement=30", "order.bas has no line 0030, the next one is 0040"},
       {"Program=order,Statement=AKS", "order.bas has no label AKS"},
-      {"Program=order,Change=QYT", "order.bas does not mention QYT"},
-      {"Program=order,Test=QTY)", "QTY) makes no sense from ) on"},
+      {"Program=order,Change=QYT", "order.bas doesn't contain QYT"},
+      {"Program=order,Test=QTY)", "QTY) is not valid from ) on"},
       {"", "is being removed: nothing"},
       {"Program=order,Change=QTY", "->"},
   };
@@ -1071,7 +1074,7 @@ TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
   Type("20 Enter");
   Await("\n0040 PRINT \"taken\",QTY\n1>");
   Type("20 Enter");
-  Await("back:\n0020 INPUT \"Quantity: \",QTY\n1>");
+  Await("to restore it:\n0020 INPUT \"Quantity: \",QTY\n1>");
   // Changes by the user, or by BEGIN, don't count as changes of the variable by the program.
   Type("QTY=30 Enter RUN Enter");
   Await("taken 30\n");
@@ -1079,7 +1082,7 @@ TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
   Await("1>\n");
   // The line that "20" has deleted isn't saved, so the first RUN of a file only warns.
   Type("END Enter 'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
-  Await("the same line again goes on without\n1>");
+  Await("repeat the line to discard the changes\n1>");
   Type("'BEGIN; PRINT \"new\"; RUN \"order.bas\"' Enter");
   EXPECT_NE(Await("\nQuantity:").find("\nnew\nQuantity:"), std::string::npos) << Screen();
 }

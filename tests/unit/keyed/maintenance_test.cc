@@ -213,7 +213,7 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   int free = 1;
   while (file->ReadItem(free)) ++free;
   EXPECT_TRUE(file->WriteItem(free, "kept"));
-  EXPECT_THROW(RepairKeyedFile("data"), OsError) << "somebody has it open";
+  EXPECT_THROW(RepairKeyedFile("data"), OsError) << "another program has it open";
   file->Close();
   const RepairReport report = RepairKeyedFile("data");
   EXPECT_EQ(report.records, uint64_t{kRecords});

@@ -81,7 +81,7 @@ TEST_F(QuestionTest, IsAnsweredByWhatIsTypedWhileItOpens) {
 
 TEST_F(QuestionTest, ShowsWordsThatAreWiderThanItsBox) {
   const Id id =
-      system.Ask(ui::Question{.text = "Arose in 0630 " + std::string(200, 'W') + "=NO$,NAME$",
+      system.Ask(ui::Question{.text = "Raised in 0630 " + std::string(200, 'W') + "=NO$,NAME$",
                               .buttons = {"OK"}},
                  frame->id());
   Heard();

@@ -129,14 +129,14 @@ void ChartControl::Do(ChartRequest& request) {
       if (!request.text->empty() && IsDigit(request.text->back())) {
         if (owner_.interpreter)
           Advise(*owner_.interpreter, Error::Component,
-                 "The last character ends each set, and a digit can't: \"12,18|\"");
+                 "The last character ends each set, so it can't be a digit: \"12,18|\"");
         Fail(Error::Component);
       }
       if (!chart.Load(*request.text, separator, behindSet, Point())) {
         if (owner_.interpreter)
           Advise(*owner_.interpreter, Error::Component,
-                 std::string("A name can't hold the sign between items, \"") + separator +
-                     "\": SEP= chooses another one");
+                 std::string("A name can't contain the separator \"") + separator +
+                     "\": choose another one with SEP=");
         Fail(Error::Component);
       }
       current = {};

@@ -182,7 +182,8 @@ class SystemPaper : public Paper {
     };
     if (!connection.server()) return "There is no print server";
     if (!destination)
-      return connection.IsSilent() ? kSilent : "Nobody knows the printer " + job.printer;
+      return connection.IsSilent() ? kSilent
+                                   : "The print server doesn't know the printer " + job.printer;
     Options options(*destination);
     if (const pwg_media_t* media =
             job.width > 0 && job.height > 0 ? pwgMediaForSize(job.width, job.height) : nullptr)
@@ -199,7 +200,7 @@ class SystemPaper : public Paper {
     if (isBegun && sent == Sent::kNo) reason = failure();
     if (sent == Sent::kHalf ||
         (sent == Sent::kUnknown && !HasDocument(*destination, number, cancel)))
-      reason = "The connection to the print server broke off";
+      reason = "The connection to the print server was lost";
     if (isBegun && !reason.empty()) cupsCancelDestJob(CUPS_HTTP_DEFAULT, destination, number);
     cupsFreeDestInfo(info);
     return reason;

@@ -6,7 +6,7 @@ namespace vlt::sql::odbc {
 
 Calls::Calls()
     : ClientLibrary("libodbc.so.2",
-                    "Unable to load/locate Odbc library: the package libodbc2 has it") {
+                    "Unable to load/locate Odbc library: install the package libodbc2") {
   // For drivers without wide calls, the driver manager makes narrow ones in the encoding of this setting, and by
   // default a program has none.
   std::setlocale(LC_CTYPE, "C.UTF-8");

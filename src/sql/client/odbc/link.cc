@@ -129,7 +129,7 @@ std::string Link::DriversThere() const {
        which = SQL_FETCH_NEXT)
     names += (names.empty() ? "" : ", ") + std::string(reinterpret_cast<char*>(name));
   return (names.empty() ? "No driver is installed" : "Installed drivers: " + names) +
-         ". The packages libsqliteodbc, odbc-postgresql and odbc-mariadb have some";
+         ". The packages libsqliteodbc, odbc-postgresql and odbc-mariadb contain drivers";
 }
 
 void Link::Disconnect() {
