@@ -232,7 +232,9 @@ void LoopPositions::Follow(Channel& channel, LoopPosition& loop) {
   const std::string record = channel.PlaceInKey(0);
   if (record.empty() || record != loop.record)
     Leave(loop);
-  else if (!loop.back && HasMoved(loop, channel, record))
+  else if (!HasMoved(loop, channel, record))
+    loop.back = nullptr;  // the channel stands where the loop does again
+  else if (!loop.back)
     loop.back = channel.SavePosition(true);
 }
 
