@@ -64,12 +64,6 @@ void ForEachOpen(Interpreter& in, Action action, bool (*isMeant)(const Channel&)
   }
 }
 
-struct Closing {
-  Interpreter& in;
-  Channel& channel;
-  ~Closing() { CloseChannel(in, channel); }
-};
-
 // Functions of the channels that core/ calls
 class Port : public ChannelPort {
  public:
@@ -296,22 +290,26 @@ class Port : public ChannelPort {
   }
   std::string ReadLines(std::string_view file) override {
     RequestGuard request(in_);
-    Closing open{in_, OpenFile(in_, kFileWorkChannel, file, {.readOnly = true})};
-    return LinesOf(in_, open.channel);
+    Channel& channel = OpenFile(in_, kFileWorkChannel, file, {.readOnly = true});
+    std::string lines;
+    WorkAndClose(in_, channel, [&] { lines = LinesOf(in_, channel); });
+    return lines;
   }
   void WriteLines(std::string_view file, std::string_view lines) override {
     RequestGuard guard(in_);
-    Closing open{in_, OpenFile(in_, kFileWorkChannel, file, {.exclusive = true})};
-    PrepareOutput(open.channel);
-    const Request request{
-        .channel = &open.channel, .number = kFileWorkChannel, .statement = Token::Write};
-    open.channel.Purge(request);
-    while (!lines.empty()) {
-      const size_t end = std::min(lines.find('\n'), lines.size());
-      if (open.channel.Write(request, lines.substr(0, end)) != Answer::kDone)
-        RaiseError(in_, Error::EndOfFile);
-      lines.remove_prefix(std::min(end + 1, lines.size()));
-    }
+    Channel& channel = OpenFile(in_, kFileWorkChannel, file, {.exclusive = true});
+    WorkAndClose(in_, channel, [&] {
+      PrepareOutput(channel);
+      const Request request{
+          .channel = &channel, .number = kFileWorkChannel, .statement = Token::Write};
+      channel.Purge(request);
+      while (!lines.empty()) {
+        const size_t end = std::min(lines.find('\n'), lines.size());
+        if (channel.Write(request, lines.substr(0, end)) != Answer::kDone)
+          RaiseError(in_, Error::EndOfFile);
+        lines.remove_prefix(std::min(end + 1, lines.size()));
+      }
+    });
   }
   void CloseOwned(int32_t object) override {
     for (int number = 1; Channel* channel = ChannelFrom(in_, number);) {

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "channels/channel.h"
+#include "core/callable.h"
 
 namespace vlt {
 
@@ -60,6 +61,9 @@ void CloseChannel(Interpreter& in, Channel& channel);
 // Closes the channel also if a trigger program refuses or the disk is full: then what the channel has not written is
 // lost. Returns the first error.
 std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel);
+// Runs `work` on a channel that was opened only for it, then closes the channel. If either fails, raises the first error;
+// the channel is closed in any case.
+void WorkAndClose(Interpreter& in, Channel& channel, Callable work);
 // REFILE: removes everything but the file's definition.
 void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode = {});
 // Frees closed channels. They stay in memory while their statement may work on them, and the next statement frees them.

@@ -75,9 +75,19 @@ void CloseChannel(Interpreter& in, Channel& channel) {
 
 std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel) {
   const std::optional<Error> failed = CatchError(in, [&] { CloseChannel(in, channel); });
-  if (failed && !channel.closed && CatchError(in, [&] { CloseChannel(in, channel); }))
+  if (failed && !channel.closed && CatchError(in, [&] { CloseChannel(in, channel); })) {
+    // The channel lives on for a while, and would keep the file locked.
+    CatchError(in, [&] { channel.Close(); });
+    channel.file.Close();
     RemoveChannel(in, channel);
+  }
   return failed;
+}
+
+void WorkAndClose(Interpreter& in, Channel& channel, Callable work) {
+  const std::optional<Error> failed = CatchError(in, work);
+  const std::optional<Error> unclosed = CloseAnyway(in, channel);
+  if (failed || unclosed) RaiseError(in, failed ? *failed : *unclosed);
 }
 
 // Channels of other objects stay open, and so do those that are being closed already. The first error is raised at the

@@ -194,12 +194,10 @@ void RenameStatement(Interpreter& in, Cursor& c) {
 void EmptyFile(Interpreter& in, std::string_view name, OpenMode mode) {
   mode.exclusive = true;
   Channel& channel = OpenFile(in, kFileWorkChannel, name, mode);
-  const std::optional<Error> refused = CatchError(in, [&] {
+  WorkAndClose(in, channel, [&] {
     RequireWritable(channel);
     PurgeChannel(in, channel, Request{.channel = &channel, .statement = Token::Refile});
   });
-  CloseChannel(in, channel);
-  if (refused) RaiseError(in, *refused);
 }
 
 void RegisterFileStatements(Interpreter& in) {

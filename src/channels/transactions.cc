@@ -121,12 +121,10 @@ void SetJournaled(Interpreter& in, Cursor& c, bool on) {
     return;
   }
   Channel& channel = OpenFile(in, kFileWorkChannel, c.Text(), {.anyJournal = true});
-  std::optional<Error> failed = CatchError(in, [&] {
+  WorkAndClose(in, channel, [&] {
     RequireWritable(channel);
     channel.SetJournaled(on);
   });
-  CloseChannel(in, channel);
-  if (failed) RaiseError(in, *failed);
 }
 
 void TransactionStatement(Interpreter& in, Cursor& c) {

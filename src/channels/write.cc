@@ -198,9 +198,7 @@ void WriteToFile(Interpreter& in, Cursor& c, Token statement,
   request.channel = &channel;
   request.statement = statement;
   request.separator = channel.separator;
-  std::optional<Error> failed = CatchError(in, [&] { WriteByLayout(in, request, variables); });
-  CloseChannel(in, channel);
-  if (failed) RaiseError(in, *failed);
+  WorkAndClose(in, channel, [&] { WriteByLayout(in, request, variables); });
 }
 
 void LayoutStatement(Interpreter& in, Cursor& c, Token statement) {

@@ -55,9 +55,7 @@ void InputHistory::WithFile(Interpreter& in, bool changes, Work work) const {
   if (file_.empty()) return;
   CatchError(in, [&] {
     Channel& file = OpenFile(in, kChannel, file_, {.readOnly = !changes, .links = links_});
-    const std::optional<Error> error = CatchError(in, [&] { work(file); });
-    CloseChannel(in, file);
-    if (error) Fail(*error);
+    WorkAndClose(in, file, [&] { work(file); });
   });
 }
 

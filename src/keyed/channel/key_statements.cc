@@ -15,14 +15,12 @@ namespace {
 void WithFileAlone(Interpreter& in, std::string_view name,
                    const std::function<void(KeyedChannel&)>& work) {
   Channel& channel = OpenFile(in, kFileWorkChannel, name, {.exclusive = true, .anyJournal = true});
-  std::optional<Error> refused = CatchError(in, [&] {
+  WorkAndClose(in, channel, [&] {
     auto* keyed = dynamic_cast<KeyedChannel*>(&channel);
     if (!keyed || keyed->Is(kKeyedMemoryKind)) RaiseError(in, Error::FileType);
     RequireWritable(*keyed);
     work(*keyed);
   });
-  CloseChannel(in, channel);
-  if (refused) RaiseError(in, *refused);
 }
 
 // The operands are evaluated first: a function among them may open and close any channel.

@@ -71,6 +71,24 @@ TEST_F(TroubleTest, AFullDiskTakesWholeRecordsOrNone) {
   EXPECT_FALSE(std::filesystem::exists("NEW"));
 }
 
+// REFILE opens the file only for itself. If the journal has no room for the end of that, it fails, and the next REFILE
+// finds everything as usual.
+TEST_F(TroubleTest, AFullDiskLeavesNoFileOpenThatAStatementHasOpenedForItself) {
+  const std::string refile = "REFILE \"I\"\n";
+  ASSERT_EQ(program_.Run("INDEXED \"I\",0,300; TRANSACTION ENABLE \"I\"; TRANSACTION OPEN \"J\"\n"
+                         "TRANSACTION WRITE DIM(2000,\"x\")\n" +
+                         refile),
+            -1);
+  const uintmax_t before = std::filesystem::file_size("J");
+  ASSERT_EQ(program_.Run(refile), -1);
+  const uintmax_t after = std::filesystem::file_size("J");
+  {
+    FullDisk full(after + (after - before) - 1);
+    EXPECT_EQ(program_.Run(refile), kTooLarge);
+  }
+  EXPECT_EQ(program_.Run(refile), -1);
+}
+
 // Root has all permissions, so the test gives them up for a while.
 TEST_F(TroubleTest, WithoutTheRightToWriteFilesAreOnlyRead) {
   ASSERT_EQ(program_.Run("SERIAL \"S\"; OPEN LOCK (1)\"S\"; PRINT (1)\"one\"\n"), -1);
