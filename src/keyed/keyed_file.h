@@ -403,6 +403,7 @@ class KeyedFile {
   bool FindSeparator(Record& record, Test isRight) const;
   void LearnSeparator(int key, const KeyPath& entry, Record& record) const;
   void LearnSeparator(Record& record) const;
+  bool FindMisbuiltEntry(int key, const Record& record, KeyPath& path) const;
   bool FindEntry(int key, Record& record, KeyPath& path) const;
   void CheckOldKeys(bool isRemoved);
   void RemoveEntry(int key, Record& record);

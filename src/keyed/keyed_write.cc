@@ -129,6 +129,20 @@ void KeyedFile::LearnSeparator(Record& record) const {
   }
 }
 
+// Finds an entry that was built with another separator than the one in which the record ends: ADD KEY uses that of its
+// own program if the other keys don't show which one is right.
+bool KeyedFile::FindMisbuiltEntry(int key, const Record& record, KeyPath& path) const {
+  if (Definition().separator != kUsualSeparator || record.data.empty()) return false;
+  KeyRules rules = rules_;
+  return std::ranges::any_of(PossibleSeparators(record.data), [&](char separator) {
+    rules.separator = static_cast<uint8_t>(separator);
+    KeyValue value;
+    BuildKey(Key(key), rules, record.View(),
+             HasSuffix(key) ? std::optional(record.number) : std::nullopt, value);
+    return Tree(key).Find(value, path) && Tree(key).Record(path) == record.address;
+  });
+}
+
 // Finds the entry of a record that is in the file. Earlier versions built keys without large numbers.
 bool KeyedFile::FindEntry(int key, Record& record, KeyPath& path) const {
   KeyValue value;
@@ -138,7 +152,9 @@ bool KeyedFile::FindEntry(int key, Record& record, KeyPath& path) const {
     MakeKey(key, record, value);
     return Tree(key).Find(value, path) && (isOwn || Tree(key).Record(path) == record.address);
   });
-  if (isThere || rules_.separator >= 0) return isThere;
+  if (isThere) return true;
+  if (rules_.separator >= 0)
+    return key > 0 && !MayHaveOtherSeparator(record) && FindMisbuiltEntry(key, record, path);
   KeyRules old = rules_;
   old.oldNumbers = true;
   BuildKey(Key(key), old, record.View(),

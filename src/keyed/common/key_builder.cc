@@ -76,6 +76,8 @@ std::string PossibleSeparators(std::string_view data) {
   std::array<bool, 256> isFound{};
   for (size_t i = data.size(); i-- > 0;)
     if (!std::exchange(isFound[static_cast<uint8_t>(data[i])], true)) found += data[i];
+  const auto absent = std::ranges::find(isFound, false);
+  if (absent != isFound.end()) found += static_cast<char>(absent - isFound.begin());
   return found;
 }
 

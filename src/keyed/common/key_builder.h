@@ -29,7 +29,8 @@ struct KeyRules {
 };
 
 // Returns each character of a record once, the last one first. Each of them may be the separator that the record's
-// writer has used: WRITE ends a record with it, WRITE RECORD doesn't.
+// writer has used: WRITE ends a record with it, WRITE RECORD doesn't. At the end comes a character that the record lacks:
+// a program with another separator may have built a key, and took the record for a single field.
 std::string PossibleSeparators(std::string_view data);
 
 // Returns the field of a record that a segment is taken from; null data if the record ends before it.

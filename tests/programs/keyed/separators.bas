@@ -22,6 +22,14 @@ FOR NUMBER=1 TO 2000
   FOR KEY_NUMBER=0 TO 2; GOSUB CHECK; NEXT KEY_NUMBER
 NEXT NUMBER
 PRINT "checked",NUMBER-1
+
+! ADD KEY may take a record of the other program for a single field. The next change finds its entry all the same.
+KEYED "late",[1:1:3],0,-100,OPT="0"; OPEN (3)"late"; SET_CHANNEL (3) SEP=";"
+WRITE RECORD (3)"r31;3;13"; WRITE (3)"r32","3","14"; CLOSE (3)
+ADD KEY "late",[2:1:4]; OPEN (3)"late"; SET_CHANNEL (3) SEP=";"; WRITE (3)"r31","5","26"; WRITE (3)"r32","4","27"
+SELECT RECORD R$ FROM 3,KNO=1 BEGIN ""
+PRINT R$
+NEXT RECORD
 END
 
 CHECK:
@@ -40,3 +48,5 @@ RETURN
 ! => Done - loaded key number 1 with 14 keys
 ! => Done - loaded key number 2 with 14 keys
 ! => checked 2000
+! => r32;4;27;
+! => r31;5;26;
