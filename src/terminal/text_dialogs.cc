@@ -45,17 +45,23 @@ TextDialogs::Key TextDialogs::ReadKey(int milliseconds) {
       terminal_.ReadKey(milliseconds < 0 ? -1 : (milliseconds + 9) / 10);
   isWaiting = before;
   if (!first) return {};
-  if (*first != 0) return {*first, *first >= ' ', false, *first >= ' ' ? *first : 0};
+  if (*first != 0)
+    return {*first, *first >= ' ', false, *first >= ' ' ? *first : 0, {static_cast<char>(*first)}};
   const uint8_t kind = terminal_.ReadKey().value_or(0), code = terminal_.ReadKey().value_or(0);
   if (kind == 0x80) {
     const uint8_t last = terminal_.ReadKey().value_or(0);
     reported_ += {'\0', static_cast<char>(kind), static_cast<char>(code), static_cast<char>(last)};
   }
-  if (kind == kAltKey) return {.code = -1, .letter = code};
+  const std::string bytes = {'\0', static_cast<char>(kind), static_cast<char>(code)};
+  if (kind == kAltKey) return {.code = -1, .letter = code, .bytes = bytes};
   const bool isClick = kind == 0xFF && (code & (kLeftButton | kReleased)) == kLeftButton;
   return isClick        ? Key{kClick}
          : kind >= 0x80 ? Key{-1}
-                        : Key{kSpecial + code, false, (kind & kShift) != 0};
+                        : Key{kSpecial + code, false, (kind & kShift) != 0, 0, bytes};
+}
+
+bool TextDialogs::Key::IsTypedOn() const {
+  return !bytes.empty() && code != kEnter && code != kEscapeKey && code != kInterrupt;
 }
 
 bool TextDialogs::AwaitQuiet() {

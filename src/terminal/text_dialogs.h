@@ -28,7 +28,10 @@ class TextDialogs : public Dialogs {
   struct Key {  // a key from the ring: a character, or the code of another key
     int code = 0;
     bool isCharacter = false, shift = false;
-    int letter = 0;  // access key of a button or menu item, with Alt or without
+    int letter = 0;          // access key of a button or menu item, with Alt or without
+    std::string bytes = {};  // in the ring
+
+    bool IsTypedOn() const;  // true unless it is a click, an event, or a key that closes dialogs
   };
   Key ReadKey(int milliseconds);  // code 0: end of input or timeout
   // Discards keys typed for something else, before a message box that grants permissions reads its first key.

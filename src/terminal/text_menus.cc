@@ -76,6 +76,11 @@ class OpenMenu {
     if (key == kSpecial + kKeyHome) at_ = Step(menu_, menu_.size() - 1, 1);
     if (key == kSpecial + kKeyEnd) at_ = Step(menu_, 0, -1);
   }
+  bool ScrollsBy(int key) const {
+    const bool isLong = static_cast<size_t>(popup_.height()) < menu_.size();
+    return isLong && (key == kSpecial + kKeyUp || key == kSpecial + kKeyDown ||
+                      key == kSpecial + kKeyHome || key == kSpecial + kKeyEnd);
+  }
   // These two functions select an item. They return false if there is none, or it can't be chosen.
   bool TakeLetter(int letter) {
     const std::optional<size_t> meant = ItemOf(menu_, letter);
@@ -130,6 +135,10 @@ int TextDialogs::ChooseIn(const ui::Menu& menu, Point corner, int& leftBy) {
   for (;;) {
     open.Show();
     const Key key = ReadKey(-1);
+    if (menu.front().isNote && key.IsTypedOn() && !open.ScrollsBy(key.code)) {
+      reported_ += key.bytes;
+      return 0;
+    }
     bool isChosen = key.code == kEnter || open.TakeLetter(key.letter);
     switch (key.code) {
       case 0:

@@ -94,6 +94,9 @@ struct MenuItem {
   bool enabled = true;
   bool checked = false;
   bool bold = false;
+  // In the first item: the menu is a text to read. Any key closes it, and the program gets that key, unless it is Enter
+  // or Escape.
+  bool isNote = false;
   std::optional<Rgb> behind, margin;  // background colours of the text and of the margin left of it
   std::vector<MenuItem> items;        // submenu
 };

@@ -24,7 +24,7 @@ Point PlaceBelow(Terminal& terminal, int id) {
   return control ? control->CellBelow() : Point{window.place.width / 2, window.place.height - 1};
 }
 
-// Shows the text as a menu, so any click or key closes it.
+// Any click or key closes the text.
 void ShowShortText(Terminal& terminal, std::string_view text, int id) {
   constexpr size_t kWidth = 60;
   ui::Menu lines;
@@ -36,7 +36,7 @@ void ShowShortText(Terminal& terminal, std::string_view text, int id) {
     }
     std::string line;
     for (char c : text.substr(0, end)) line += c == '&' ? "&&" : std::string(1, c);
-    lines.push_back({.code = 1, .text = line.empty() ? " " : line});
+    lines.push_back({.code = 1, .text = line.empty() ? " " : line, .isNote = true});
     text.remove_prefix(std::min(
         end + (end < text.size() && (text[end] == ' ' || text[end] == '\n')), text.size()));
   }

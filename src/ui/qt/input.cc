@@ -266,12 +266,24 @@ void DeferredInput::Deliver() {
   while (notes_.IsEmpty() && DeliverNext(hold_)) continue;
 }
 
+// Closes a text when a key is pressed over it (MenuItem::isNote). Returns true if the key was only meant for that.
+static bool ClosesNote(const QEvent& event) {
+  QWidget* const menu = QApplication::activePopupWidget();
+  if (!menu || !menu->property(kIsNote).toBool() || event.type() != QEvent::KeyPress) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  const int code = KeyCode(key);
+  if (code == 0 && key.text().isEmpty()) return false;  // Shift alone
+  menu->close();
+  return code == kKeyEnter || code == kKeyEscape;
+}
+
 // Returns false if nothing can be delivered now.
 bool DeferredInput::DeliverNext(bool holds) {
   const auto next = holds ? std::ranges::find_if(waiting_, &Waiting::passes) : waiting_.begin();
   if (waiting_.empty()) keyboard_.NothingWaits();
   if (next == waiting_.end()) return false;
   const std::unique_ptr<QEvent> event = next->make();
+  if (ClosesNote(*event)) return waiting_.erase(next), true;
   QObject* target = TargetOf(*next, *event);
   const auto* window = qobject_cast<QWindow*>(target);
   if (window && !keyboard_.HasFollowed(*window)) return false;

@@ -121,6 +121,7 @@ QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chos
     font.setBold(true);
     action->setFont(font);
   }
+  if (!menu.empty()) result->setProperty(kIsNote, menu.front().isNote);
   if (MenuStyle::IsNeededFor(menu)) result->setStyle(new MenuStyle(*result, menu));
   return result;
 }

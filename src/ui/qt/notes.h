@@ -10,6 +10,8 @@ namespace vlt::ui::qt {
 
 // Name of the widget property that contains the id of its view, menu or dialog.
 inline constexpr const char* kViewId = "vltId";
+// True for a menu that is a text to read (MenuItem::isNote).
+inline constexpr const char* kIsNote = "vltIsNote";
 
 class Notes {
  public:

@@ -426,6 +426,22 @@ TEST_F(RealTerminal, EventsAreSeenWhileAnInputOrAMenuWaits) {
   Await("Chosen 2");
 }
 
+TEST_F(RealTerminal, AShortTextClosesWhenTheUserTypesOn) {
+  std::ofstream("help.bas") << "PRINT 'CS',\n"
+                               "SYS_HELP \"'As on the invoice\"; INPUT \"Name: \",A$\n"
+                               "T$=\"'\"; FOR I=1 TO 99; T$=T$+STR(I)+$0A$; NEXT I\n"
+                               "SYS_HELP T$; INPUT \"Town: \",B$\n"
+                               "PRINT A$,\" in \",B$\n";
+  Start("help.bas");
+  Await("As on the invoice");
+  Type("Miller Enter");
+  Await("│  1   │");
+  Type("End");  // it is longer than the screen
+  Await("│  99  │");
+  Type("Ulm Enter");
+  Await("Miller in Ulm");
+}
+
 // However long the user takes: the typed line is for the event that asks for it, and doesn't cause
 // another event.
 TEST_F(RealTerminal, AnEventMayAskWhoeverTypes) {
@@ -1054,6 +1070,7 @@ TEST_F(RealTerminal, AnswersWhoeverSetsAStop) {
   std::ofstream("order.bas") << "ASK:\nINPUT \"Quantity: \",QTY\n\nPRINT \"taken\",QTY\nGOTO ASK\n";
   static constexpr const char* kCases[][2] = {
       {"Program=ordr", "There is no program ordr so far"},
+      {"Program=Order.vtc", "There is no program Order.vtc so far"},
       {"Program=order,Statement=30", "order.bas has no line 0030, the next one is 0040"},
       {"Program=order,Statement=AKS", "order.bas has no label AKS"},
       {"Program=order,Change=QYT", "order.bas doesn't contain QYT"},
