@@ -261,8 +261,9 @@ class KeyedFile {
   // Rebuilds a key from the records.
   RebuiltKey RebuildKey(int key, const RebuildProgress& progress = {});
 
-  // Passes all readable records to `take`, in the order of the file, whatever state its keys are in. Returns the number
-  // of blocks and records that can't be read.
+  // Passes all readable records to `take`, in the order of the file, whatever state its keys are in. At the end come
+  // records whose beginning is lost, if all of their data lies elsewhere. Returns the number of blocks and records that
+  // can't be read.
   uint64_t ReadAll(const std::function<void(const RecordView&, int separator)>& take);
   // Makes sure that record numbers which `other` has assigned are never assigned again.
   void CountOnFrom(KeyedFile& other);

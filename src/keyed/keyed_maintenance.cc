@@ -1,7 +1,10 @@
 // Operations on a keyed file as a whole.
 #include <algorithm>
 #include <numeric>
+#include <unordered_set>
 
+#include "base/scoped_value.h"
+#include "keyed/common/block_records.h"
 #include "keyed/common/file_password.h"
 #include "keyed/common/named_items.h"
 #include "keyed/formats.h"
@@ -155,9 +158,22 @@ RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
 }
 
 uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&, int separator)>& take) {
+  // Otherwise a piece may have only a part of its record.
+  auto* const blocks =
+      Definition().longRecords ? nullptr : dynamic_cast<BlockRecords*>(shared_->records.get());
   return Store().Read(file_, true, [&] {
-    return DraftEachRecord({.isDiskTrusted = false},
-                           [&] { take(draft_->View(), draft_->separator); });
+    std::unordered_set<uint32_t> pieces;  // those whose heads are there
+    const uint64_t damaged = DraftEachRecord({.isDiskTrusted = false}, [&] {
+      if (const uint32_t piece = blocks ? blocks->UseOf(draft_->address).rest : 0)
+        pieces.insert(piece);
+      take(draft_->View(), draft_->separator);
+    });
+    if (!blocks || damaged == 0) return damaged;
+    const ScopedValue reading(blocks->readsPieces, true);
+    DraftEachRecord({.isDiskTrusted = false}, [&] {
+      if (!pieces.contains(draft_->address)) take(draft_->View(), draft_->separator);
+    });
+    return damaged;
   });
 }
 

@@ -182,7 +182,7 @@ void BlockRecords::Remove(uint32_t address) {
 
 bool BlockRecords::Read(uint32_t address, StoredRecord& record) {
   Image image = At(address);
-  if (!image.all.data() || image.isPiece) return false;
+  if (!image.all.data() || image.isPiece != readsPieces) return false;
   record.number = shape_.isNumbered ? image.number : address;
   record.view.externalKey = image.externalKey;
   record.view.data = Unpack(shape_.packing, image.data, shape_.recordSize, unpacked_);
@@ -221,7 +221,8 @@ uint32_t BlockRecords::Next(uint32_t address, Damaged& damaged) {
       for (SlotPage page(block); slot <= page.Slots(); ++slot) {
         try {
           std::string_view from = page.From(slot);
-          if (from.data() && !Parse(from).isPiece) return store_.AddressOf(number, slot);
+          if (from.data() && Parse(from).isPiece == readsPieces)
+            return store_.AddressOf(number, slot);
         } catch (const ValueError& e) {
           damaged.PassOver(e);
         }

@@ -41,6 +41,10 @@ class BlockRecords : public RecordStore {
   };
   SlotUse UseOf(uint32_t address) const;
 
+  // For repairs: Next and Read return the pieces and leave out the records. A piece that has all data of its record is as
+  // good as the record, whose head may be lost.
+  bool readsPieces = false;
+
  private:
   struct Image {
     std::string_view all;

@@ -6,3 +6,14 @@ SHELL WAIT "printf '\377\377\377\377\377' | dd of=""it's;touch ran"" bs=1 seek=5
 SHELL WAIT "PATH=$VLT_BUILD:$PATH; vltcheck it* | sed -n 's/^To repair.*open: //p' >offered; sh offered >told"
 SHELL WAIT "test ! -e ran && grep -c sound told >count"
 OPEN (1)"count"; READ (1)N; PRINT N                         ! =>  1
+
+! Records that have grown lie elsewhere. If the block is damaged in which they began, the repair still finds them.
+CLOSE (1); N=0; KEYED "grown",[1:1:6],0,-200; OPEN (1)"grown"
+FOR I=1 TO 500; WRITE (1)STR(I:"000000"),"Anna"; NEXT I
+FOR I=1 TO 500; WRITE (1)STR(I:"000000"),"Anna",DIM(150,"x"); NEXT I; CLOSE (1)
+SHELL WAIT "printf '\377\377\377\377\377' | dd of=grown bs=1 seek=2560 conv=notrunc 2>errors"
+SHELL WAIT "$VLT_BUILD/vltcheck -r grown >told"
+OPEN (1)"grown"; SELECT NO$,NAME$,MORE$ FROM 1 BEGIN ""
+N++; IF NAME$<>"Anna" OR MORE$<>DIM(150,"x") THEN PRINT NO$,NAME$,MORE$
+NEXT RECORD
+PRINT N<500,N>490                                           ! =>  1 1
