@@ -35,6 +35,17 @@ OPEN (1)D$+"t;KEY=id;KEY=price,id"; WRITE (1)"A1","1"
 SELECT X$ FROM 1,KNO=0 BEGIN ""
 PRINT X$; WRITE (1)"B1","2"; EXTRACT (1,KEY="B1",KNO=0)Y$
 NEXT RECORD                          ! => A1
+! It continues with a record that its body has found and then locked, also if the loop's own one was moved in between.
+FOR F=0 TO 1
+CLOSE (1); OPEN (1)TBL(F,"old","new"); WRITE (1)"A1","10"; WRITE (1)"B1","20"; WRITE (1)"C1","30"
+SELECT X$ FROM 1,KNO=1 BEGIN ""
+PRINT X$,
+IF X$="A1" THEN {
+FIND (1,KEY="B1",KNO=0)Y$; WRITE (1)"A1","40"; EXTRACT (1,KEY="B1",KNO=0)Y$
+}
+NEXT RECORD
+PRINT ""                             ! => A1B1C1
+NEXT F                               ! => A1B1C1
 END
 
 ! The first steps of a case add its initial records.
