@@ -41,12 +41,12 @@ static int Run(const vlt::StartOptions& options, vlt::WaitPoint& wait,
   running = &session->interpreter();
   for (;;) {
     if (std::optional<int> code = session->Run()) return *code;
-    vlt::Session::Kept kept = session->WhatIsKept();
+    vlt::Session::RestartState kept = session->StateForRestart();
     running = nullptr;
     session.reset();  // the terminal must belong to one session at a time
     session = std::make_unique<vlt::Session>(options, wait, *terminal);
     running = &session->interpreter();
-    session->TakeOver(kept);
+    session->RestoreState(kept);
   }
 }
 
@@ -92,14 +92,14 @@ static int Run(std::vector<std::string> words) {
     return InWindow({}, [&](vlt::WaitPoint&, const OpenTerminal& open) {
       return vlt::AskForPassword(words.empty() ? "" : words[0], *open());
     });
-  switch (vlt::TakeServiceWish(words)) {
-    case vlt::ServiceWish::kInstall:
+  switch (vlt::TakeServiceRequest(words)) {
+    case vlt::ServiceRequest::kInstall:
       return vlt::InstallService(words);
-    case vlt::ServiceWish::kRemove:
+    case vlt::ServiceRequest::kRemove:
       return vlt::RemoveService(words);
-    case vlt::ServiceWish::kRun:
+    case vlt::ServiceRequest::kRun:
       return RunService(words);
-    case vlt::ServiceWish::kNone:
+    case vlt::ServiceRequest::kNone:
       break;
   }
   std::optional<vlt::RemoteProgram> remote;

@@ -80,7 +80,7 @@ bool FitsPlain(const Arithmetic& a, const TypingRoom& room, const std::string& p
   Number x;
   // A sign or a decimal point alone becomes a number with the next digit.
   bool isNumber =
-      ReadPlain(a, plain, x) || (typing == Typing::kGoesOn && ReadPlain(a, plain + '0', x));
+      ReadPlain(a, plain, x) || (typing == Typing::kUnfinished && ReadPlain(a, plain + '0', x));
   return isNumber && ToDigits(x).point <= room.whole;
 }
 
@@ -138,7 +138,7 @@ TypingRoom::TypingRoom(const Arithmetic& a, std::string_view mask, std::string_v
 
 bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Typing typing) {
   const std::string plain = Plain(a, text);
-  if (typing == Typing::kGoesOn) {
+  if (typing == Typing::kUnfinished) {
     const std::string whole = WithWholeThousands(plain);
     if (PartsThousands(whole) && FitsPlain(a, room, whole, typing)) return true;
   }

@@ -41,9 +41,9 @@ struct TypingRoom : MaskRoom {
   bool keepsZeros;
 };
 
-// Returns true if the text fits and is a number, or (with kGoesOn, while the user is typing) may
+// Returns true if the text fits and is a number, or (with kUnfinished, while the user is typing) may
 // still become one.
-enum class Typing { kGoesOn, kDone };
+enum class Typing { kUnfinished, kDone };
 bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Typing typing);
 
 // Call this when the user leaves the field. They may have begun a group of thousands that doesn't

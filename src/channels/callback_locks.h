@@ -17,8 +17,8 @@ void OnRecordUnlocked(Channel& channel);
 bool IsHeldForProgram(const Channel& channel);
 
 // For the functions of ChannelPort with these names
-bool HoldsRecord(Interpreter& in, int who);
-void KeepNobodyOut(Interpreter& in);
+bool HasRecordLock(Interpreter& in, int who);
+void StopBlockingCallbacks(Interpreter& in);
 
 // Call this before a change that would become a part of the open transaction. Raises Error::Busy if the transaction
 // belongs to interrupted code, and the running callback serves another program or client without being awaited

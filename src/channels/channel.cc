@@ -112,8 +112,8 @@ std::string Channel::SeparatorText() const {
 bool Channel::TryLockExclusive() {
   return !file || file.TryLockExclusive();
 }
-void Channel::Share() {
-  if (file) file.Share();
+void Channel::UnlockExclusive() {
+  if (file) file.UnlockExclusive();
 }
 
 }  // namespace vlt

@@ -113,7 +113,7 @@ struct ChannelData {
   // The callback that has locked a record (CallbackScheduler::current), and whether that still holds back others
   static constexpr int kNobody = -1;
   int holder = kNobody;
-  bool keepsOthersOut = false;
+  bool blocksCallbacks = false;
   bool isLockedByCaller = false;  // IsHeldForProgram on the machine that has sent the request
   int32_t owner = 0;              // the object that opened it
 
@@ -123,7 +123,7 @@ struct ChannelData {
   int defaultKey = 0;
   std::vector<std::string> keyNames;  // by number; may be shorter than the number of keys
 
-  // Some fields contain arbitrary bytes, also the separator: see BytesBehind.
+  // Some fields contain arbitrary bytes, also the separator: see ByteFieldLength.
   bool hasByteFields = false;
 
   // Field lists: the one that statements without a list use, and those that the file itself offers
@@ -168,7 +168,7 @@ class Channel : public ChannelData {
   virtual Answer Remove(const Request& request);
   // Returns the length of the field that begins after these bytes of a record, if the field may contain any bytes; 0 if
   // it ends with a separator. Applies to list items without a format of their own.
-  virtual size_t BytesBehind(std::string_view /*before*/) const { return 0; }
+  virtual size_t ByteFieldLength(std::string_view /*before*/) const { return 0; }
 
   // Go to the record that the statement names, before its own work begins. A kind that does this as a part of that work
   // overrides them with empty functions.
@@ -250,7 +250,7 @@ class Channel : public ChannelData {
   // Writes out what is buffered, between statements and before the interpreter waits.
   virtual void Flush() {}
   // Does the same while the program continues to run.
-  virtual void FlushNowAndThen() { Flush(); }
+  virtual void FlushIfDue() { Flush(); }
   // Raises what prevents closing the channel now, before anything is given up.
   virtual void CheckClose() {}
   virtual void Close() {}
@@ -262,9 +262,9 @@ class Channel : public ChannelData {
 
   // Locks the whole file for exclusive use. Returns false if somebody else has it open.
   virtual bool TryLockExclusive();
-  virtual void Share();
+  virtual void UnlockExclusive();
   virtual void ReleaseRecordLock() {}
-  virtual bool HoldsRecord() const { return false; }  // by EXTRACT
+  virtual bool HasRecordLock() const { return false; }  // by EXTRACT
   virtual bool IsInTransaction() const {
     return false;
   }  // TRANSACTION RESTORE would undo its changes

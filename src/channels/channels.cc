@@ -172,7 +172,7 @@ class Port : public ChannelPort {
     SideEffectsOf(in_).TakeUp(in_, before.sideEffects, was, now);
   }
   void AssignSideEffects(const Step* was, const Step* now) override {
-    SideEffectsOf(in_).AreOf(was, now);
+    SideEffectsOf(in_).Reassign(was, now);
   }
   void KeepValues() override { SideEffectsOf(in_).KeepValues(in_); }
   void EndStatement() override {
@@ -262,19 +262,19 @@ class Port : public ChannelPort {
     const char name[] = {first, second};
     for (const auto& handler : StateOf(in_).parameterHandlers) handler({name, sizeof name});
   }
-  void FlushNowAndThen() override {
+  void FlushIfDue() override {
     if (Ticks() < nextFlush_) return;
-    ForEachOpen(in_, [](Channel& channel) { channel.FlushNowAndThen(); });
+    ForEachOpen(in_, [](Channel& channel) { channel.FlushIfDue(); });
     nextFlush_ = Ticks() + kFlushEvery;
   }
   void RollBack() override { RollBackAtEnd(in_); }
   bool IsInTransaction() override { return IsTransactionOpen(in_); }
-  bool HoldsRecord(int who) override { return vlt::HoldsRecord(in_, who); }
+  bool HasRecordLock(int who) override { return vlt::HasRecordLock(in_, who); }
   bool HasTransaction(int who) override {
     const Transactions& t = *StateOf(in_).transactions;
-    return t.open && t.keepsOthersOut && t.owner == who;
+    return t.open && t.blocksCallbacks && t.owner == who;
   }
-  void KeepNobodyOut() override { vlt::KeepNobodyOut(in_); }
+  void StopBlockingCallbacks() override { vlt::StopBlockingCallbacks(in_); }
   void LinesRenumbered(const std::function<int(int)>& numberOf) override {
     RenumberDataPlace(in_, numberOf);
   }
@@ -366,9 +366,9 @@ void RegisterChannels(Interpreter& in) {
   in.channels = std::make_unique<Port>(in);
   in.channels->SelectTerminal();
   ProgramsOf(in).lastChannel = [](Interpreter& i) { return StateOf(i).lastSerial; };
-  ProgramsOf(in).freeRecordsBehind = [](Interpreter& i, uint64_t serial) {
+  ProgramsOf(in).unlockRecordsSince = [](Interpreter& i, uint64_t serial) {
     for (const auto& channel : StateOf(i).open)
-      if (channel->serial > serial && channel->HoldsRecord()) OnRecordUnlocked(*channel);
+      if (channel->serial > serial && channel->HasRecordLock()) OnRecordUnlocked(*channel);
   };
   in.memory.others.push_back([&in] {
     int64_t taken = 0;

@@ -337,7 +337,7 @@ bool ReadChannelClause(Interpreter& in, Cursor& c, Token statement) {
   }
   // An ERR= in this clause belongs to the statement, also for an error before it is read.
   if (in.errors.clauses && !isFunction) in.errors.clauses = c.Code();
-  if (!isFunction && SideEffectsOf(in).GoesOn(in, r)) {
+  if (!isFunction && SideEffectsOf(in).RestoreRequest(in, r)) {
     c.Move(c.InLine().Begin() + r.behind);
     return GoToNamed(in, r);
   }

@@ -162,9 +162,9 @@ Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::str
   return value;
 }
 
-size_t BytesBehind(const Request& request, std::string_view before) {
+size_t ByteFieldLength(const Request& request, std::string_view before) {
   const Channel* channel = request.channel;
-  return channel && channel->hasByteFields ? channel->BytesBehind(before) : 0;
+  return channel && channel->hasByteFields ? channel->ByteFieldLength(before) : 0;
 }
 
 }  // namespace
@@ -177,7 +177,7 @@ Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_
     TaggedField field = TakeTaggedField(record);
     return field.isNumber ? Value(field.number) : Value(field.text);
   }
-  const size_t bytes = BytesBehind(request, whole.substr(0, whole.size() - record.size()));
+  const size_t bytes = ByteFieldLength(request, whole.substr(0, whole.size() - record.size()));
   const size_t end = bytes ? bytes : FindByte(record, request.separator);
   std::string_view field = record.substr(0, end);
   record.remove_prefix(end >= record.size() ? record.size() : end + 1);
@@ -297,10 +297,10 @@ void AppendBinary(Interpreter& in, const Cursor& item, int64_t number, int lengt
   record.append(bytes, static_cast<size_t>(length));
 }
 
-// Returns the room of a field that may contain any bytes, see Channel::BytesBehind.
+// Returns the room of a field that may contain any bytes, see Channel::ByteFieldLength.
 size_t RoomForBytes(Interpreter& in, const Request& request, std::string_view record,
                     std::string_view bytes) {
-  const size_t room = BytesBehind(request, record);
+  const size_t room = ByteFieldLength(request, record);
   if (room && TrimRight(bytes, '\0').size() > room)
     RaiseErrorWithSystemText(in, Error::SystemCall,
                              "The record has room for " + std::to_string(room) +
@@ -389,7 +389,7 @@ void AppendField(Interpreter& in, Cursor& c, const uint8_t* item, const Request&
     const size_t begin = record.size(), bytes = RoomForBytes(in, request, record, value.text);
     record += value.text;
     if (bytes) record.resize(begin + bytes);
-  } else if (BytesBehind(request, record)) {
+  } else if (ByteFieldLength(request, record)) {
     RaiseErrorWithHint(
         in, Error::ValueKind,
         "The record has bytes there: give the number a format, such as A:[INT(4)],*");

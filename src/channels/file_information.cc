@@ -285,7 +285,7 @@ const NamedFact kNamedFacts[] = {
     {"RECORDS_ALLOWED", [](Channel& ch) { return std::to_string(ch.Facts().mostRecords); }},
     {"RSZ", [](Channel& ch) { return std::to_string(ch.recordSize); }},
     {"RECORD_SIZE", [](Channel& ch) { return std::to_string(ch.recordSize); }},
-    {"EXTRACT", [](Channel& ch) { return std::string(ch.HoldsRecord() ? "1" : "0"); }},
+    {"EXTRACT", [](Channel& ch) { return std::string(ch.HasRecordLock() ? "1" : "0"); }},
     {"SEPARATOR",
      [](Channel& ch) {
        return ch.separator < 0 ? "*Dynamic*" : std::string(1, static_cast<char>(ch.separator));

@@ -29,7 +29,7 @@ void PurgeChannel(Interpreter& in, Channel& channel, const Request& request) {
     AppendToJournal(in, JournalKind::kPurge, {}, channel.journalId);
   RunOrRetryWhileBusy(in, [&] { channel.Purge(request); });
   ++channel.removals;
-  RunLabelBehind(in, channel, Label::kPostPurge);
+  RunLabelAfter(in, channel, Label::kPostPurge);
 }
 
 void PurgeStatement(Interpreter& in, Cursor& c) {
@@ -86,7 +86,7 @@ void RemoveStatement(Interpreter& in, Cursor& c) {
   if (answer != Answer::kDone) return EndAt(in, answer);
   ++channel.removals;
   OnRecordUnlocked(channel);
-  RunLabelBehind(in, channel, Label::kPostRemove);
+  RunLabelAfter(in, channel, Label::kPostRemove);
 }
 
 void EraseOne(Interpreter& in, std::string_view typed) {

@@ -37,7 +37,7 @@ void LockStatement(Interpreter& in, Cursor& c) {
     if (!LiveChannel(in, CurrentRequest(in)).TryLockExclusive()) RaiseError(in, Error::Busy);
   });
   channel.exclusive = true;
-  RunLabelBehind(in, channel, Label::kPostLock);
+  RunLabelAfter(in, channel, Label::kPostLock);
 }
 
 void UnlockStatement(Interpreter& in, Cursor& c) {
@@ -58,9 +58,9 @@ void UnlockStatement(Interpreter& in, Cursor& c) {
         in, Error::Channel,
         "LOCK has not locked this file; the next READ unlocks the record of an EXTRACT");
   OnRecordUnlocked(channel);
-  channel.Share();
+  channel.UnlockExclusive();
   channel.exclusive = false;
-  RunLabelBehind(in, channel, Label::kPostUnlock);
+  RunLabelAfter(in, channel, Label::kPostUnlock);
 }
 
 }  // namespace

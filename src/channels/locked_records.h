@@ -21,7 +21,7 @@ class LockedRecords {
 
   void Release(Channel& channel);
   // Returns true if EXTRACT or WRITE LOCK has left its record locked.
-  bool IsHeld() const { return held_.has_value(); }
+  bool IsLocked() const { return held_.has_value(); }
 
  private:
   void Lock(Channel& channel, const Region& region, LockKind kind);

@@ -93,7 +93,7 @@ LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& re
   return loops;
 }
 
-uint32_t LoopPositions::Take(Channel& channel, const LoopsOfPartner& loops) {
+uint32_t LoopPositions::Synchronize(Channel& channel, const LoopsOfPartner& loops) {
   auto& open = channel.partnersLoops;
   const auto count = static_cast<size_t>(std::max(loops.count, 0));
   if (open.size() > count || (loops.begins && open.size() == count))
@@ -143,7 +143,7 @@ void LoopPositions::GoBack(Channel& channel, LoopPosition& loop) {
 void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
   LoopPosition* const loop = Find(request.loop);
   if (!loop || !loop->hasBegun || !IsOn(*loop, channel)) return;
-  if (channel.HoldsRecord()) {
+  if (channel.HasRecordLock()) {
     // The read would return the locked record again. That is right only if it is another record than the loop's own, to
     // which the body has looked ahead.
     const std::string held = channel.PlaceInKey(0);

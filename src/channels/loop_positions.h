@@ -80,7 +80,7 @@ class LoopPositions {
 
   LoopsOfPartner Describe(const Channel& channel, const Request& request) const;
   // Opens and closes loops on the channel, as the machine that sends the request has them. Returns the Request::loop.
-  uint32_t Take(Channel& channel, const LoopsOfPartner& loops);
+  uint32_t Synchronize(Channel& channel, const LoopsOfPartner& loops);
 
   // Call this before a loop reads. Moves the channel to the loop's position.
   void Resume(Channel& channel, const Request& request) {

@@ -171,7 +171,7 @@ class Opener {
     try {
       opening_.file =
           File::Open(opening_.path, opening_.readOnly ? Access::kRead : Access::kReadWrite,
-                     opening_.exclusive ? Sharing::kAlone : Sharing::kShared, mode_.links);
+                     opening_.exclusive ? Sharing::kExclusive : Sharing::kShared, mode_.links);
       return std::nullopt;
     } catch (const OsError& error) {
       return error;

@@ -164,7 +164,7 @@ bool GoesOnPrinting(Interpreter& in, const Channel& channel) {
   const SideEffectPtr before = SideEffectsOf(in).Earlier(in, SideEffect::kPrinted);
   if (!before || before->serial != channel.serial || before->changes.writes != channel.texts)
     return false;
-  PositionsOf(in).GoBehind(in, before->moves);
+  PositionsOf(in).GoForward(in, before->moves);
   return true;
 }
 

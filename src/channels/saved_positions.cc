@@ -204,7 +204,7 @@ PositionList SavedPositions::UpToHere(const Interpreter& in) const {
   return items;
 }
 
-void SavedPositions::GoBehind(Interpreter& in, const PositionList& items) {
+void SavedPositions::GoForward(Interpreter& in, const PositionList& items) {
   for (const auto& position : items) {
     Lead(in, *position, position->forward);
     position->run = in.nestedRuns;

@@ -89,7 +89,7 @@ class SavedPositions {
   // Call this after each printed item. If the statement is retried after that item, channels go to where it left them.
   void EndItem(Interpreter& in);
   PositionList UpToHere(const Interpreter& in) const;
-  void GoBehind(Interpreter& in, const PositionList& items);
+  void GoForward(Interpreter& in, const PositionList& items);
 
   // Call this when the statement has failed.
   PositionList Take(Interpreter& in);

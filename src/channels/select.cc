@@ -367,7 +367,7 @@ void SelectStatement(Interpreter& in, Cursor& c) {
   beginning.isOver = true;
   if (hasBegun) {
     s.hasBegun = true;
-    PushFrame(in, FrameKind::Selection, StepBehind(in, c.InLine(), c.Code()));
+    PushFrame(in, FrameKind::Selection, StepAfter(in, c.InLine(), c.Code()));
     in.level->selections.push_back(loop);
     return;
   }

@@ -113,7 +113,7 @@ void SideEffects::TakeUp(Interpreter& in, const SideEffectList& before, const St
   CheckState();
 }
 
-void SideEffects::AreOf(const Step* was, const Step* now) {
+void SideEffects::Reassign(const Step* was, const Step* now) {
   for (const SideEffectPtr& sideEffect : all_)
     if (sideEffect->step == was) sideEffect->step = now;
 }
@@ -183,11 +183,11 @@ SideEffectPtr SideEffects::FindInterrupted(Interpreter& in) {
   if (!before) return nullptr;
   if ((in.errors.branch = before->branch)) in.errors.clauses = nullptr;
   in.errors.attempt.ranCode = true;
-  PositionsOf(in).GoBehind(in, before->moves);
+  PositionsOf(in).GoForward(in, before->moves);
   return before;
 }
 
-bool SideEffects::GoesOn(Interpreter& in, Request& request) {
+bool SideEffects::RestoreRequest(Interpreter& in, Request& request) {
   const SideEffectPtr before = Interrupted(in);
   if (!before) return false;
   request = before->request;  // its strings live as long as the statement
@@ -205,15 +205,15 @@ void SideEffects::Replace(const Channel& old, const Channel& now) {
   }
 }
 
-void RunLabelBehind(Interpreter& in, Channel& channel, SideEffectPtr sideEffect, Label label) {
+void RunLabelAfter(Interpreter& in, Channel& channel, SideEffectPtr sideEffect, Label label) {
   if (sideEffect->isEarlier) Lead(in, *sideEffect, sideEffect->forward);
   if (!sideEffect->isOver) RunTrigger(in, channel, label, sideEffect->record);
   sideEffect->isOver = true;
 }
 
-void RunLabelBehind(Interpreter& in, Channel& channel, Label label) {
+void RunLabelAfter(Interpreter& in, Channel& channel, Label label) {
   if (!channel.trigger.empty())
-    RunLabelBehind(in, channel, SideEffectsOf(in).Add(in, SideEffect::kDone, {}, {}), label);
+    RunLabelAfter(in, channel, SideEffectsOf(in).Add(in, SideEffect::kDone, {}, {}), label);
 }
 
 bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Label label) {
@@ -236,7 +236,7 @@ bool OnlyLabelIsLeft(Interpreter& in, Cursor& c, Label label) {
   request = sideEffect->request;
   request.channel = channel;
   request.step = in.step;
-  RunLabelBehind(in, *channel, sideEffect, label);
+  RunLabelAfter(in, *channel, sideEffect, label);
   return true;
 }
 

@@ -95,14 +95,14 @@ class SideEffects {
   void PutBack(const SideEffectList& taken) { all_.insert(all_.end(), taken.begin(), taken.end()); }
   // Call this when the statement is retried. Its step may have changed from `was` to `now`.
   void TakeUp(Interpreter& in, const SideEffectList& before, const Step* was, const Step* now);
-  void AreOf(const Step* was, const Step* now);
+  void Reassign(const Step* was, const Step* now);
   // Call this when the statement is interrupted while it waits for others.
   void KeepValues(Interpreter& in);
   // Returns the values with which the statement continues after such an interruption, or null if there are none.
   SideEffectPtr Interrupted(Interpreter& in) {
     return all_.empty() ? nullptr : FindInterrupted(in);
   }
-  bool GoesOn(Interpreter& in, Request& request);  // fills the request
+  bool RestoreRequest(Interpreter& in, Request& request);  // fills the request
   bool IsEmpty() const { return all_.empty(); }
   // Returns true at the limit of what is kept for a retry: a SELECT that skips records would keep something for each.
   bool AreMany(Interpreter& in) const {
@@ -133,8 +133,8 @@ void RequestEnd(Interpreter& in);
 void KeepTexts(Request& request, std::vector<std::string>& texts);
 
 // Runs the trigger label after the work, unless it has run without an error in an earlier attempt.
-void RunLabelBehind(Interpreter& in, Channel& channel, SideEffectPtr sideEffect, Label label);
-void RunLabelBehind(Interpreter& in, Channel& channel, Label label);
+void RunLabelAfter(Interpreter& in, Channel& channel, SideEffectPtr sideEffect, Label label);
+void RunLabelAfter(Interpreter& in, Channel& channel, Label label);
 // If an earlier attempt of the statement at the cursor has done its work, runs only the label that is left (none if the
 // channel is closed), skips the statement and returns true. Returns false if the program may have undone that work
 // since.

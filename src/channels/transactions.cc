@@ -38,14 +38,14 @@ void SwitchAllParts(Interpreter& in, Work work) {
 void Begin(Interpreter& in) {
   Transactions& t = *StateOf(in).transactions;
   const CallbackScheduler& callbackScheduler = in.host->waitPoint().callbackScheduler();
-  if (t.open && t.owner != callbackScheduler.current() && callbackScheduler.IsInside(t.owner))
+  if (t.open && t.owner != callbackScheduler.current() && callbackScheduler.IsRunning(t.owner))
     t.partners.push_back(callbackScheduler.current());
   else
     t.owner = callbackScheduler.current();  // perhaps of one that a callback has left open
   if (t.open) return;
   SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
   t.open.emplace();
-  t.keepsOthersOut = true;
+  t.blocksCallbacks = true;
 }
 
 // Commits the parts from `first` on. Sets isLost if changes that failed are gone, as those of a database are.
@@ -84,7 +84,7 @@ void End(Interpreter& in, bool isValid) {
   LoopsOf(in).Commit();
   if (InterruptPending()) in.Request(0);
   t.partners.clear();
-  in.host->DoorsOpen();
+  in.host->CallbacksUnblocked();
   auto other = WithAllParts(in, [&](TransactionPart& part) { part.SetAutoCommit(!t.keepsOpen); });
   if (!failed) failed = other;
   if (failed) RaiseError(in, *failed);

@@ -35,10 +35,10 @@ struct Transactions {
   // Has a value while a transaction is open, and delays Ctrl+C: nobody else should have to wait for a user at the
   // prompt.
   std::optional<InterruptsHeldBack> open;
-  int owner = 0;               // the callback that has begun it; 0: the program itself
-  bool keepsOthersOut = true;  // until a callback has waited too long for its end
-  std::vector<int> partners;   // callbacks that have said BEGIN within it, but can't end it
-  bool keepsOpen = false;      // AUTO OFF: databases never commit by themselves
+  int owner = 0;                // the callback that has begun it; 0: the program itself
+  bool blocksCallbacks = true;  // until a callback has waited too long for its end
+  std::vector<int> partners;    // callbacks that have said BEGIN within it, but can't end it
+  bool keepsOpen = false;       // AUTO OFF: databases never commit by themselves
   bool hasWarned = false;
 };
 

@@ -58,7 +58,7 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
   if (const SideEffectPtr before = sideEffects.Earlier(in, SideEffect::kWritten);
       before && StandsStill(in, *before, request)) {
     if (before->given == given) {
-      RunLabelBehind(in, channel, before, Label::kPostWrite);
+      RunLabelAfter(in, channel, before, Label::kPostWrite);
       return Answer::kDone;
     }
     // The program has changed the record. INSERT and DOM= would refuse it, since it exists already.
@@ -82,8 +82,8 @@ Answer WriteWithLabels(Interpreter& in, Request request, Channel& channel,
   }
   const Answer answer = GiveToChannel(in, request, channel, record);
   if (answer == Answer::kDone)
-    RunLabelBehind(in, channel, sideEffects.Add(in, SideEffect::kWritten, given, record),
-                   Label::kPostWrite);
+    RunLabelAfter(in, channel, sideEffects.Add(in, SideEffect::kWritten, given, record),
+                  Label::kPostWrite);
   return answer;
 }
 

@@ -27,7 +27,7 @@ const Step* FirstStep(Interpreter& in, Line& line) {
   return StepAt(in, line, line.FirstToken());
 }
 
-const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code) {
+const Step* StepAfter(Interpreter& in, Line& line, const uint8_t* code) {
   const Step* step = StepAt(in, line, code);
   return step->run == RunLineEnd ? RunLineEnd(in, *step) : step;
 }
@@ -44,7 +44,7 @@ const Step* RunHandler(Interpreter& in, const Step& step) {
   step.handler(in, c);
   if (in.jump) return std::exchange(in.jump, nullptr);
   if (c.Code() != step.end || !step.next) {
-    step.next = StepBehind(in, *step.line, c.Code());
+    step.next = StepAfter(in, *step.line, c.Code());
     step.end = c.Code();
   }
   return step.next;
@@ -251,14 +251,14 @@ static CodePlace SkipElse(Interpreter& in, CodePlace at) {
 const Step* RunIf(Interpreter& in, const Step& step) {
   auto isBlock = [&step] { return IsAt(step.end, Token::Then); };
   if (!step.value->AsNumber(in).IsZero()) {
-    if (!step.next) step.next = StepBehind(in, *step.line, step.end + (isBlock() ? 2 : 0));
+    if (!step.next) step.next = StepAfter(in, *step.line, step.end + (isBlock() ? 2 : 0));
     return step.next;
   }
   return Cached(step, [&] {
     CodePlace at{step.line, step.end};
     at = isBlock() ? SkipBlock(in, {at.line, at.code + 2}) : SkipPart(in, at);
     if (IsAt(at.code, Token::Else)) at.code += IsAt(at.code + 1, Token::OpenBrace) ? 2 : 1;
-    return StepBehind(in, *at.line, at.code);
+    return StepAfter(in, *at.line, at.code);
   });
 }
 
@@ -267,7 +267,7 @@ const Step* RunIf(Interpreter& in, const Step& step) {
 const Step* RunElse(Interpreter& in, const Step& step) {
   return Cached(step, [&] {
     CodePlace at = SkipElse(in, {step.line, step.code});
-    return StepBehind(in, *at.line, at.code);
+    return StepAfter(in, *at.line, at.code);
   });
 }
 
@@ -278,7 +278,7 @@ const Step* RunBlockEnd(Interpreter& in, const Step& step) {
       at = SkipElse(in, at);
       if (IsAt(at.code, Token::Else)) RaiseError(in, Error::MisplacedElse);
     }
-    return StepBehind(in, *at.line, at.code);
+    return StepAfter(in, *at.line, at.code);
   });
 }
 
@@ -373,7 +373,7 @@ static const Step* BehindBlock(Interpreter& in, const Step& step) {
     return nullptr;
   CodePlace end{};
   if (CatchError(in, [&] { end = BlockEnd(in, step); }) || !end.line) return nullptr;
-  return StepBehind(in, *end.line, end.code);
+  return StepAfter(in, *end.line, end.code);
 }
 
 // Returns true if the statement decides whether a loop of this kind continues. If it fails, *PROCEED leaves the loop.
@@ -391,7 +391,7 @@ static bool EndsLoop(const Step& step, FrameKind kind) {
   }
 }
 
-const Step* GoBehind(Interpreter& in, const Step& step) {
+const Step* StepAfterBlock(Interpreter& in, const Step& step) {
   if (const Step* const behind = BehindBlock(in, step)) return behind;
   const auto& frames = in.level->frames;
   if (!frames.empty() && EndsLoop(step, frames.back().kind)) PopFrame(in);
@@ -424,7 +424,7 @@ const Step* RunGotoLater(Interpreter& in, const Step& step) {
 
 const Step* RunGosub(Interpreter& in, const Step& step) {
   const Step* target = RunGoto(in, step);
-  if (!step.next) step.next = StepBehind(in, *step.line, step.end);
+  if (!step.next) step.next = StepAfter(in, *step.line, step.end);
   PushFrame(in, FrameKind::Gosub, step.next);
   return target;
 }
@@ -532,7 +532,7 @@ const Step* RunNext(Interpreter& in, const Step& step) {
 const Step* BehindWhile(Interpreter& in, const Step& loop) {
   return Cached(loop, [&] {
     CodePlace end = FindBlockEnd(in, {loop.line, loop.end}, Token::Wend, Token::While);
-    return StepBehind(in, *end.line, end.code);
+    return StepAfter(in, *end.line, end.code);
   });
 }
 

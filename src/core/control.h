@@ -92,7 +92,7 @@ inline void CountGrowth(Interpreter& in, size_t size, size_t added) {
 inline const Step* Following(Interpreter& in, const Step& step) {
   if (step.next) [[likely]]
     return step.next;
-  return step.next = StepBehind(in, *step.line, step.end);
+  return step.next = StepAfter(in, *step.line, step.end);
 }
 
 }  // namespace vlt

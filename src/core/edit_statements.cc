@@ -107,7 +107,7 @@ void RenumberStatement(Interpreter& in, Cursor& c) {
   // The program continues where it was, now or with the next RUN.
   auto moved = [&](const Line& line, const uint8_t* code) {
     Line& now = program.LineAt(renumbered.NumberOf(line.Number()));
-    return StepBehind(in, now, now.Begin() + (code - line.Begin()));
+    return StepAfter(in, now, now.Begin() + (code - line.Begin()));
   };
   auto move = [&](const Step*& step) {
     if (step && step->line->program == &program && step->line->Number())

@@ -148,7 +148,7 @@ void GoToHandler(Interpreter& in, bool isFinal) {
   ErrorHandling& errors = in.level->errors;
   if (!errors.handler || errors.inHandler || (isFinal && LeadsBack(in, errors.handler))) return;
   Settle(in);
-  if (errors.handler.word == Token::WordProceed) ResumeAt(in, GoBehind(in, *in.step));
+  if (errors.handler.word == Token::WordProceed) ResumeAt(in, StepAfterBlock(in, *in.step));
   if (errors.handler.word == Token::Retry) RunOnceMore(in);
   errors.inHandler = true;
   RememberForRetry(in);

@@ -27,7 +27,7 @@ void OnStatement(Interpreter& in, Cursor& c) {
   }
   Cursor target(in, c.InLine(), chosen);
   LineReference reference = target.Reference();
-  if (isCall) PushFrame(in, FrameKind::Gosub, StepBehind(in, c.InLine(), c.Code()));
+  if (isCall) PushFrame(in, FrameKind::Gosub, StepAfter(in, c.InLine(), c.Code()));
   Goto(in, reference);
 }
 
@@ -174,7 +174,7 @@ void EscapeStatement(Interpreter& in, Cursor& c) {
       in.host->ShowLine(ShownLine(in, *next->line), false);
     return;
   }
-  in.jump = StandStillAt(in, BehindTexts(StepAt(in, c.InLine(), c.Code())));
+  in.jump = StopAt(in, BehindTexts(StepAt(in, c.InLine(), c.Code())));
   if (!in.jump) EndRun(in);
 }
 

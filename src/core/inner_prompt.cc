@@ -18,7 +18,7 @@ InnerPrompt::~InnerPrompt() {
 }
 
 bool InnerPrompt::Resume() {
-  return goesOn_ = in_.level.get() == level_;
+  return isResumed_ = in_.level.get() == level_;
 }
 
 InnerPrompt* PromptOf(const Interpreter& in) {

@@ -13,8 +13,8 @@ class InnerPrompt {
   ~InnerPrompt();
 
   // Call this after each command. Returns true if the program continues now, or everything that runs is left.
-  bool IsOver() const { return goesOn_ || !in_.debugging->outside.empty(); }
-  bool GoesOn() const { return goesOn_; }
+  bool IsOver() const { return isResumed_ || !in_.debugging->outside.empty(); }
+  bool IsResumed() const { return isResumed_; }
 
   // Called by RUN and single steps. Returns true if the code that has stopped here continues. Returns
   // false if a program that was called from this prompt has stopped since: the caller continues that one.
@@ -26,7 +26,7 @@ class InnerPrompt {
   const Step* const step_;
   InnerPrompt* const around_;
   const Level* const level_;
-  bool goesOn_ = false;
+  bool isResumed_ = false;
 };
 
 // Returns the inner prompt at which the running statement was typed, or null.

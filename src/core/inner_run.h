@@ -45,11 +45,11 @@ class InnerRun {
 
 // For code that interrupts the running statement without being a part of it: an event's method, or a request
 // of another machine. It has its own waiting time, and what it writes doesn't count for the statement.
-class AttemptAside {
+class AttemptGuard {
  public:
-  explicit AttemptAside(Interpreter& in);
-  ~AttemptAside();
-  AttemptAside(const AttemptAside&) = delete;
+  explicit AttemptGuard(Interpreter& in);
+  ~AttemptGuard();
+  AttemptGuard(const AttemptGuard&) = delete;
 
  private:
   Interpreter& in_;

@@ -81,14 +81,14 @@ const VariableEntry& HandlerTables::Variable(Token token) const {
 
 // Memory.
 
-void Memory::LookNowAndThen(Interpreter& in) {
+void Memory::CheckIfDue(Interpreter& in) {
   constexpr int kMilliseconds = 20;
-  if (Ticks() < nextLook_) return;
-  Look(in);
-  nextLook_ = Ticks() + kMilliseconds;
+  if (Ticks() < nextCheck_) return;
+  Check(in);
+  nextCheck_ = Ticks() + kMilliseconds;
 }
 
-void Memory::Look(Interpreter& in) {
+void Memory::Check(Interpreter& in) {
   grown_ = 0;
   const int64_t size = ProcessSize();
   sizeCounted_ = std::min(size, sizeCounted_);

@@ -177,17 +177,17 @@ class Memory {
     if (bytes > limit / 10) sizeCounted_ = 0;  // may reuse memory that was freed a moment ago
     grown_ += bytes;
     if (grown_ > limit / 10) [[unlikely]]
-      Look(in);
+      Check(in);
   }
-  void LookNowAndThen(Interpreter& in);
+  void CheckIfDue(Interpreter& in);
 
  private:
-  void Look(Interpreter& in);
+  void Check(Interpreter& in);
 
   int64_t grown_ = 0;        // since the last check
   int64_t sizeCounted_ = 0;  // of the process at the last count
   int64_t mayGrow_ = 0;      // from there until the next count
-  int64_t nextLook_ = 0;
+  int64_t nextCheck_ = 0;
 };
 int64_t CountMemory(const Interpreter& in);
 
@@ -220,7 +220,7 @@ class Interpreter {
   const Step* step = nullptr;  // the running statement
   const Step* jump = nullptr;  // set by a handler to continue elsewhere
   int budget = 0;              // statements until the next check of `pending`
-  int budgetBehind = 0;        // the budget before RequestBrief, which continues after that work
+  int budgetAfter = 0;         // the budget before RequestBrief, which continues after that work
   uint32_t pending = 0;
   std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
   class HeldText* heldText = nullptr;   // the innermost one
@@ -283,11 +283,11 @@ class Interpreter {
   // Has the statement loop do this work before the next statement.
   void Request(uint32_t what) {
     pending |= what;
-    budget = budgetBehind = 0;
+    budget = budgetAfter = 0;
   }
   // The same for brief work (kPendingBrief). Other pending work isn't done earlier because of it.
   void RequestBrief(uint32_t what) {
-    if (!(pending & kPendingBrief)) budgetBehind = std::exchange(budget, 0);
+    if (!(pending & kPendingBrief)) budgetAfter = std::exchange(budget, 0);
     pending |= what;
   }
 };
@@ -360,7 +360,7 @@ void PopFrame(Interpreter& in);
 void ClearControlStack(Interpreter& in);
 
 // Returns the step after a statement that ends at `code`: the next one in the line, or the first one of the next line.
-const Step* StepBehind(Interpreter& in, Line& line, const uint8_t* code);
+const Step* StepAfter(Interpreter& in, Line& line, const uint8_t* code);
 const Step* FirstStep(Interpreter& in, Line& line);
 // Runs statements from a step until the run ends.
 void RunStatements(Interpreter& in, const Step* from);

@@ -12,7 +12,7 @@ namespace {
 
 void StartLoop(Interpreter& in, Cursor& c, CountingLoop loop, Variable* local) {
   loop.direction = loop.step.mantissa < 0 ? -1 : 1;
-  PushFrame(in, FrameKind::For, StepBehind(in, c.InLine(), c.Code()));
+  PushFrame(in, FrameKind::For, StepAfter(in, c.InLine(), c.Code()));
   in.level->loops.push_back(loop);
   if (local) SaveLocal(in, *local, false);
 }
@@ -85,7 +85,7 @@ void ForStatement(Interpreter& in, Cursor& c) {
 }
 
 void RepeatStatement(Interpreter& in, Cursor& c) {
-  PushFrame(in, FrameKind::Repeat, StepBehind(in, c.InLine(), c.Code()));
+  PushFrame(in, FrameKind::Repeat, StepAfter(in, c.InLine(), c.Code()));
 }
 
 void UntilStatement(Interpreter& in, Cursor& c) {

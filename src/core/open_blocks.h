@@ -14,7 +14,7 @@ std::string UnclosedBlock(const Interpreter& in);
 
 // For *PROCEED: returns the step after a statement that has failed. If the statement opens a block
 // or loop, that is skipped too. If it closes a loop, the loop is left.
-const Step* GoBehind(Interpreter& in, const Step& step);
+const Step* StepAfterBlock(Interpreter& in, const Step& step);
 
 // Returns the line of the statement that has opened the frame, or 0 if it was typed at the prompt.
 int LineOf(Interpreter& in, const ControlFrame& frame);

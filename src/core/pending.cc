@@ -162,7 +162,7 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   }
   if (!settings.program.empty())
     return in.objects->CallProgram(settings.program, ResumeStepFor(in, next));
-  return StandStill(in, next, true);
+  return StopBefore(in, next, true);
 }
 
 const Step* ServePending(Interpreter& in, const Step* next) {
@@ -175,7 +175,7 @@ const Step* ServePending(Interpreter& in, const Step* next) {
   const bool isOver = LineOf(next) == kEndLine;  // there is no line to show
   if (!isOver && (((in.pending & kPendingBreakpoints) && in.debugging->stops(*next)) ||
                   ((in.pending & kPendingStep) && IsLastStep(in, next))))
-    next = StandStill(in, next);
+    next = StopBefore(in, next);
   if (next && (in.pending & kPendingTrace)) Trace(in, next);
   return next;
 }

@@ -115,17 +115,17 @@ class ChannelPort {
   virtual void SaveFiles() {}  // flushes only files, and sends nothing to users or peers
   // Flushes all channels for the statement loop, while the program continues, but only if the last
   // time was at least a tenth of a second ago.
-  virtual void FlushNowAndThen() {}
+  virtual void FlushIfDue() {}
   virtual void ParameterChanged(char, char) {}
   virtual void RollBack() {}
   virtual bool IsInTransaction() { return false; }
   // Return true if a callback, or the program itself (0), has locked a record by EXTRACT or begun
   // the transaction, and therefore holds back other callbacks (platform/callback_scheduler.h).
-  virtual bool HoldsRecord(int /*who*/) { return false; }
+  virtual bool HasRecordLock(int /*who*/) { return false; }
   virtual bool HasTransaction(int /*who*/) { return false; }
   // A callback has been held back for too long. The current locks and the transaction remain, but
   // no longer hold back callbacks.
-  virtual void KeepNobodyOut() {}
+  virtual void StopBlockingCallbacks() {}
   // The lines of the running program were renumbered.
   virtual void LinesRenumbered(const std::function<int(int)>& /*numberOf*/) {}
   virtual void CloseUserChannels() {}
@@ -241,7 +241,7 @@ class HostPort {
   virtual void BetweenStatements() {}
   // A record was unlocked or a transaction has ended. Callbacks that were held back for it can run
   // now.
-  virtual void DoorsOpen() {}
+  virtual void CallbacksUnblocked() {}
   // The place where the interpreter always waits. Code with a descriptor or a timer that must be
   // served meanwhile registers it there.
   virtual WaitPoint& waitPoint();

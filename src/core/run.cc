@@ -50,7 +50,7 @@ bool EndStatement(Interpreter& in, const Step* next) {
 // to end the run.
 const Step* LookAround(Interpreter& in, const Step* next) {
   const bool isBrief = !(in.pending & ~kPendingBrief);
-  const int budget = std::exchange(in.budgetBehind, 0) - 1;
+  const int budget = std::exchange(in.budgetAfter, 0) - 1;
   if ((in.pending & kPendingAgain) && EndStatement(in, next)) {
     in.budget = 0;
     return next;
@@ -72,7 +72,7 @@ const Step* LookAround(Interpreter& in, const Step* next) {
   const bool isAsked =
       TakeSignals(in) || in.pending || in.interrupts.load(std::memory_order_relaxed);
   if (isBrief && !isAsked && in.outside == outside) return next;  // hardly any time has passed
-  in.memory.LookNowAndThen(in);
+  in.memory.CheckIfDue(in);
   if ((in.pending & kPendingTexts) && in.nestedRuns == 0) {
     in.step = next;  // the last step may belong to one of them
     in.leftTexts.clear();
@@ -197,12 +197,12 @@ InnerRun::~InnerRun() {
   if (kMovesValues) RelocateValues(in_);
 }
 
-AttemptAside::AttemptAside(Interpreter& in)
+AttemptGuard::AttemptGuard(Interpreter& in)
     : in_(in),
       attempt_(std::exchange(in.errors.attempt, {})),
       written_(in.channels->SetWritten(0)) {}
 
-AttemptAside::~AttemptAside() {
+AttemptGuard::~AttemptGuard() {
   in_.channels->SetWritten(written_);
   in_.errors.attempt = attempt_;
   if (attempt_.IsKept()) in_.Request(kPendingAgain);
@@ -299,7 +299,7 @@ const Step* FindTarget(Interpreter& in, LineReference target) {
   Program& program = *line.program;
   switch (target.word) {
     case Token::WordProceed:
-      return GoBehind(in, step);
+      return StepAfterBlock(in, step);
     case Token::WordSame:
       return FirstStep(in, line);
     case Token::End:

@@ -18,7 +18,7 @@ const Step* RunStopLine(Interpreter& in, const Step& step) {
   const Debugging& d = *in.debugging;
   const bool isListed = std::ranges::find(d.stopLines, step.line->Number()) != d.stopLines.end();
   const bool stops = isListed || (d.stops && d.stops(*behind));
-  return stops ? StandStill(in, behind) : behind;
+  return stops ? StopBefore(in, behind) : behind;
 }
 
 // The line's first step must not be destroyed: it may be running.
@@ -51,13 +51,13 @@ void PutStops(Interpreter& in) {
     PutStops(in, *level->program);
 }
 
-const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt) {
+const Step* StopBefore(Interpreter& in, const Step* next, bool byInterrupt) {
   if (next->run == RunStopLine) next = next->line->prepared->steps[kPlace].get();
   if (!in.debugging->evaluates) in.step = next;
-  return StandStillAt(in, next, byInterrupt);
+  return StopAt(in, next, byInterrupt);
 }
 
-const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt) {
+const Step* StopAt(Interpreter& in, const Step* next, bool byInterrupt) {
   if (in.debugging->evaluates) return next;
   Level* const level = in.level.get();
   // The running code may have been typed while the program was stopped.

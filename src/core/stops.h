@@ -14,8 +14,8 @@ void PutStops(Interpreter& in);
 
 // Stops the program before this statement. Returns the step with which it continues, or null to end
 // the run.
-const Step* StandStill(Interpreter& in, const Step* next, bool byInterrupt = false);
+const Step* StopBefore(Interpreter& in, const Step* next, bool byInterrupt = false);
 // The same, but the running statement is shown as the current one.
-const Step* StandStillAt(Interpreter& in, const Step* next, bool byInterrupt = false);
+const Step* StopAt(Interpreter& in, const Step* next, bool byInterrupt = false);
 
 }  // namespace vlt

@@ -14,7 +14,7 @@ WaitPoint& HostPort::waitPoint() {
 
 bool HostPort::WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) {
   bool isDone = false;
-  waitPoint().Until([&] { return (isDone = done()) || SignalWaits(); },
+  waitPoint().Until([&] { return (isDone = done()) || SignalPending(); },
                     hundredths < 0 ? WaitPoint::kForever : hundredths * 10, what);
   return isDone;
 }

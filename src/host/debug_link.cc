@@ -107,7 +107,7 @@ void DebugLink::Receive(End& end) {
   if (*count == 0) {
     end.connection.Close();
     if (&end == &commands_) received_.clear();
-    if (&end == &commands_ && !isPrompt_) Want(kResume);
+    if (&end == &commands_ && !isPrompt_) SetCommand(kResume);
     return Watch(end);
   }
   if (&end != &commands_) return;
@@ -141,12 +141,12 @@ void DebugLink::RunLine(std::string_view line) {
     LetInterruptsThrough();
     steps_ = false;
   } else if (line.starts_with("resume")) {
-    Want(kResume);
+    SetCommand(kResume);
   } else if (line.starts_with("step")) {
     if (standsStill_) Notice("resumed step");
-    Want(kStep);
+    SetCommand(kStep);
   } else if (line.starts_with("exit")) {
-    Want(kExit);
+    SetCommand(kExit);
   } else if (line.starts_with("stack")) {
     return Say(commands_, DumpCallLevels(in_));
   } else if (line.starts_with("var")) {
@@ -161,16 +161,18 @@ void DebugLink::RunLine(std::string_view line) {
   Say(commands_, "ok");
 }
 
-void DebugLink::Want(Wish wish) {
+void DebugLink::SetCommand(Command command) {
   if (!standsStill_) return;
   if (!isPrompt_) {
-    wish_ = wish;
+    command_ = command;
     return;
   }
   constexpr int kNoCommand = -1;  // ends the input, but is no command
-  steps_ = wish == kStep;
-  if (wish == kExit) EndInterpreter(in_);
-  in_.host->PreInput(steps_ ? Prompt::kRepeatStep : wish == kResume ? Prompt::kRunKey : kNoCommand);
+  steps_ = command == kStep;
+  if (command == kExit) EndInterpreter(in_);
+  in_.host->PreInput(steps_               ? Prompt::kRepeatStep
+                     : command == kResume ? Prompt::kRunKey
+                                          : kNoCommand);
 }
 
 // Text that the debugger doesn't receive in time is dropped: a program never waits for its
@@ -185,9 +187,9 @@ void DebugLink::Say(End& end, std::string_view text) {
 
 void DebugLink::AwaitResume() {
   Notice("started");
-  wait_.Until([this] { return wish_ != kNothing || SignalWaits(); }, kFirstPatience);
+  wait_.Until([this] { return command_ != kNothing || SignalPending(); }, kFirstPatience);
   standsStill_ = false;
-  wish_ = kNothing;
+  command_ = kNothing;
   Notice("resumed client");
 }
 
@@ -208,18 +210,18 @@ void DebugLink::PromptTakes(std::string_view command) {
   if (!steps_) Notice("resumed client");
 }
 
-bool DebugLink::StandStill() {
+bool DebugLink::WaitForCommand() {
   Stands();
-  wait_.Until([this] { return wish_ != kNothing || EndRequested(); });
+  wait_.Until([this] { return command_ != kNothing || EndRequested(); });
   standsStill_ = false;
-  const auto wish = std::exchange(wish_, kNothing);
-  if (wish == kExit || EndRequested()) {
+  const auto command = std::exchange(command_, kNothing);
+  if (command == kExit || EndRequested()) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 1;
     return false;
   }
-  steps_ = wish == kStep;
+  steps_ = command == kStep;
   if (steps_) PrepareSteps(in_, ".");
-  if (wish == kResume) Notice("resumed client");
+  if (command == kResume) Notice("resumed client");
   return true;
 }
 

@@ -31,10 +31,10 @@ class DebugLink {
 
   // Waits before the first program, for up to ten seconds, until a debugger says how to continue.
   void AwaitResume();
-  bool HasSomebody() const { return commands_.connection.IsOpen(); }
+  bool IsConnected() const { return commands_.connection.IsOpen(); }
   // The program has stopped and has no terminal with a user. Waits for a command of the debugger.
   // Returns false if it ends the program.
-  bool StandStill();
+  bool WaitForCommand();
   // The program has stopped at a terminal, where the prompt appears. The prompt takes the commands
   // of both.
   void PromptComes();
@@ -47,7 +47,7 @@ class DebugLink {
     bool isKnown = false;  // the peer has sent a valid command
   };
 
-  enum Wish { kNothing, kResume, kStep, kExit };
+  enum Command { kNothing, kResume, kStep, kExit };
 
   DebugLink(Interpreter& in, WaitPoint& wait) : in_(in), wait_(wait) {}
   bool Connect(End& end, const std::string& host, int port);
@@ -56,7 +56,7 @@ class DebugLink {
   void Receive(End& end);
   void CutOff(End& end);
   void RunLine(std::string_view line);
-  void Want(Wish wish);
+  void SetCommand(Command command);
   void Stands();
   void Say(End& end, std::string_view text);
   void Notice(std::string_view text) { Say(notices_, text); }
@@ -68,7 +68,7 @@ class DebugLink {
   bool standsStill_ = true;  // the program is stopped; true until the first "resume"
   bool steps_ = false;       // the program will stop again after its next line
   bool isPrompt_ = false;    // the program is stopped at the prompt
-  Wish wish_ = kNothing;
+  Command command_ = kNothing;
 };
 
 }  // namespace vlt

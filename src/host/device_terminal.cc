@@ -116,9 +116,9 @@ class DeviceTerminalChannel : public TerminalChannel {
     own_->TakeTyped();
     TerminalChannel::Flush();
   }
-  void FlushNowAndThen() override {
+  void FlushIfDue() override {
     own_->TakeTyped();
-    TerminalChannel::FlushNowAndThen();
+    TerminalChannel::FlushIfDue();
   }
   void Close() override {
     own_->HangUp();

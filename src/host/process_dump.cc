@@ -58,7 +58,7 @@ void AddFiles(Interpreter& in, std::string& text) {
     if (channel->readOnly) Add(text, "  (Open for input only)");
     if (channel->forLoad) Add(text, "  (File has been opened for LOAD)");
     if (channel->exclusive) Add(text, "  (File is locked for exclusive use)");
-    if (channel->HoldsRecord()) Add(text, "  (File has EXTRACT pending)");
+    if (channel->HasRecordLock()) Add(text, "  (File has EXTRACT pending)");
   }
 }
 

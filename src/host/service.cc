@@ -106,15 +106,17 @@ void TellOtherSigns(const std::vector<std::string>& words) {
 
 }  // namespace
 
-ServiceWish TakeServiceWish(std::vector<std::string>& words) {
-  static constexpr std::pair<const char*, ServiceWish> kWords[] = {
-      {"-I", ServiceWish::kInstall}, {"-U", ServiceWish::kRemove}, {"-S", ServiceWish::kRun}};
+ServiceRequest TakeServiceRequest(std::vector<std::string>& words) {
+  static constexpr std::pair<const char*, ServiceRequest> kWords[] = {
+      {"-I", ServiceRequest::kInstall},
+      {"-U", ServiceRequest::kRemove},
+      {"-S", ServiceRequest::kRun}};
   for (const auto& [word, wish] : kWords) {
     if (words.empty() || !EqualIgnoringCase(words[0], word)) continue;
     words.erase(words.begin());
     return wish;
   }
-  return ServiceWish::kNone;
+  return ServiceRequest::kNone;
 }
 
 std::string ServiceUnit(const std::vector<std::string>& words) {

@@ -15,10 +15,10 @@
 
 namespace vlt {
 
-enum class ServiceWish { kNone, kInstall, kRemove, kRun };
+enum class ServiceRequest { kNone, kInstall, kRemove, kRun };
 
 // Removes the option from the front of the arguments and returns what it requests.
-ServiceWish TakeServiceWish(std::vector<std::string>& words);
+ServiceRequest TakeServiceRequest(std::vector<std::string>& words);
 
 // Returns the text of the systemd unit.
 std::string ServiceUnit(const std::vector<std::string>& words);

@@ -260,7 +260,7 @@ void Session::End() {
 std::optional<int> Session::Run() {
   CatchSignals();
   if (!Begin()) return 1;
-  if (debuggerBefore_) debugger_.TakeOver(*std::exchange(debuggerBefore_, std::nullopt));
+  if (debuggerBefore_) debugger_.RestoreState(*std::exchange(debuggerBefore_, std::nullopt));
   // The start-up program may have executed QUIT.
   const bool isOver = restart_ || in_.parameters[param::kEndsInsteadOfPrompt] == kEndsAtOnce;
   if (!options_.program.empty() && !isOver) {
@@ -279,17 +279,17 @@ std::optional<int> Session::Run() {
   return in_.exitCode;
 }
 
-Session::Kept Session::WhatIsKept() const {
+Session::RestartState Session::StateForRestart() const {
   return {.parameters = in_.parameters,
           .memoryLimit = in_.memory.limit,
           .lineStep = static_cast<const Programs&>(*in_.objects).lineStep,
           .program = restart_->program,
-          .debugger = debugger_.WhatIsKept(),
+          .debugger = debugger_.StateForRestart(),
           .isRestarted = isRestarted_ || startUp_ == StartUp::kOver,
           .startUp = startUp_ == StartUp::kOver ? StartUp::kFirst : StartUp::kAgain};
 }
 
-void Session::TakeOver(const Kept& kept) {
+void Session::RestoreState(const RestartState& kept) {
   isRestarted_ = kept.isRestarted;
   startUp_ = kept.startUp;
   TakeParameters(in_, kept.parameters);
@@ -404,7 +404,7 @@ std::string Session::ShownStop() {
 bool Session::Stopped(bool byInterrupt) {
   wasInterrupted_ = byInterrupt;
   const bool isHome = ComeHome(in_, terminal_), isAttended = isHome && TerminalOf(in_).IsAttended();
-  if (debugLink_ && !isAttended && debugLink_->HasSomebody()) return debugLink_->StandStill();
+  if (debugLink_ && !isAttended && debugLink_->IsConnected()) return debugLink_->WaitForCommand();
   if (isAttended) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
   } else if (byInterrupt) {
@@ -424,7 +424,7 @@ bool Session::Stopped(bool byInterrupt) {
   if (!in_.nestedRuns) return false;
   InnerPrompt inner(in_);
   RunPrompt(&inner);
-  return inner.GoesOn();
+  return inner.IsResumed();
 }
 
 // Starts a new line if the cursor isn't at the beginning of one.

@@ -48,17 +48,17 @@ class Session {
   enum class StartUp { kFirst, kAgain, kOver };
 
   // State that outlives a restart: the next session takes it over.
-  struct Kept {
+  struct RestartState {
     Parameters parameters;
     int64_t memoryLimit;
     int lineStep;
     std::string program;
-    Debugger::Heritage debugger;
+    Debugger::RestartState debugger;
     bool isRestarted;
     StartUp startUp;
   };
-  Kept WhatIsKept() const;
-  void TakeOver(const Kept& kept);
+  RestartState StateForRestart() const;
+  void RestoreState(const RestartState& kept);
 
  private:
   class Port;
@@ -88,7 +88,7 @@ class Session {
   std::optional<HostPort::Restart> restart_;
   bool isRestarted_ = false;  // by a program or at the prompt, to which it returns
   StartUp startUp_ = StartUp::kFirst;
-  std::optional<Debugger::Heritage> debuggerBefore_;
+  std::optional<Debugger::RestartState> debuggerBefore_;
   bool wasInterrupted_ = false;  // the program that is stopped now
   std::string stoppedIn_;        // name of the called program; empty for the main one
   IniFile settings_;

@@ -20,10 +20,10 @@ static const CallbackSource kTypedLines = {"typed lines"};
 
 Session::Port::Port(Session& session) : session_(session) {
   CallbackScheduler& callbackScheduler = session.wait_.callbackScheduler();
-  callbackScheduler.admits = [this](const CallbackSource& door, int who, bool isAtLeisure) {
-    return Admits(door, who, isAtLeisure);
+  callbackScheduler.allows = [this](const CallbackSource& source, int who, bool isIdle) {
+    return Allows(source, who, isIdle);
   };
-  callbackScheduler.onPatienceEnds = [this] { session_.in_.channels->KeepNobodyOut(); };
+  callbackScheduler.onBlockedTooLong = [this] { session_.in_.channels->StopBlockingCallbacks(); };
   session.wait_.save = [this] { session_.in_.channels->SaveFiles(); };
   InputRing& ring = session.terminal_.ring();
   ring.onInput = [this] { HearOfInput(); };
@@ -31,10 +31,10 @@ Session::Port::Port(Session& session) : session_(session) {
     WaitPoint& wait = session_.wait_;
     // If the callback for typed lines itself reads the next line, it needs no further callback,
     // however long the user types.
-    if (inputNews_ && wait.callbackScheduler().IsInside(kTypedLines))
+    if (inputNews_ && wait.callbackScheduler().IsRunning(kTypedLines))
       wait.Forget(std::exchange(inputNews_, 0));
     return inputNews_ &&
-           wait.callbackScheduler().MayCome(kTypedLines, {Awaited::kPeople}, wait.Now());
+           wait.callbackScheduler().MayRun(kTypedLines, {Awaited::kUsers}, wait.Now());
   };
 }
 
@@ -43,8 +43,8 @@ Session::Port::~Port() {
   WaitPoint& wait = session_.wait_;
   for (const int timer : timers_) wait.Forget(timer);
   if (inputNews_) wait.Forget(inputNews_);
-  wait.callbackScheduler().admits = nullptr;
-  wait.callbackScheduler().onPatienceEnds = nullptr;
+  wait.callbackScheduler().allows = nullptr;
+  wait.callbackScheduler().onBlockedTooLong = nullptr;
   wait.save = nullptr;
   session_.terminal_.ring().onInput = nullptr;
   session_.terminal_.ring().isUntold = nullptr;
@@ -55,15 +55,15 @@ Session::Port::~Port() {
 // Holds back callbacks of other programs and clients during a transaction, and all callbacks while
 // a record is locked, unless the program is only waiting for time or users. The callbacks would
 // find the record locked, or read changes that a rollback undoes.
-bool Session::Port::Admits(const CallbackSource& door, int who, bool isAtLeisure) {
+bool Session::Port::Allows(const CallbackSource& source, int who, bool isIdle) {
   ChannelPort& channels = *session_.in_.channels;
-  const bool isAdmitted = !(door.isForOthers && channels.HasTransaction(who)) &&
-                          (isAtLeisure || !channels.HoldsRecord(who));
-  keepsOut_ |= !isAdmitted;
-  return isAdmitted;
+  const bool isAllowed = !(source.isForOthers && channels.HasTransaction(who)) &&
+                         (isIdle || !channels.HasRecordLock(who));
+  keepsOut_ |= !isAllowed;
+  return isAllowed;
 }
 
-void Session::Port::DoorsOpen() {
+void Session::Port::CallbacksUnblocked() {
   if (!std::exchange(keepsOut_, false)) return;
   isExpected_ = true;
   session_.in_.Request(0);
@@ -95,11 +95,11 @@ void Session::Port::BetweenStatements() {
   const bool isExpected = std::exchange(isExpected_, false);
   const bool isTime = IsTimeToLook();
   // A debugger that asks for the position needs the statement that took the time, not one after it.
-  if (session_.debugLink_ && session_.debugLink_->HasSomebody()) session_.in_.budget = 0;
+  if (session_.debugLink_ && session_.debugLink_->IsConnected()) session_.in_.budget = 0;
   if (!isTime && !isExpected) return;
   ++session_.in_.outside;
-  TerminalOf(session_.in_).FlushNowAndThen();
-  session_.in_.channels->FlushNowAndThen();
+  TerminalOf(session_.in_).FlushIfDue();
+  session_.in_.channels->FlushIfDue();
   if (IsServiceDue() || isExpected) session_.wait_.Serve(0, Asked(Awaited::kAnything));
   const Terminal& terminal = TerminalOf(session_.in_);  // events may have redirected it
   if (!EndsWith(session_.in_, terminal)) return;
@@ -138,9 +138,9 @@ int Session::Port::StartTimer(int milliseconds, std::function<void()> handler) {
   return timers_.back();
 }
 
-int Session::Port::StartTimer(int milliseconds, CallbackSource door,
+int Session::Port::StartTimer(int milliseconds, CallbackSource source,
                               std::function<void()> handler) {
-  timers_.push_back(session_.wait_.Every(milliseconds, std::move(door), std::move(handler)));
+  timers_.push_back(session_.wait_.Every(milliseconds, std::move(source), std::move(handler)));
   return timers_.back();
 }
 
@@ -169,7 +169,7 @@ void Session::Port::AttendInput(bool on) {
 // If code that is interrupted waits for the next line, it reads it before this callback runs.
 void Session::Port::HearOfInput() {
   if (!attendsInput_ || inputNews_) return;
-  inputNews_ = session_.wait_.Visit(kTypedLines, [this] {
+  inputNews_ = session_.wait_.ScheduleCallback(kTypedLines, [this] {
     inputNews_ = 0;
     if (session_.terminal_.HasInput()) session_.in_.objects->InputArrived(0);
   });

@@ -22,12 +22,12 @@ class Session::Port : public HostPort, public OptionKeeper {
   WaitPoint& waitPoint() override { return session_.wait_; }
   bool WaitFor(const std::function<bool()>& done, int hundredths, Awaited what) override;
   int StartTimer(int milliseconds, std::function<void()> handler) override;
-  int StartTimer(int milliseconds, CallbackSource door, std::function<void()> handler) override;
+  int StartTimer(int milliseconds, CallbackSource source, std::function<void()> handler) override;
   void StopTimer(int number) override;
   bool HasKey() override;
   void PreInput(int code) override;
   void AttendInput(bool on) override;
-  void DoorsOpen() override;
+  void CallbacksUnblocked() override;
 
   // --- Dialogs and messages ---
   bool ShowBox(const BoxContents& box) override;
@@ -64,12 +64,12 @@ class Session::Port : public HostPort, public OptionKeeper {
  private:
   bool IsTimeToLook();
   bool IsServiceDue();
-  bool Admits(const CallbackSource& door, int who, bool isAtLeisure);
+  bool Allows(const CallbackSource& source, int who, bool isIdle);
   void HearOfInput();
   // A program that receives input by an event is always waiting for input.
   Awaited Asked(Awaited what) {
     if (!attendsInput_ || HasKey()) return what;
-    return what == Awaited::kAnything ? Awaited::kAnythingAndPeople : Awaited::kPeople;
+    return what == Awaited::kAnything ? Awaited::kAnythingAndUsers : Awaited::kUsers;
   }
   bool AskInBox(const BoxContents& box, bool onTop);
   bool AskInLine(const BoxContents& box);

@@ -99,7 +99,7 @@ void SystemCommands::RunPrinting(std::string_view line,
   CommandUse use;
   use.onOutput = [&](std::string_view bytes) { print(pieces.Take(bytes)); };
   use.isLeft = [&] {
-    if (SignalWaits()) return true;
+    if (SignalPending()) return true;
     return clicks && !in_.parameters[param::kClicksLeaveCommandsAlone] && clicks() != clicksBefore;
   };
   RunCommand(line, wait_, use);

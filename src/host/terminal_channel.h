@@ -40,7 +40,7 @@ class TerminalChannel : public Channel, public TerminalHolder {
   void Flush() override {
     if (!isAboutToRead_ || terminal_.kind() != Terminal::Kind::kText) terminal_.Flush();
   }
-  void FlushNowAndThen() override { terminal_.FlushNowAndThen(); }
+  void FlushIfDue() override { terminal_.FlushIfDue(); }
   void Reset() override;
   // Leaves the windows that are visible now open until the end.
   void KeepWindows() { keepsWindows_ = true; }

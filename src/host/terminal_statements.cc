@@ -164,7 +164,7 @@ void AcceptKey(Interpreter& in, Cursor& c) {
     char byte = static_cast<char>(*key);
     return Store(in, place, std::string_view(&byte, 1));
   }
-  if (request.timeLimit < 0 || SignalWaits()) return EndAt(in, channel.EndOfInput());
+  if (request.timeLimit < 0 || SignalPending()) return EndAt(in, channel.EndOfInput());
   if (request.branch.noKey) return Goto(in, request.branch.noKey);
   RaiseBusy(in);
 }

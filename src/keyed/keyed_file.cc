@@ -24,7 +24,7 @@ KeyedFile::~KeyedFile() {
 
 void KeyedFile::Close() {
   if (!shared_) return;
-  ReleaseRecord();
+  ReleaseRecordLock();
   using Remaining = KeyedStore::Remaining;
   const bool mayWrite = !file_.ReadOnly();
   Store().Close(file_, shared_.use_count() == 1                ? Remaining::kNone
@@ -47,10 +47,10 @@ bool KeyedFile::IsFull() const {
 
 // --- Locks
 
-void KeyedFile::ReleaseRecord() {
+void KeyedFile::ReleaseRecordLock() {
   standing_.comesAgain = false;
-  if (!holdsRecord_) return;
-  holdsRecord_ = false;
+  if (!hasRecordLock_) return;
+  hasRecordLock_ = false;
   if (!isAlone_) {
     file_.Unlock({heldAddress_});
     CallNext(heldAddress_);
@@ -61,30 +61,30 @@ void KeyedFile::ReleaseRecord() {
 }
 
 void KeyedFile::CallNext(uint32_t address) {
-  if (Store().IsNewsAwaited()) Store().WakeWaiters(RecordQueue::Next(file_, address));
+  if (Store().HasWaiters()) Store().WakeWaiters(RecordQueue::Next(file_, address));
 }
 
 // A channel that was woken, but only reads or gives up, leaves the record to others and wakes the next one.
-void KeyedFile::StopWaiting() {
+void KeyedFile::LeaveQueue() {
   const std::optional<uint32_t> address = queue_.Leave(file_);
-  if (address && !(holdsRecord_ && heldAddress_ == *address)) CallNext(*address);
+  if (address && !(hasRecordLock_ && heldAddress_ == *address)) CallNext(*address);
 }
 
 KeyedAnswer KeyedFile::LockRecord(uint32_t address, Lock lock) {
-  if (holdsRecord_ && heldAddress_ == address)
+  if (hasRecordLock_ && heldAddress_ == address)
     return lock == Lock::kTakeAnother ? KeyedAnswer::kBusy : KeyedAnswer::kDone;
-  ReleaseRecord();
+  ReleaseRecordLock();
   const KeyedAnswer answer = TryToLock(address, lock);
   if (answer != KeyedAnswer::kBusy || queue_.IsInFor(address)) return answer;
-  StopWaiting();
+  LeaveQueue();
   queue_.Join(file_, address);
   return answer;
 }
 
-bool KeyedFile::AwaitTurn(int milliseconds) {
-  const uint32_t news = Store().News();
+bool KeyedFile::WaitInQueue(int milliseconds) {
+  const uint32_t news = Store().WakeCount();
   if (queue_.IsTurn(file_)) return true;
-  Store().WaitForWake(news, std::min(milliseconds, queue_.Patience()), queue_.Sign());
+  Store().WaitForWake(news, std::min(milliseconds, queue_.RetryDelay()), queue_.WakeBit());
   return false;
 }
 
@@ -100,9 +100,9 @@ KeyedAnswer KeyedFile::TryToLock(uint32_t address, Lock lock) {
   }
   if (Takes(lock)) {
     isHeldNoted_ = !isAlone_ && Store().NoteHeldRecord();
-    holdsRecord_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);
+    hasRecordLock_ = isAlone_ || file_.TryLock({address}, LockKind::kExclusive);
     heldAddress_ = address;
-    if (holdsRecord_) return KeyedAnswer::kDone;
+    if (hasRecordLock_) return KeyedAnswer::kDone;
     if (isHeldNoted_) Store().ForgetHeldRecord();
     isHeldNoted_ = false;
     return KeyedAnswer::kBusy;
@@ -256,31 +256,31 @@ void KeyedFile::StandAt(RecordRoom& record, bool isCurrent) {
   ++stamp_;
 }
 
-std::shared_ptr<const KeyedFile::Stand> KeyedFile::MarkedPosition(bool anyway) {
+std::shared_ptr<const KeyedFile::Snapshot> KeyedFile::MarkedPosition(bool anyway) {
   if (isNoted_ && !anyway) return nullptr;
   const bool isThere = std::exchange(isNoted_, false);
-  auto stand = std::make_shared<Stand>();
+  auto snapshot = std::make_shared<Snapshot>();
   const uint64_t stamp = isThere ? stamp_ : left_.stamp;
   if (isThere) {
-    *stand = {*last_, standing_, {}};
-    stand->standing.comesAgain = left_.standing.comesAgain;
+    *snapshot = {*last_, standing_, {}};
+    snapshot->standing.comesAgain = left_.standing.comesAgain;
   } else {
-    *stand = {*left_.last, left_.standing, {}};
-    if (left_.key >= 0) stand->positions.emplace_back(left_.key, left_.position);
+    *snapshot = {*left_.last, left_.standing, {}};
+    if (left_.key >= 0) snapshot->positions.emplace_back(left_.key, left_.position);
   }
   for (int key = 0; key < Keys(); ++key) {
     const Position& position = positions_[static_cast<size_t>(key)];
-    if (position.hasKey && position.stamp == stamp) stand->positions.emplace_back(key, position);
+    if (position.hasKey && position.stamp == stamp) snapshot->positions.emplace_back(key, position);
   }
-  return stand;
+  return snapshot;
 }
 
 // A record that the channel has locked remains locked until the channel reads or writes another one.
-void KeyedFile::GoBack(const Stand& stand) {
-  *last_ = stand.last;
-  standing_ = stand.standing;
+void KeyedFile::GoBack(const Snapshot& snapshot) {
+  *last_ = snapshot.last;
+  standing_ = snapshot.standing;
   ++stamp_;
-  for (const auto& [key, position] : stand.positions) {
+  for (const auto& [key, position] : snapshot.positions) {
     if (key >= Keys()) continue;  // the key was dropped
     positions_[static_cast<size_t>(key)] = position;
     positions_[static_cast<size_t>(key)].stamp = stamp_;
@@ -367,9 +367,9 @@ KeyedAnswer KeyedFile::Fetch(const RecordChoice& choice, Lock lock, std::string_
     return LockRecord(at.address, lock);
   });
   if (answer == KeyedAnswer::kBusy) return answer;
-  StopWaiting();  // also if the record has gone
+  LeaveQueue();  // also if the record has gone
   standing_.isBeyondEnd = false;
-  if (answer != KeyedAnswer::kDone || !Takes(lock)) ReleaseRecord();
+  if (answer != KeyedAnswer::kDone || !Takes(lock)) ReleaseRecordLock();
   if (answer == KeyedAnswer::kDone) {
     StandAt(next_, true);
     if (at.found)

@@ -123,8 +123,8 @@ class KeyedFiles {
   std::unique_ptr<KeyedFile> Open(File file, const AskPassword& ask = {},
                                   std::string_view path = {});
   // The same without a channel.
-  std::shared_ptr<OpenKeyedFile> Share(File& file, const AskPassword& ask,
-                                       std::string_view path = {});
+  std::shared_ptr<OpenKeyedFile> OpenShared(File& file, const AskPassword& ask,
+                                            std::string_view path = {});
 
   // Creates a file in memory, for this channel alone.
   std::unique_ptr<KeyedFile> OpenInMemory(const KeyedDefinition& definition);
@@ -189,15 +189,15 @@ class KeyedFile {
   void Skip(int keyNumber, int entries);
 
   // A saved position of the channel, to which GoBack returns.
-  struct Stand;
+  struct Snapshot;
   void MarkPosition() {
     isNoted_ = true;
     left_.standing = standing_;
     left_.standing.comesAgain = ComesAgain();  // a read first unlocks the record
   }
   // Returns the position that MarkPosition marked. Returns null if the channel hasn't moved since, unless `anyway` is set.
-  std::shared_ptr<const Stand> MarkedPosition(bool anyway);
-  void GoBack(const Stand& stand);
+  std::shared_ptr<const Snapshot> MarkedPosition(bool anyway);
+  void GoBack(const Snapshot& snapshot);
 
   // --- The functions KEY, KEC, KEN, KEP, KEF, KEL, IND and RNO. None of them moves the channel.
 
@@ -215,21 +215,21 @@ class KeyedFile {
   KeyedAnswer Index(const RecordChoice& choice, uint32_t& index);
   KeyedAnswer RecordNumber(const RecordChoice& choice, uint64_t& number);
 
-  bool HoldsRecord() const { return holdsRecord_; }
-  void ReleaseRecord();
+  bool HasRecordLock() const { return hasRecordLock_; }
+  void ReleaseRecordLock();
 
   // Returns true while the channel is in the queue for a locked record. It leaves the queue when it gets that record or
   // another one, or finds that there is none.
   bool IsWaiting() const { return queue_.IsIn(); }
-  bool AwaitTurn(int milliseconds);  // false: not yet
-  void StopWaiting();
+  bool WaitInQueue(int milliseconds);  // false: not yet
+  void LeaveQueue();
 
   // --- The file as a whole (keyed_maintenance.cc)
 
   // Locks the whole file for this channel. Then statements need no locks, and a kill may lose the changes of the last
   // second. Returns false if others have the file open.
   bool TryLockExclusive();
-  void Share();
+  void UnlockExclusive();
 
   // Called before the program waits: writes changes that were held back. Returns false if it must be called again.
   bool Flush() { return Store().Flush(file_); }
@@ -369,7 +369,7 @@ class KeyedFile {
   // Returns true if the next read returns last_ again: because it is locked, or because it was when GoBack's position
   // was saved.
   bool ComesAgain() const {
-    return standing_.comesAgain || (holdsRecord_ && heldAddress_ == last_->address);
+    return standing_.comesAgain || (hasRecordLock_ && heldAddress_ == last_->address);
   }
 
   void AnnounceNext(int key, const KeyPath& path) const;
@@ -445,13 +445,13 @@ class KeyedFile {
   bool isNoted_ = false;  // and the channel hasn't moved since
   Left left_;
 
-  bool holdsRecord_ = false;
+  bool hasRecordLock_ = false;
   bool isHeldNoted_ = false;
   uint32_t heldAddress_ = 0;
   RecordQueue queue_;
 };
 
-struct KeyedFile::Stand {
+struct KeyedFile::Snapshot {
   Record last;
   Standing standing;
   std::vector<std::pair<int, Position>> positions;  // of keys that don't stand at `last`

@@ -40,7 +40,7 @@ KeyedFiles::KeyedFiles() {
 }
 
 void KeyedFiles::Create(std::string_view name, const KeyedDefinition& definition) {
-  File file = File::Create(name, Sharing::kAlone);
+  File file = File::Create(name, Sharing::kExclusive);
   MakeEmpty(file, definition);
   file.Publish();
 }
@@ -52,8 +52,8 @@ void KeyedFiles::MakeEmpty(File& file, const KeyedDefinition& definition) {
   file.Sync();  // so that a power cut can't leave a name without the file's content
 }
 
-std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& ask,
-                                                 std::string_view path) {
+std::shared_ptr<OpenKeyedFile> KeyedFiles::OpenShared(File& file, const AskPassword& ask,
+                                                      std::string_view path) {
   Known& known = known_[file.Id()];
   std::shared_ptr<OpenKeyedFile> shared = known.open.lock();
   if (shared) return shared;
@@ -67,7 +67,7 @@ std::shared_ptr<OpenKeyedFile> KeyedFiles::Share(File& file, const AskPassword& 
 
 std::unique_ptr<KeyedFile> KeyedFiles::Open(File file, const AskPassword& ask,
                                             std::string_view path) {
-  std::shared_ptr<OpenKeyedFile> shared = Share(file, ask, path);
+  std::shared_ptr<OpenKeyedFile> shared = OpenShared(file, ask, path);
   return std::make_unique<KeyedFile>(*this, std::move(shared), std::move(file));
 }
 

@@ -14,16 +14,16 @@ namespace vlt {
 bool KeyedFile::TryLockExclusive() {
   if (isAlone_) return true;
   if (file_ && !file_.TryLockExclusive()) return false;  // a file in memory has only one channel
-  Store().TakeAlone(file_);
+  Store().BeginExclusive(file_);
   isAlone_ = true;
   return true;
 }
 
-void KeyedFile::Share() {
+void KeyedFile::UnlockExclusive() {
   if (!isAlone_ || !file_) return;
-  Store().Share();
+  Store().EndExclusive();
   isAlone_ = false;
-  file_.Share();
+  file_.UnlockExclusive();
 }
 
 void KeyedFile::CommitTogether(const std::vector<KeyedFile*>& files,
@@ -40,7 +40,7 @@ void KeyedFile::CommitTogether(const std::vector<KeyedFile*>& files,
 void KeyedFile::Purge() {
   if (!isAlone_) Fail(Error::MustLock);
   if (file_.ReadOnly()) Fail(Error::NotAllowed);
-  ReleaseRecord();
+  ReleaseRecordLock();
   Store().Empty(file_);
   standing_.isThere = standing_.isCurrent = false;
   ++stamp_;
@@ -153,7 +153,7 @@ RebuiltKey KeyedFile::BuildKeyTree(int key, const RebuildProgress& progress) {
 
 RebuiltKey KeyedFile::RebuildKey(int key, const RebuildProgress& progress) {
   if (file_.ReadOnly()) Fail(Error::NotAllowed);
-  ReleaseRecord();
+  ReleaseRecordLock();
   return Store().Update(file_, [&] { return BuildKeyTree(key, progress); });
 }
 
@@ -195,7 +195,7 @@ void KeyedFile::ChangeKeys(FileKeys keys, const std::function<void()>& change) {
   for (size_t i = 0; i < keys.size(); ++i)
     for (size_t other = 0; other < i; ++other)
       if (!keys[i].name.empty() && keys[i].name == keys[other].name) Fail(Error::Key);
-  ReleaseRecord();
+  ReleaseRecordLock();
   FileKeys& now = shared_->definition.keys;
   std::swap(now, keys);
   try {

@@ -26,15 +26,15 @@ KeyedAnswer KeyedFile::Change(bool keepLock, Work work) {
       answer = Store().Update(file_, work);
     }
   } catch (const ValueError& e) {
-    if (!keepLock && e.error != Error::Busy) ReleaseRecord();
+    if (!keepLock && e.error != Error::Busy) ReleaseRecordLock();
     throw;
   } catch (...) {
-    ReleaseRecord();
+    ReleaseRecordLock();
     throw;
   }
   if (answer == KeyedAnswer::kBusy) return answer;
-  StopWaiting();
-  if (!keepLock) ReleaseRecord();
+  LeaveQueue();
+  if (!keepLock) ReleaseRecordLock();
   return answer;
 }
 
@@ -50,7 +50,7 @@ void KeyedFile::SetExternalKey(const RecordChoice& choice) {
     draft_->externalKey = next_->externalKey;
   } else if (choice.key) {
     draft_->externalKey = *choice.key;
-  } else if (holdsRecord_) {
+  } else if (hasRecordLock_) {
     draft_->externalKey = last_->externalKey;
   } else {
     Fail(Error::NotAllowed);
@@ -245,7 +245,7 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
   if (draft_->data.size() > Definition().recordSize && !Definition().longRecords)
     Fail(Error::Refused);
   if (exists) {
-    if (all_.settings.lockToReplace && !(holdsRecord_ && heldAddress_ == at.address))
+    if (all_.settings.lockToReplace && !(hasRecordLock_ && heldAddress_ == at.address))
       Fail(Error::NotAllowed);
     if (LockRecord(at.address, Lock::kTestToWrite) == KeyedAnswer::kBusy) return KeyedAnswer::kBusy;
     if (!Load(at.address, 0, path, *next_)) Fail(kSlotOutside);

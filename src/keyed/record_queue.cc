@@ -69,15 +69,15 @@ bool RecordQueue::IsTurn(const File& file) {
   const bool isHeld = file.IsLocked({address_}, LockKind::kExclusive);
   const auto first = isHeld ? std::nullopt : FindFirst(file, address_, *place_ - FrontOf(address_));
   if (std::exchange(first_, first) != first) freeSince_ = Ticks();
-  return !isHeld && (!first || Patience() <= 0);
+  return !isHeld && (!first || RetryDelay() <= 0);
 }
 
-int RecordQueue::Patience() const {
+int RecordQueue::RetryDelay() const {
   return first_ ? static_cast<int>(freeSince_ + kMoment - Ticks()) : INT_MAX;
 }
 
 // The last bit is reserved for processes that wait for the whole file.
-uint32_t RecordQueue::SignOf(uint64_t place) {
+uint32_t RecordQueue::WakeBitOf(uint64_t place) {
   constexpr uint32_t kSigns = 31;
   static_assert(ShadowPages::kFileIsFree == 1u << kSigns);
   return 1u << ((place * 0x9E3779B97F4A7C15u >> 32) % kSigns);
@@ -86,7 +86,7 @@ uint32_t RecordQueue::SignOf(uint64_t place) {
 uint32_t RecordQueue::Next(const File& file, uint32_t address) {
   constexpr int kAhead = 1000;  // of the clock, if many came at once
   const uint64_t now = static_cast<uint64_t>(Ticks() + kAhead) % kRound;
-  if (const auto first = FindFirst(file, address, now)) return SignOf(FrontOf(address) + *first);
+  if (const auto first = FindFirst(file, address, now)) return WakeBitOf(FrontOf(address) + *first);
   const uint64_t begin = FrontOf(0);
   return file.IsLocked({begin, FrontOf(~uint32_t{0}) - begin, true}, LockKind::kExclusive)
              ? 0

@@ -22,17 +22,17 @@ class RecordQueue {
   // Returns true if it is worth trying to lock the record now.
   bool IsTurn(const File& file);
   // Returns for how many milliseconds it is not worth trying, unless the channel is woken.
-  int Patience() const;
+  int RetryDelay() const;
 
   // A waiting channel sleeps until its bit is woken. Several channels may share a bit.
-  uint32_t Sign() const { return SignOf(*place_); }
+  uint32_t WakeBit() const { return WakeBitOf(*place_); }
   // Returns the bit of the channel that has waited longest for this record. If nobody waits for it: 0, or all bits if
   // nobody waits for any record of the file.
   static uint32_t Next(const File& file, uint32_t address);
   static bool IsLongAwaited(const File& file, uint32_t address);
 
  private:
-  static uint32_t SignOf(uint64_t place);
+  static uint32_t WakeBitOf(uint64_t place);
 
   std::optional<uint64_t> place_;
   uint32_t address_ = 0;

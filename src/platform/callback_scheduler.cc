@@ -9,135 +9,138 @@
 namespace vlt {
 namespace {
 
-constexpr int64_t kPatience = 5000;  // milliseconds
-constexpr size_t kMostInside = 64;   // then only callbacks run whose programs' answers are awaited
+constexpr int64_t kMostDelay = 5000;  // milliseconds
+constexpr size_t kMostRunning = 64;   // then only callbacks run whose programs' answers are awaited
 
 }  // namespace
 
 void CallbackScheduler::CheckState() const {
-  for ([[maybe_unused]] const Entrance& entrance : entrances_) {
-    assert(!entrance.line.empty());
-    assert(std::ranges::is_sorted(entrance.line, {}, &Outside::order));
-    assert(std::ranges::count(entrances_, entrance.door, &Entrance::door) == 1);
+  for ([[maybe_unused]] const Queue& queue : queues_) {
+    assert(!queue.callbacks.empty());
+    assert(std::ranges::is_sorted(queue.callbacks, {}, &Queued::order));
+    assert(std::ranges::count(queues_, queue.source, &Queue::source) == 1);
   }
-  for ([[maybe_unused]] const Inside& one : inside_)
-    assert(one.number <= last_ && std::ranges::count(inside_, one.number, &Inside::number) == 1);
+  for ([[maybe_unused]] const Running& one : running_)
+    assert(one.number <= last_ && std::ranges::count(running_, one.number, &Running::number) == 1);
 }
 
-void CallbackScheduler::Add(int number, CallbackSource door, Handler handler, std::string from,
+void CallbackScheduler::Add(int number, CallbackSource source, Handler handler, std::string from,
                             int64_t now) {
-  auto entrance = std::ranges::find(entrances_, door, &Entrance::door);
-  if (entrance == entrances_.end())
-    entrance = entrances_.insert(entrance, Entrance{std::move(door), {}});
-  entrance->line.push_back({number, ++last_, std::move(handler), std::move(from), now});
+  auto queue = std::ranges::find(queues_, source, &Queue::source);
+  if (queue == queues_.end()) queue = queues_.insert(queue, Queue{std::move(source), {}});
+  queue->callbacks.push_back({number, ++last_, std::move(handler), std::move(from), now});
   CheckState();
 }
 
 void CallbackScheduler::Forget(int number) {
-  for (Entrance& entrance : entrances_)
-    std::erase_if(entrance.line, [&](const Outside& one) { return one.number == number; });
-  std::erase_if(entrances_, [](const Entrance& entrance) { return entrance.line.empty(); });
+  for (Queue& queue : queues_)
+    std::erase_if(queue.callbacks, [&](const Queued& one) { return one.number == number; });
+  std::erase_if(queues_, [](const Queue& queue) { return queue.callbacks.empty(); });
   CheckState();
 }
 
-bool CallbackScheduler::IsInside(int who) const {
-  return who == 0 || std::ranges::find(inside_, who, &Inside::number) != inside_.end();
+bool CallbackScheduler::IsRunning(int who) const {
+  return who == 0 || std::ranges::find(running_, who, &Running::number) != running_.end();
 }
 
-bool CallbackScheduler::IsInside(const CallbackSource& door) const {
-  return std::ranges::find(inside_, door, &Inside::door) != inside_.end();
+bool CallbackScheduler::IsRunning(const CallbackSource& source) const {
+  return std::ranges::find(running_, source, &Running::source) != running_.end();
 }
 
-bool CallbackScheduler::IsExpected(const CallbackSource& door) const {
-  return IsInside(door) || std::ranges::find(entrances_, door, &Entrance::door) != entrances_.end();
+bool CallbackScheduler::IsPending(const CallbackSource& source) const {
+  return IsRunning(source) || std::ranges::find(queues_, source, &Queue::source) != queues_.end();
 }
 
 // Asks for the program and for each running callback: each of them was interrupted in the middle of
 // some work, or while it only waited.
-bool CallbackScheduler::IsAdmitted(const CallbackSource& door, const Doing& doing) const {
-  if (!admits) return true;
+bool CallbackScheduler::IsAllowed(const CallbackSource& source,
+                                  const Interrupted& interrupted) const {
+  if (!allows) return true;
   int who = 0;
-  for (const Inside& one : inside_) {
-    if (!admits(door, who, one.interrupted.IsAtLeisure())) return false;
+  for (const Running& one : running_) {
+    if (!allows(source, who, one.interrupted.IsIdle())) return false;
     who = one.number;
   }
-  return admits(door, who, doing.IsAtLeisure());
+  return allows(source, who, interrupted.IsIdle());
 }
 
-CallbackScheduler::Next CallbackScheduler::NextAt(std::list<Entrance>::const_iterator entrance,
-                                                  const Doing& doing) const {
-  const std::deque<Outside>& line = entrance->line;
+CallbackScheduler::Next CallbackScheduler::NextAt(std::list<Queue>::const_iterator queue,
+                                                  const Interrupted& interrupted) const {
+  const std::deque<Queued>& callbacks = queue->callbacks;
   // Programs whose answers are awaited: by the innermost wait, and by the waits around it as long
   // as all code that runs inside them only waits.
   std::vector<std::string_view> awaited;
-  const Doing* one = &doing;
-  for (auto inner = inside_.rbegin();; one = &inner++->interrupted) {
+  const Interrupted* one = &interrupted;
+  for (auto inner = running_.rbegin();; one = &inner++->interrupted) {
     if (!one->answerOf.empty()) awaited.push_back(one->answerOf);
-    if (!one->IsAtLeisure() || inner == inside_.rend()) break;
+    if (!one->IsIdle() || inner == running_.rend()) break;
   }
   if (!awaited.empty()) {
-    const auto found = std::ranges::find_if(line, [&](const Outside& callback) {
+    const auto found = std::ranges::find_if(callbacks, [&](const Queued& callback) {
       return std::ranges::find(awaited, callback.from) != awaited.end();
     });
-    if (found != line.end())
-      return {entrance, static_cast<size_t>(found - line.begin()), found->since, true};
+    if (found != callbacks.end())
+      return {queue, static_cast<size_t>(found - callbacks.begin()), found->since, true};
   }
-  Next next{entrance, 0, line.front().since};
-  if (inside_.size() >= kMostInside) next.at = INT64_MAX;
-  for (const Inside& one : inside_)
-    if (one.keepsDoor && one.door == entrance->door)
-      next.at = std::max(next.at, std::max(line.front().since, one.since) + kPatience);
-  if (next.at < line.front().since + kPatience && !IsAdmitted(entrance->door, doing))
-    next.at = line.front().since + kPatience;
+  Next next{queue, 0, callbacks.front().since};
+  if (running_.size() >= kMostRunning) next.at = INT64_MAX;
+  for (const Running& one : running_)
+    if (one.blocksSource && one.source == queue->source)
+      next.at = std::max(next.at, std::max(callbacks.front().since, one.since) + kMostDelay);
+  if (next.at < callbacks.front().since + kMostDelay && !IsAllowed(queue->source, interrupted))
+    next.at = callbacks.front().since + kMostDelay;
   return next;
 }
 
-int64_t CallbackScheduler::NextAt(const Doing& doing) const {
+int64_t CallbackScheduler::NextAt(const Interrupted& interrupted) const {
   int64_t first = INT64_MAX;
-  for (auto entrance = entrances_.begin(); entrance != entrances_.end(); ++entrance)
-    first = std::min(first, NextAt(entrance, doing).at);
+  for (auto queue = queues_.begin(); queue != queues_.end(); ++queue)
+    first = std::min(first, NextAt(queue, interrupted).at);
   return first;
 }
 
-bool CallbackScheduler::MayCome(const CallbackSource& door, const Doing& doing, int64_t now) const {
-  const auto entrance = std::ranges::find(entrances_, door, &Entrance::door);
-  return entrance != entrances_.end() && NextAt(entrance, doing).at <= now;
+bool CallbackScheduler::MayRun(const CallbackSource& source, const Interrupted& interrupted,
+                               int64_t now) const {
+  const auto queue = std::ranges::find(queues_, source, &Queue::source);
+  return queue != queues_.end() && NextAt(queue, interrupted).at <= now;
 }
 
-void CallbackScheduler::LetIn(const Doing& doing, const std::function<int64_t()>& now) {
-  for (const int newest = last_; !entrances_.empty();) {
+void CallbackScheduler::RunQueued(const Interrupted& interrupted,
+                                  const std::function<int64_t()>& now) {
+  for (const int newest = last_; !queues_.empty();) {
     const int64_t time = now();
     Next first;
     int order = newest + 1;
-    for (auto entrance = entrances_.cbegin(); entrance != entrances_.cend(); ++entrance) {
-      const Next next = NextAt(entrance, doing);
-      if (next.at > time || entrance->line[next.place].order >= order) continue;
+    for (auto queue = queues_.cbegin(); queue != queues_.cend(); ++queue) {
+      const Next next = NextAt(queue, interrupted);
+      if (next.at > time || queue->callbacks[next.place].order >= order) continue;
       first = next;
-      order = entrance->line[next.place].order;
+      order = queue->callbacks[next.place].order;
     }
     if (order > newest) return;
-    Receive(first, doing, time);
+    RunNext(first, interrupted, time);
   }
 }
 
-void CallbackScheduler::Receive(const Next& next, const Doing& doing, int64_t now) {
-  const auto entrance = entrances_.erase(next.entrance, next.entrance);  // makes it non-const
-  const auto place = entrance->line.begin() + static_cast<ptrdiff_t>(next.place);
-  const Outside callback = std::move(*place);
-  const CallbackSource door = entrance->door;
-  entrance->line.erase(place);
-  if (entrance->line.empty()) entrances_.erase(entrance);
+void CallbackScheduler::RunNext(const Next& next, const Interrupted& interrupted, int64_t now) {
+  const auto queue = queues_.erase(next.queue, next.queue);  // makes it non-const
+  const auto place = queue->callbacks.begin() + static_cast<ptrdiff_t>(next.place);
+  const Queued callback = std::move(*place);
+  const CallbackSource source = queue->source;
+  queue->callbacks.erase(place);
+  if (queue->callbacks.empty()) queues_.erase(queue);
 
   if (!next.isAwaited) {
-    for (Inside& one : inside_) one.keepsDoor &= one.door != door;
-    if (onPatienceEnds && !IsAdmitted(door, doing)) onPatienceEnds();
+    for (Running& one : running_) one.blocksSource &= one.source != source;
+    if (onBlockedTooLong && !IsAllowed(source, interrupted)) onBlockedTooLong();
   }
-  inside_.push_back({callback.order, door, now, doing, door.isForOthers && !next.isAwaited});
+  running_.push_back(
+      {callback.order, source, now, interrupted, source.isForOthers && !next.isAwaited});
   CheckState();
   const struct Leaving {
-    std::vector<Inside>& inside;
-    ~Leaving() { inside.pop_back(); }
-  } leaving{inside_};
+    std::vector<Running>& running;
+    ~Leaving() { running.pop_back(); }
+  } leaving{running_};
   callback.handler();
 }
 

@@ -32,9 +32,9 @@ struct CallbackSource {
 // their keys and clicks until the program asks for them.
 enum class Awaited {
   kAnything,
-  kAnythingAndPeople,  // also users, for a program that receives keys as events at any time
-  kTime,               // the program has nothing to do
-  kPeople,
+  kAnythingAndUsers,  // also users, for a program that receives keys as events at any time
+  kTime,              // the program has nothing to do
+  kUsers,
 };
 
 class CallbackScheduler {
@@ -42,47 +42,47 @@ class CallbackScheduler {
   using Handler = std::function<void()>;
 
   // State of the interrupted code.
-  struct Doing {
+  struct Interrupted {
     Awaited awaited = Awaited::kAnything;
     std::string answerOf;  // the program whose answer it waits for
 
-    bool IsAtLeisure() const { return awaited == Awaited::kTime || awaited == Awaited::kPeople; }
+    bool IsIdle() const { return awaited == Awaited::kTime || awaited == Awaited::kUsers; }
   };
 
   // Returns false if interrupted code holds back callbacks of this source. `who` is the number of
-  // the callback that runs this code, or 0 for the program itself. isAtLeisure: the code is only
+  // the callback that runs this code, or 0 for the program itself. isIdle: the code is only
   // waiting, for time to pass or for users, and not in the middle of some work.
-  std::function<bool(const CallbackSource&, int who, bool isAtLeisure)> admits;
+  std::function<bool(const CallbackSource&, int who, bool isIdle)> allows;
   // Called when a callback has been held back for too long. Whatever has held back callbacks so far
   // must stop doing so.
-  std::function<void()> onPatienceEnds;
+  std::function<void()> onBlockedTooLong;
 
   // `number`: for Forget(). `from`: the program that has sent the callback, which runs at once
   // while the answer of that program is awaited.
-  void Add(int number, CallbackSource door, Handler handler, std::string from, int64_t now);
+  void Add(int number, CallbackSource source, Handler handler, std::string from, int64_t now);
   void Forget(int number);
 
   // Returns the time when the next callback may run, as things stand, or INT64_MAX if there is none.
-  int64_t NextAt(const Doing& doing) const;
+  int64_t NextAt(const Interrupted& interrupted) const;
   // Returns true if the next callback of this source may run now.
-  bool MayCome(const CallbackSource& door, const Doing& doing, int64_t now) const;
+  bool MayRun(const CallbackSource& source, const Interrupted& interrupted, int64_t now) const;
   // Runs all callbacks that are queued now and may run, one after the other. While one of them
   // waits, others can run.
-  void LetIn(const Doing& doing, const std::function<int64_t()>& now);
+  void RunQueued(const Interrupted& interrupted, const std::function<int64_t()>& now);
 
   // Returns the number of the running callback, or 0 if the program's own code is running. Numbers
   // are never reused.
-  int current() const { return inside_.empty() ? 0 : inside_.back().number; }
-  bool IsInside(int who) const;
-  bool IsInside(const CallbackSource& door) const;
-  bool IsExpected(const CallbackSource& door) const;  // it is running or queued
+  int current() const { return running_.empty() ? 0 : running_.back().number; }
+  bool IsRunning(int who) const;
+  bool IsRunning(const CallbackSource& source) const;
+  bool IsPending(const CallbackSource& source) const;  // it is running or queued
   // Returns true if the running callback serves another program or client, and no code here was
   // waiting for an answer of that program.
-  bool IsUnsolicited() const { return !inside_.empty() && inside_.back().isUnsolicited; }
+  bool IsUnsolicited() const { return !running_.empty() && running_.back().isUnsolicited; }
 
  private:
   // A queued callback.
-  struct Outside {
+  struct Queued {
     int number;
     int order;  // of arrival; also the number of the callback once it runs
     Handler handler;
@@ -90,33 +90,33 @@ class CallbackScheduler {
     int64_t since;
   };
   // The queue of a source.
-  struct Entrance {
-    CallbackSource door;
-    std::deque<Outside> line;
+  struct Queue {
+    CallbackSource source;
+    std::deque<Queued> callbacks;
   };
   // A running callback.
-  struct Inside {
+  struct Running {
     int number;
-    CallbackSource door;
+    CallbackSource source;
     int64_t since;
-    Doing interrupted;
+    Interrupted interrupted;
     bool isUnsolicited;
-    bool keepsDoor = true;  // holds back others of the same source
+    bool blocksSource = true;  // holds back others of the same source
   };
   struct Next {
-    std::list<Entrance>::const_iterator entrance;
+    std::list<Queue>::const_iterator queue;
     size_t place = 0;
     int64_t at = INT64_MAX;
     bool isAwaited = false;
   };
 
-  bool IsAdmitted(const CallbackSource& door, const Doing& doing) const;
-  Next NextAt(std::list<Entrance>::const_iterator entrance, const Doing& doing) const;
-  void Receive(const Next& next, const Doing& doing, int64_t now);
+  bool IsAllowed(const CallbackSource& source, const Interrupted& interrupted) const;
+  Next NextAt(std::list<Queue>::const_iterator queue, const Interrupted& interrupted) const;
+  void RunNext(const Next& next, const Interrupted& interrupted, int64_t now);
   void CheckState() const;  // asserts what is true before and after each change, in debug builds
 
-  std::list<Entrance> entrances_;  // sources with queued callbacks
-  std::vector<Inside> inside_;     // the innermost callback last
+  std::list<Queue> queues_;       // sources with queued callbacks
+  std::vector<Running> running_;  // the innermost callback last
   int last_ = 0;
 };
 

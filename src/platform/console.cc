@@ -76,7 +76,7 @@ void TakeNow(bool wasStopped) {
   terminal->taken = true;
   tcsetattr(STDIN_FILENO, TCSANOW, &terminal->ours);
   Send(terminal->greeting);
-  repaintWish = wasStopped ? RepaintReason::kTakenAgain : RepaintReason::kGivenBack;
+  repaintWish = wasStopped ? RepaintReason::kResumed : RepaintReason::kSuspended;
 }
 
 void WishForNewSize() {
@@ -133,11 +133,11 @@ Console::Console(std::string_view greeting, std::string_view farewell) {
   SetTerminalHooks({GiveBackNow, TakeNow, WishForNewSize});
   // exit() doesn't run the destructors of local variables.
   [[maybe_unused]] static const int registered = std::atexit(GiveBackNow);
-  TakeAgain();
+  Resume();
 }
 
 Console::~Console() {
-  GiveBack();
+  Suspend();
   SetTerminalHooks({});
   delete theTerminal.exchange(nullptr);
 }
@@ -146,12 +146,12 @@ void Console::ShowsPicture(bool shows) {
   theTerminal.load()->hasPicture = shows;
 }
 
-void Console::GiveBack() {
+void Console::Suspend() {
   theTerminal.load()->wanted = false;
   GiveBackNow();
 }
 
-void Console::TakeAgain() {
+void Console::Resume() {
   theTerminal.load()->wanted = true;
   TakeNow(true);
 }
@@ -177,7 +177,7 @@ void Console::AwaitForeground() {
   if (!theTerminal.load()->taken) TakeNow(true);
 }
 
-RepaintReason Console::TakeRepaintWish() {
+RepaintReason Console::TakeRepaintReason() {
   return repaintWish.exchange(RepaintReason::kNone);
 }
 

@@ -18,8 +18,8 @@ struct ConsoleSize {
 enum class RepaintReason : char {
   kNone,
   kResized,
-  kGivenBack,   // restored for a moment, in which nobody has written to it
-  kTakenAgain,  // others may have written to it, as a shell does during a stop
+  kSuspended,  // restored for a moment, in which nobody has written to it
+  kResumed,    // others may have written to it, as a shell does during a stop
 };
 
 // Connection between a character terminal and the interpreter: the console, or a port.
@@ -41,12 +41,12 @@ class TerminalLine {
 
   virtual ConsoleSize Size() const { return {}; }  // 0 by 0 if the terminal doesn't report it
   // Returns why everything must be painted again, and forgets it.
-  virtual RepaintReason TakeRepaintWish() { return RepaintReason::kNone; }
+  virtual RepaintReason TakeRepaintReason() { return RepaintReason::kNone; }
   // Tells whether a picture fills the terminal. If so, the shell continues below it when the process stops.
   virtual void ShowsPicture(bool /*shows*/) {}
   // Call these before and after another program uses the terminal.
-  virtual void GiveBack() {}
-  virtual void TakeAgain() {}
+  virtual void Suspend() {}
+  virtual void Resume() {}
 };
 
 // Only one object can exist at a time, since there is only one terminal.
@@ -65,10 +65,10 @@ class Console : public TerminalLine {
   Console& operator=(const Console&) = delete;
 
   void ShowsPicture(bool shows) override;
-  void GiveBack() override;
-  void TakeAgain() override;
+  void Suspend() override;
+  void Resume() override;
   ConsoleSize Size() const override;
-  RepaintReason TakeRepaintWish() override;
+  RepaintReason TakeRepaintReason() override;
 
   int Input() const override { return 0; }
   std::string Read() override { return Read(0); }

@@ -90,7 +90,7 @@ size_t CrashSafeFile::Read(uint64_t at, char* to, size_t room) {
 }
 
 // Looks at the file that has the name now: another program may have put its own file there.
-FileInfo CrashSafeFile::Look() {
+FileInfo CrashSafeFile::ReadInfo() {
   struct statx status;
   const auto isThere = [&] {
     return statx(AT_FDCWD, path_.c_str(), 0, kStatusWanted, &status) == 0;
@@ -105,7 +105,7 @@ FileInfo CrashSafeFile::Look() {
 // A renamed file has a new version, too. After a change of our own, the version is between the one
 // before the change and the time when the change was done.
 bool CrashSafeFile::IsAsKnown() {
-  const FileInfo now = Look();
+  const FileInfo now = ReadInfo();
   known_.links = now.links;
   const uint64_t last = std::max(known_.version, static_cast<uint64_t>(changedAt_));
   return now.id == known_.id && now.size == known_.size && now.version >= known_.version &&
@@ -161,7 +161,7 @@ void CrashSafeFile::MakeCopy() {
   uint64_t random = 0;
   if (getrandom(&random, sizeof random, 0) != sizeof random) FailOs();
   suffix_ = std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(random);
-  copy_ = MakeBeside(file_, suffix_);
+  copy_ = CreateSibling(file_, suffix_);
   if (!copy_) FailOs(EACCES);
   copyId_ = copy_.Id();
   same_ = 0;

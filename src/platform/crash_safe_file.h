@@ -34,7 +34,7 @@ class CrashSafeFile {
 
  private:
   void Open();
-  FileInfo Look();
+  FileInfo ReadInfo();
   bool IsAsKnown();
   void Write(uint64_t from, uint64_t to, std::string_view text, bool isInPlace);
   void MakeCopy();

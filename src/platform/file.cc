@@ -230,7 +230,7 @@ File File::Open(std::string_view name, Access access, Sharing sharing, Links lin
 File File::Create(std::string_view name, Sharing sharing) {
   constexpr int kFlags = O_RDWR | O_CLOEXEC | O_NOFOLLOW;
   File file;
-  HeldName held = HoldName(NativePath(name));
+  ResolvedPath held = ResolveParent(NativePath(name));
   file.name_ = std::move(held.path);
   file.folder_ = std::move(held.folder);
   struct stat status;
@@ -288,7 +288,7 @@ std::string File::Path() const {
 
 bool File::TryPresence(Sharing sharing) {
   if (sharing == Sharing::kUnseen) return true;
-  short type = sharing == Sharing::kAlone ? F_WRLCK : F_RDLCK;
+  short type = sharing == Sharing::kExclusive ? F_WRLCK : F_RDLCK;
   struct flock range = LockRange(type, kPresence, 1);
   if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
   if (HeldByOthers(errno)) return false;
@@ -300,15 +300,15 @@ bool File::TryPresence(Sharing sharing) {
     return fcntl(descriptor_, F_OFD_SETLK, &range) == 0 || errno == EBADF;
   }
   // A file system without locks can still be used, but no file on it can be used alone.
-  if (sharing == Sharing::kAlone) FailOs();
+  if (sharing == Sharing::kExclusive) FailOs();
   return true;
 }
 
 bool File::TryLockExclusive() {
-  return TryPresence(Sharing::kAlone);
+  return TryPresence(Sharing::kExclusive);
 }
 
-void File::Share() {
+void File::UnlockExclusive() {
   TryPresence(Sharing::kShared);
 }
 
@@ -337,7 +337,7 @@ void File::GiveRightsTo(int descriptor) const {
     fremovexattr(descriptor, kList);  // the folder may give some to every new file
 }
 
-File File::OpenBeside(std::string_view suffix, bool make) const {
+File File::OpenSibling(std::string_view suffix, bool make) const {
   File file;
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
@@ -355,10 +355,10 @@ File File::OpenBeside(std::string_view suffix, bool make) const {
   return file;
 }
 
-void File::EraseBeside(std::string_view suffix) const {
+void File::EraseSibling(std::string_view suffix) const {
   struct stat own;
   std::string path = PathBeside(descriptor_, suffix, own);
-  if (!path.empty()) unlink(HoldName(path, Links::kRefused).path.c_str());
+  if (!path.empty()) unlink(ResolveParent(path, Links::kRefused).path.c_str());
 }
 
 bool File::IsLocal() const {

@@ -26,7 +26,7 @@ namespace vlt {
 enum class Access { kReadWrite, kRead };
 enum class Sharing {
   kShared,
-  kAlone,
+  kExclusive,
   kUnseen
 };  // kUnseen: just to look; for others, this doesn't count as a user of the file
 // kRefused: on behalf of another user, see folder_handle.h.
@@ -50,7 +50,7 @@ class File {
   ~File() { Close(); }
 
   // Without the right to write, opens the file for reading, and without the right to read for
-  // writing, whatever `access` asks for: see ReadOnly(). Without the right to write, kAlone means
+  // writing, whatever `access` asks for: see ReadOnly(). Without the right to write, kExclusive means
   // that nobody else has the file open now; it can't keep out those that come later.
   static File Open(std::string_view name, Access access = Access::kReadWrite,
                    Sharing sharing = Sharing::kShared, Links links = Links::kFollowed);
@@ -74,10 +74,10 @@ class File {
   void OpenToNoMoreThan(const File& other);
   FileId Id() const { return Info().id; }
 
-  // Locks an open file exclusively; Share() undoes this. Region locks stay. Returns false if
+  // Locks an open file exclusively; UnlockExclusive() undoes this. Region locks stay. Returns false if
   // another program has the file open: it then stays shared.
   bool TryLockExclusive();
-  void Share();
+  void UnlockExclusive();
 
   // Returns true if others have the file open, too.
   bool IsShared() const;
@@ -87,8 +87,8 @@ class File {
 
   // Opens another file that belongs to this one: beside it, with its name plus a suffix, and with
   // the same rights. Returns a closed File if there is none, or (with `make`) if it can't be created.
-  File OpenBeside(std::string_view suffix, bool make) const;
-  void EraseBeside(std::string_view suffix) const;
+  File OpenSibling(std::string_view suffix, bool make) const;
+  void EraseSibling(std::string_view suffix) const;
   // Gives the owner, group and rights of this file to another one, which stands beside it or
   // replaces it: whoever can write this file must be able to write the other one. If owner or group
   // can't be changed, the rights are set all the same.

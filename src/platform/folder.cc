@@ -70,7 +70,7 @@ std::vector<std::string> SuffixesOfParts(const std::string& path) {
 }
 
 File OpenAlone(const std::string& path) {
-  return File::Open(PathOfEntry(path), Access::kReadWrite, Sharing::kAlone);
+  return File::Open(PathOfEntry(path), Access::kReadWrite, Sharing::kExclusive);
 }
 
 }  // namespace
@@ -132,17 +132,17 @@ std::vector<FolderEntry> ListFolder(std::string_view name) {
 }
 
 void MakeFolder(std::string_view name) {
-  const HeldName held = HoldName(NativePath(name));
+  const ResolvedPath held = ResolveParent(NativePath(name));
   if (mkdir(held.path.c_str(), 0777) != 0) FailOs();
 }
 
 void RemoveFolder(std::string_view name) {
-  const HeldName held = HoldName(NativePath(name));
+  const ResolvedPath held = ResolveParent(NativePath(name));
   if (rmdir(held.path.c_str()) != 0) FailOs();
 }
 
 void EraseFile(std::string_view name) {
-  const HeldName held = HoldName(NativePath(name));
+  const ResolvedPath held = ResolveParent(NativePath(name));
   const std::string& path = held.path;
   RefuseDevice(path);
   const File alone = OpenAlone(path);
@@ -170,7 +170,7 @@ void MoveWithoutReplacing(const std::string& from, const std::string& to) {
 void RenameFile(std::string_view from, std::string_view to) {
   const std::string source = NativePath(from);
   std::string target = PlainNativePath(to);
-  const HeldName old = HoldName(source);
+  const ResolvedPath old = ResolveParent(source);
   const std::string& oldPath = old.path;
   RefuseDevice(oldPath);
   File alone;
@@ -183,7 +183,7 @@ void RenameFile(std::string_view from, std::string_view to) {
     if (other && other != IdOf(oldPath)) throw OsError(kOsExists);
     target = namesake.substr(0, namesake.rfind('/') + 1) + target.substr(target.rfind('/') + 1);
   }
-  const HeldName renamed = HoldName(target);
+  const ResolvedPath renamed = ResolveParent(target);
   const std::string& newPath = renamed.path;
   // The parts have both names until the file has its new one.
   std::vector<std::string> oldNames, newNames;

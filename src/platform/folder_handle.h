@@ -27,7 +27,7 @@ class FolderHandle {
 };
 
 // A native path of this kind, with the folder that it needs.
-struct HeldName {
+struct ResolvedPath {
   FolderHandle folder;
   std::string path;
 };

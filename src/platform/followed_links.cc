@@ -99,7 +99,7 @@ bool MayReach(const Party& party, int folder) {
   return false;
 }
 
-HeldName Hold(Descriptor descriptor, std::string_view name) {
+ResolvedPath Hold(Descriptor descriptor, std::string_view name) {
   FolderHandle folder(std::move(descriptor));
   std::string path = folder.PathOf(name);
   return {std::move(folder), std::move(path)};
@@ -139,7 +139,7 @@ class Walk {
   unsigned RightsFor(int flags) const;
 
   int Open(int flags);
-  HeldName Hold() { return vlt::Hold(std::move(folder_), name_); }
+  ResolvedPath Hold() { return vlt::Hold(std::move(folder_), name_); }
 
  private:
   bool Follow(std::string& rest);
@@ -305,10 +305,10 @@ int OpenWithoutLinks(const char* path, int flags) {
   return -1;
 }
 
-HeldName HoldName(const std::string& path, Links links) {
+ResolvedPath ResolveParent(const std::string& path, Links links) {
   if (path.empty()) FailOs(ENOENT);
   const size_t end = path.find_last_not_of('/') + 1;
-  if (end == 0) return HoldName("/.", links);
+  if (end == 0) return ResolveParent("/.", links);
   const size_t begin = path.rfind('/', end - 1) + 1;
   const std::string around = begin == 0 ? "." : path.substr(0, begin);
   if (Descriptor folder(OpenWithoutLinks(around.c_str(), kHeld | O_DIRECTORY)); folder)

@@ -29,7 +29,7 @@ int OpenWithoutLinks(const char* path, int flags);
 // For changes of a name, which may be missing or that of a link. Throws OsError if another user's
 // link leads to a folder in which the other user couldn't change the name. If `links` is kRefused,
 // throws Error::Access if any folder of the path is a link, even one that was put there just now.
-HeldName HoldName(const std::string& path, Links links = Links::kFollowed);
+ResolvedPath ResolveParent(const std::string& path, Links links = Links::kFollowed);
 
 // Throws the refusal if this user may write a file, but links prevent that it is written or created.
 void RequireWritableByLinks(std::string_view name);

@@ -10,6 +10,6 @@ namespace vlt {
 // The new file has the name of the open one plus a suffix, and the same rights. In a shared folder,
 // an untrusted user may have put a file there that they can access: an existing file is never used.
 // Returns a closed File if none could be created.
-File MakeBeside(const File& file, std::string_view suffix);
+File CreateSibling(const File& file, std::string_view suffix);
 
 }  // namespace vlt

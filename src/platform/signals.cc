@@ -190,12 +190,12 @@ void RequestEnd() {
   endRequested = true;
 }
 
-void TellOfSignals(int event) {
+void SetSignalEvent(int event) {
   int nobody = -1;
   listener.compare_exchange_strong(nobody, event);
 }
 
-void StopTellingOfSignals(int event) {
+void ClearSignalEvent(int event) {
   listener.compare_exchange_strong(event, -1);
 }
 
@@ -237,7 +237,7 @@ StopsHeldBack::~StopsHeldBack() {
   if (--stopsHeldBack == 0 && stopWaits && stopWaits.exchange(false)) raise(SIGTSTP);
 }
 
-bool StopWaits() {
+bool StopPending() {
   return stopWaits;
 }
 

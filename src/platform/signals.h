@@ -39,13 +39,13 @@ void EndAsRequested();
 void EndWithPeer(int socket);
 
 // Returns true if an interrupt or a request to end is pending: no statement should wait any longer.
-inline bool SignalWaits() {
+inline bool SignalPending() {
   return InterruptPending() || EndRequested();
 }
 
 // Every signal raises this event (wait.h) from now on, unless another event is registered already.
-void TellOfSignals(int event);
-void StopTellingOfSignals(int event);
+void SetSignalEvent(int event);
+void ClearSignalEvent(int event);
 
 // While an object of this class exists, Ctrl+C is meant for another program.
 class InterruptsIgnored {
@@ -65,7 +65,7 @@ class StopsHeldBack {
   StopsHeldBack(const StopsHeldBack&) = delete;
   StopsHeldBack& operator=(const StopsHeldBack&) = delete;
 };
-bool StopWaits();  // true if a Ctrl+Z waits for the end of the last of these objects
+bool StopPending();  // true if a Ctrl+Z waits for the end of the last of these objects
 
 // For console.h. All these functions run inside signal handlers.
 struct TerminalHooks {

@@ -105,7 +105,7 @@ std::optional<std::vector<NetworkAddress>> LookUpInBackground(WaitPoint& wait,
                                                               int milliseconds) {
   auto found = std::make_shared<std::vector<NetworkAddress>>(LookUp(host, port, false));
   const auto ask = [found, host, port] { *found = LookUp(host, port); };
-  if (found->empty() && !wait.RunAside(ask, milliseconds)) return std::nullopt;
+  if (found->empty() && !wait.RunInBackground(ask, milliseconds)) return std::nullopt;
   return std::move(*found);
 }
 

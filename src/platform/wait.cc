@@ -37,7 +37,7 @@ void Raise(int event) {
   if (write(event, &one, sizeof one) < 0 && errno != EAGAIN) FailOs();
 }
 
-void TakeBack(int event) {
+void ResetEvent(int event) {
   uint64_t count;
   if (read(event, &count, sizeof count) < 0 && errno != EAGAIN) FailOs();
 }
@@ -83,7 +83,7 @@ class WaitPoint::Helper {
     if (IsSoon([this] { return HasEnded(); })) return;
     work_->isAwaited = true;
     pollfd end = {work_->event, POLLIN, 0};
-    while (!HasEnded() && poll(&end, 1, milliseconds) < 0 && errno == EINTR && !SignalWaits()) {
+    while (!HasEnded() && poll(&end, 1, milliseconds) < 0 && errno == EINTR && !SignalPending()) {
     }
   }
   std::exception_ptr TakeFailure() { return std::exchange(work_->failure, nullptr); }
@@ -96,7 +96,7 @@ class WaitPoint::Helper {
 
     void Begin(std::function<void()> next, bool isLast) {
       std::lock_guard lock(mutex);
-      if (isAwaited.exchange(false)) TakeBack(event);
+      if (isAwaited.exchange(false)) ResetEvent(event);
       if (!isLast) {
         call = std::move(next);
         hasEnded = false;
@@ -154,11 +154,11 @@ struct WaitPoint::Entry {
 };
 
 WaitPoint::WaitPoint() : wakeDescriptor_(NewEvent()) {
-  TellOfSignals(wakeDescriptor_);
+  SetSignalEvent(wakeDescriptor_);
 }
 
 WaitPoint::~WaitPoint() {
-  StopTellingOfSignals(wakeDescriptor_);
+  ClearSignalEvent(wakeDescriptor_);
   close(wakeDescriptor_);
 }
 
@@ -175,18 +175,19 @@ int WaitPoint::AddTimer(int milliseconds, bool repeats, Handler handler) {
   return lastNumber_;
 }
 
-int WaitPoint::Visit(CallbackSource door, Handler handler, std::string from) {
-  callbackScheduler_.Add(++lastNumber_, std::move(door), std::move(handler), std::move(from),
+int WaitPoint::ScheduleCallback(CallbackSource source, Handler handler, std::string from) {
+  callbackScheduler_.Add(++lastNumber_, std::move(source), std::move(handler), std::move(from),
                          Now());
   return lastNumber_;
 }
 
-int WaitPoint::Every(int milliseconds, CallbackSource door, Handler handler) {
+int WaitPoint::Every(int milliseconds, CallbackSource source, Handler handler) {
   const int number = lastNumber_ + 1;
-  return Every(milliseconds, [this, number, door = std::move(door), handler = std::move(handler)] {
-    if (!callbackScheduler_.IsExpected(door))
-      callbackScheduler_.Add(number, door, handler, {}, Now());
-  });
+  return Every(milliseconds,
+               [this, number, source = std::move(source), handler = std::move(handler)] {
+                 if (!callbackScheduler_.IsPending(source))
+                   callbackScheduler_.Add(number, source, handler, {}, Now());
+               });
 }
 
 void WaitPoint::Forget(int number) {
@@ -216,8 +217,8 @@ void WaitPoint::Sleep(std::span<Watched> watched, int milliseconds) {
 }
 
 // Returns true if the event for signals and Wake() was raised, and resets it.
-bool WaitPoint::TakeWish(const Watched& wake) {
-  if (wake.ready) TakeBack(wakeDescriptor_);
+bool WaitPoint::TakeWake(const Watched& wake) {
+  if (wake.ready) ResetEvent(wakeDescriptor_);
   return wake.ready;
 }
 
@@ -231,12 +232,12 @@ void WaitPoint::Rest() {
   LetOldInterruptsThrough();
   Watched wake = {wakeDescriptor_, true};
   Sleep({&wake, 1}, 1);
-  if (TakeWish(wake)) wasWoken_ = true;
+  if (TakeWake(wake)) wasWoken_ = true;
 }
 
 void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (milliseconds != 0) SaveFirst();
-  const CallbackScheduler::Doing doing{what, answerOf_};
+  const CallbackScheduler::Interrupted interrupted{what, answerOf_};
   const ForAnswer served(*this, {});  // handlers have waits of their own
   if (running_ == 0) entries_.remove_if([](const Entry& entry) { return entry.number == 0; });
   std::vector<Watched> watched = {{wakeDescriptor_, true}};
@@ -251,20 +252,20 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
       watching.push_back(&entry);
     }
   }
-  if (const int64_t next = callbackScheduler_.NextAt(doing); next != INT64_MAX)
+  if (const int64_t next = callbackScheduler_.NextAt(interrupted); next != INT64_MAX)
     limit = std::min(limit, std::max<int64_t>(next - now, 0));
   if (std::exchange(wasWoken_, false)) limit = 0;
   if (const int left = LetOldInterruptsThrough(); left >= 0)
-    limit = std::min<int64_t>(limit, what == Awaited::kPeople ? 0 : left);
+    limit = std::min<int64_t>(limit, what == Awaited::kUsers ? 0 : left);
 
-  if (what == Awaited::kPeople && limit > 0) ForgetWatchedFolders();
+  if (what == Awaited::kUsers && limit > 0) ForgetWatchedFolders();
   awaited_ = what;
   Sleep(watched,
         limit == INT64_MAX ? kForever : static_cast<int>(std::min<int64_t>(limit, INT_MAX)));
   awaited_ = Awaited::kAnything;
-  if (what == Awaited::kPeople) LetInterruptsThrough();
+  if (what == Awaited::kUsers) LetInterruptsThrough();
 
-  TakeWish(watched[0]);
+  TakeWake(watched[0]);
   for (size_t i = 1; i < watched.size(); ++i)
     if (watched[i].ready && watching[i]->Waits()) Run(*watching[i]);
   now = Now();
@@ -276,7 +277,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
     Run(*entry);
     if (once) entry->number = 0;
   }
-  callbackScheduler_.LetIn(doing, [this] { return Now(); });
+  callbackScheduler_.RunQueued(interrupted, [this] { return Now(); });
 }
 
 WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
@@ -288,10 +289,10 @@ WaitPoint::Entry* WaitPoint::FirstDue(int64_t now, int newest) {
   return first;
 }
 
-bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
-                         std::function<void()> cancel) {
+bool WaitPoint::RunInBackground(std::function<void()> call, int milliseconds,
+                                std::function<void()> cancel) {
   if (!helper_ || !helper_->IsHere()) helper_ = std::make_unique<Helper>();
-  // A handler may throw, just as the call. It may also call RunAside itself, which then takes another thread.
+  // A handler may throw, just as the call. It may also call RunInBackground itself, which then takes another thread.
   struct Ending {
     WaitPoint& wait;
     std::function<void()>& cancel;
@@ -316,7 +317,7 @@ bool WaitPoint::RunAside(std::function<void()> call, int milliseconds,
   helper->WaitForEnd(quick);
   if (!helper->HasEnded()) {
     ending.watch = OnReadable(helper->Event(), [] {});
-    Until([&] { return helper->HasEnded() || SignalWaits(); },
+    Until([&] { return helper->HasEnded() || SignalPending(); },
           milliseconds < 0 ? kForever : milliseconds - quick);
   }
   const bool hasEnded = helper->HasEnded();

@@ -58,10 +58,10 @@ class WaitPoint {
 
   // Schedules a handler that runs BASIC code. It runs after the earlier ones of the same source,
   // and when the program allows it. `from`: the program that has sent the callback, if any.
-  int Visit(CallbackSource door, Handler handler, std::string from = {});
+  int ScheduleCallback(CallbackSource source, Handler handler, std::string from = {});
   // Skips a beat while the handler of the previous one, or any other callback of the same source, is
   // still queued or running.
-  int Every(int milliseconds, CallbackSource door, Handler handler);
+  int Every(int milliseconds, CallbackSource source, Handler handler);
   CallbackScheduler& callbackScheduler() { return callbackScheduler_; }
 
   // Waits until something happens, but at most that long, and serves everything that has happened.
@@ -87,8 +87,8 @@ class WaitPoint {
   // everything else is served meanwhile. On a timeout, or when a signal is pending, `cancel` must
   // make the call return soon. Without `cancel`, the call continues alone, so it must own
   // everything that it touches. Returns true if the call has ended by itself. Rethrows its exceptions.
-  bool RunAside(std::function<void()> call, int milliseconds,
-                std::function<void()> cancel = nullptr);
+  bool RunInBackground(std::function<void()> call, int milliseconds,
+                       std::function<void()> cancel = nullptr);
 
   // Writes what files hold back. Call this before anything that may take long, and before sending
   // something to others: what a program has answered must stay true, whatever ends the process.
@@ -107,8 +107,8 @@ class WaitPoint {
   virtual void Sleep(std::span<Watched> watched, int milliseconds);
   // Purpose of the current sleep. BASIC code that a handler runs meanwhile has waits of its own.
   Awaited awaited() const { return awaited_; }
-  bool AwaitsPeople() const {
-    return awaited_ == Awaited::kPeople || awaited_ == Awaited::kAnythingAndPeople;
+  bool AwaitsUsers() const {
+    return awaited_ == Awaited::kUsers || awaited_ == Awaited::kAnythingAndUsers;
   }
 
  private:
@@ -116,7 +116,7 @@ class WaitPoint {
   class Helper;
   int Watch(int descriptor, bool forReading, Handler handler);
   int AddTimer(int milliseconds, bool repeats, Handler handler);
-  bool TakeWish(const Watched& wake);
+  bool TakeWake(const Watched& wake);
   void Run(Entry& entry);
   Entry* FirstDue(int64_t now, int newest);
 
@@ -159,7 +159,7 @@ bool WaitPoint::Until(Done done, int milliseconds, Awaited what) {
 template <typename Attempt>
 bool WaitPoint::Retry(Attempt attempt, int milliseconds) {
   for (const int64_t end = Now() + milliseconds; !attempt(); Rest())
-    if (Now() >= end || SignalWaits()) return false;
+    if (Now() >= end || SignalPending()) return false;
   return true;
 }
 

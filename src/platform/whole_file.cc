@@ -40,7 +40,7 @@ File OpenPatiently(std::string_view name, Access access, Sharing sharing, WaitPo
 // Opens a file alone. Until it is closed, nobody else changes the file of that name.
 File OpenAlone(std::string_view name, WaitPoint* wait = nullptr, Links links = Links::kFollowed) {
   for (int triesLeft = 10; triesLeft > 0; --triesLeft) {
-    File file = OpenPatiently(name, Access::kReadWrite, Sharing::kAlone, wait, links);
+    File file = OpenPatiently(name, Access::kReadWrite, Sharing::kExclusive, wait, links);
     if (file.ReadOnly()) {
       if (links == Links::kFollowed) RequireWritableByLinks(name);
       break;
@@ -88,7 +88,7 @@ bool RenameOver(const std::string& temporary, const std::string& path) {
 
 // Returns false if the user may write the file, but not create or replace one in its folder.
 bool PutInPlaceOf(const File& old, std::string_view content) {
-  const HeldName held = HoldName(old.SystemPath(), Links::kRefused);
+  const ResolvedPath held = ResolveParent(old.SystemPath(), Links::kRefused);
   const std::string& path = held.path;
   // Nobody can predict this name and put a link there.
   std::string temporary = path + ".newXXXXXX";
@@ -199,7 +199,7 @@ ReplacementFile::ReplacementFile(File old)
       path_(old_.SystemPath()),
       temporary_(path_ + ".new" + std::to_string(getpid())) {
   try {
-    file = File::Create(PathOfEntry(temporary_), Sharing::kAlone);
+    file = File::Create(PathOfEntry(temporary_), Sharing::kExclusive);
   } catch (const OsError& refusal) {
     if (!refusal.missesRight) throw;
     file = std::move(old_);

@@ -101,7 +101,7 @@ Terminal::Input::Waited Terminal::KeyboardInput::WaitForInput(int timeLimit,
                                                               const std::function<void()>& redraw) {
   Parts& p = parts_;
   p.isUnread = false;
-  if (p.ring.IsUntold()) p.wait.Serve(0, Awaited::kPeople);
+  if (p.ring.IsUntold()) p.wait.Serve(0, Awaited::kUsers);
   if (!p.ring.IsEmpty()) return Waited::kKey;
   p.AwaitForeground();
   p.AskForMouse();
@@ -116,7 +116,7 @@ Terminal::Input::Waited Terminal::KeyboardInput::WaitForInput(int timeLimit,
     return (!p.ring.IsEmpty() && !p.ring.IsUntold()) || InterruptPending() || ended;
   };
   if (p.endsWithRing && timeLimit < 0 && !done()) return Waited::kEnd;
-  const bool inTime = p.wait.Until(done, Milliseconds(timeLimit), Awaited::kPeople);
+  const bool inTime = p.wait.Until(done, Milliseconds(timeLimit), Awaited::kUsers);
   // Delays the next update, so that the program's immediate reaction is displayed at once.
   p.shown = Ticks();
   if (!inTime) return Waited::kTimeLimit;

@@ -56,7 +56,7 @@ bool LineEditor::MayBecome(std::string_view text, char typed) const {
   if (mask_ == Mask::kPlaces) return false;
   bool isKept = IsDigit(typed) || typed == '-' || typed == arithmetic_.point ||
                 typed == arithmetic_.thousands;
-  return (isKept || mask_ == Mask::kNumber) && Fits(arithmetic_, *room_, text, Typing::kGoesOn);
+  return (isKept || mask_ == Mask::kNumber) && Fits(arithmetic_, *room_, text, Typing::kUnfinished);
 }
 
 bool LineEditor::PartsDigits(char c) const {

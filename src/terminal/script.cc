@@ -57,7 +57,7 @@ bool Terminal::Script::Fill(int timeLimit, Waited& waited) {
   const int number = wait.OnReadable(StandardStreams::kInput, [&ready] { ready = true; });
   const auto done = [&] {
     parts_.Show();  // output of event handlers
-    return ready || SignalWaits();
+    return ready || SignalPending();
   };
   const bool inTime = wait.Until(done, Milliseconds(timeLimit));
   wait.Forget(number);

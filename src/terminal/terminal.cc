@@ -135,7 +135,7 @@ std::unique_ptr<Terminal> Terminal::OpenStandard(WaitPoint& wait) {
     return std::unique_ptr<Terminal>(new Terminal(std::move(parts)));
   }
   auto console = std::make_unique<Console>(kGreeting, kFarewell);
-  console->TakeRepaintWish();
+  console->TakeRepaintReason();
   ConsoleSize picture = PictureSize(console->Size());
   std::unique_ptr<Terminal> terminal = OpenText(wait, std::move(console), picture, DepthOfTty());
   terminal->parts_->ttyKeys->decoder.hasNormalArrows = true;
@@ -252,14 +252,14 @@ void Terminal::Parts::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (!opening.empty()) MnemonicStream().Write(opening, *this);
 }
 
-bool Terminal::Parts::TakeRepaintWish() {
-  const RepaintReason wish = console ? console->TakeRepaintWish() : RepaintReason::kNone;
+bool Terminal::Parts::TakeRepaintReason() {
+  const RepaintReason wish = console ? console->TakeRepaintReason() : RepaintReason::kNone;
   if (wish == RepaintReason::kNone) return false;
   if (wish != RepaintReason::kResized) {
     ttyView->WasGivenBack();
     ttyKeys->AskForMouseAgain();
   }
-  if (wish == RepaintReason::kTakenAgain) ttyView->GoOnBelow();
+  if (wish == RepaintReason::kResumed) ttyView->GoOnBelow();
   const ConsoleSize size = console->Size();
   ttyView->Resized(size.columns, size.rows);
   return true;
@@ -268,7 +268,7 @@ bool Terminal::Parts::TakeRepaintWish() {
 void Terminal::Parts::Show(bool meanwhile) {
   if (suspended || isHungUp) return;
   wait.SaveFirst();
-  TakeRepaintWish();
+  TakeRepaintReason();
   if (addition) addition->ShowChanges();
   if (meanwhile)
     view->ShowMeanwhile(screen);
@@ -345,7 +345,7 @@ void Terminal::Flush() {
   parts_->Show();
 }
 
-void Terminal::FlushNowAndThen() {
+void Terminal::FlushIfDue() {
   bool held = (parts_->mnemonics.terminalSwitches & kHoldUpdates) != 0;
   if (!held && Ticks() - parts_->shown >= kShowInterval) parts_->Show(true);
 }
@@ -356,15 +356,15 @@ bool Terminal::Suspend() {
   parts_->ttyKeys->StopListening();
   parts_->suspended = true;
   parts_->LeaveTty();
-  parts_->console->GiveBack();
+  parts_->console->Suspend();
   return true;
 }
 
 void Terminal::Resume() {
   if (!parts_->suspended || parts_->isHungUp) return;
   parts_->suspended = false;
-  parts_->console->TakeAgain();
-  parts_->console->TakeRepaintWish();
+  parts_->console->Resume();
+  parts_->console->TakeRepaintReason();
   parts_->ttyKeys->MouseIsOff();
   const ConsoleSize size = parts_->console->Size();
   parts_->ttyView->SetTtySize(size.columns, size.rows);

@@ -189,7 +189,7 @@ class Terminal {
   // Displays the output. Reads do so automatically.
   void Flush();
   // For the statement loop: displays the output if the last update was more than a twentieth of a second ago.
-  void FlushNowAndThen();
+  void FlushIfDue();
 
   // Restores the initial state of the tty for another program, and takes it back. Suspend returns false if
   // there is no tty, or it is suspended already.

@@ -149,12 +149,12 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   std::optional<uint8_t> key = p.input->ReadKey(timeLimit);
   // At the end of the input, waits for the rest of the time. A program that works whenever no key was pressed
   // would otherwise do so without pause.
-  while (!key && !SignalWaits() && Ticks() < end) {
+  while (!key && !SignalPending() && Ticks() < end) {
     const auto done = [&] {
       p.Show();
-      return SignalWaits() || HasInput();
+      return SignalPending() || HasInput();
     };
-    if (p.wait.Until(done, static_cast<int>(end - Ticks()), Awaited::kPeople) && HasInput())
+    if (p.wait.Until(done, static_cast<int>(end - Ticks()), Awaited::kUsers) && HasInput())
       key = p.input->ReadKey(0);
   }
   return key;
@@ -205,11 +205,11 @@ void Terminal::AwaitKey(const std::function<bool()>& done, bool isAwaited) {
   };
   if (isAwaited) {
     p.isHeldBack = false;
-    p.wait.Until(isDone, WaitPoint::kForever, Awaited::kPeople);
+    p.wait.Until(isDone, WaitPoint::kForever, Awaited::kUsers);
     return;
   }
   // Displays only the result of requests in quick succession.
-  FlushNowAndThen();
+  FlushIfDue();
   const auto isNext = [&] { return done() || (!p.ring.IsEmpty() && !p.isHeldBack); };
   if (p.wait.Until(isNext, kBrief, Awaited::kTime)) return;
   // A program there that only polls its fields sends the next request soon.

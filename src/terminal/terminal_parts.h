@@ -59,7 +59,7 @@ struct Terminal::Parts : TextSink, TerminalEffects {
 
   void Show(bool meanwhile = false);
   void LeaveTty();
-  bool TakeRepaintWish();  // true if the tty has been resized or its contents are lost
+  bool TakeRepaintReason();  // true if the tty has been resized or its contents are lost
   bool IsGone() const {
     if (isHungUp) return false;  // a hang-up doesn't end the program
     return console ? console->IsGone() : streams.ReaderIsGone() || view->IsGone();

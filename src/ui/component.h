@@ -155,9 +155,10 @@ class ComponentHost {
   virtual int OnReadable(int descriptor, std::function<void()> handler) = 0;
   virtual int Soon(std::function<void()> handler) = 0;  // runs once
   virtual int After(int milliseconds, std::function<void()> handler) = 0;
-  // For a callback that runs program code, once. Callbacks of the same source (`door`) run one after the
+  // For a callback that runs program code, once. Callbacks of the same source (`source`) run one after the
   // other. `from`: the program that sends it.
-  virtual int Visit(CallbackSource door, std::function<void()> handler, std::string from) = 0;
+  virtual int ScheduleCallback(CallbackSource source, std::function<void()> handler,
+                               std::string from) = 0;
   virtual void Forget(int number) = 0;
   // Waits until something was served. Returns false on Ctrl+C, which is then cleared. `answerOf`: the program
   // whose answer the caller waits for.

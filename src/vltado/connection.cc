@@ -88,7 +88,7 @@ void Connection::Disconnect() {
   isExtracting_ = false;
   const bool hadChanges = !std::exchange(autoCommit_, true);
   shared_.clear();
-  if (client_ && hadChanges) Turn(sql::Client::Turn::kCommit);
+  if (client_ && hadChanges) RunTransactionStep(sql::Client::TransactionStep::kCommit);
   client_.reset();
 }
 
@@ -115,19 +115,21 @@ const std::string& Connection::Provider() {
 
 // --- Transactions
 
-void Connection::Turn(sql::Client::Turn turn) {
-  Try([&] { Client().Transact(turn); });
+void Connection::RunTransactionStep(sql::Client::TransactionStep step) {
+  Try([&] { Client().Transact(step); });
 }
 
 void Connection::SetAutoCommit(bool on) {
   if (on == autoCommit_) return;
-  if (!isExtracting_) Turn(on ? sql::Client::Turn::kCommit : sql::Client::Turn::kBegin);
+  if (!isExtracting_)
+    RunTransactionStep(on ? sql::Client::TransactionStep::kCommit
+                          : sql::Client::TransactionStep::kBegin);
   autoCommit_ = on;
 }
 
 void Connection::BeginExtract() {
   if (!autoCommit_ || isExtracting_) return;
-  Turn(sql::Client::Turn::kBegin);
+  RunTransactionStep(sql::Client::TransactionStep::kBegin);
   isExtracting_ = true;
 }
 
@@ -137,12 +139,13 @@ void Connection::EndTransaction(int how) {
   if (autoCommit_) {
     if (how != kEndOfExtract || !wasExtracting) return;
     isExtracting_ = false;
-    return Turn(sql::Client::Turn::kCommit);
+    return RunTransactionStep(sql::Client::TransactionStep::kCommit);
   }
   if (how == kRollBack || how == kEndOfExtract) isExtracting_ = false;
   if (how != kRollBack && (how != kCommit || wasExtracting)) return;
-  Turn(how == kCommit ? sql::Client::Turn::kCommit : sql::Client::Turn::kRollBack);
-  Turn(sql::Client::Turn::kBegin);
+  RunTransactionStep(how == kCommit ? sql::Client::TransactionStep::kCommit
+                                    : sql::Client::TransactionStep::kRollBack);
+  RunTransactionStep(sql::Client::TransactionStep::kBegin);
 }
 
 void Connection::SetIsolation(intptr_t value) {

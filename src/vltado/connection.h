@@ -49,7 +49,7 @@ class Connection {
 
  private:
   void TakeText(const std::string& text);
-  void Turn(sql::Client::Turn turn);
+  void RunTransactionStep(sql::Client::TransactionStep step);
   int64_t Ask(const std::string& text, const std::string& value);
 
   sql::Login login_;

@@ -29,14 +29,15 @@ class Host : public ComponentHost {
   int After(int milliseconds, std::function<void()> handler) override {
     return wait_.After(milliseconds, std::move(handler));
   }
-  int Visit(CallbackSource door, std::function<void()> handler, std::string from) override {
-    return wait_.Visit(std::move(door), std::move(handler), std::move(from));
+  int ScheduleCallback(CallbackSource source, std::function<void()> handler,
+                       std::string from) override {
+    return wait_.ScheduleCallback(std::move(source), std::move(handler), std::move(from));
   }
   void Forget(int number) override { wait_.Forget(number); }
   bool Serve(const std::string& answerOf) override {
     const WaitPoint::ForAnswer awaited(wait_, answerOf);
     wait_.Serve(WaitPoint::kForever);
-    return !SignalWaits();
+    return !SignalPending();
   }
   int Notify(int32_t, VltBlock&) override { return 0; }
   std::shared_ptr<Component> NewWidget(std::string_view, Box, Failure& why) override {
@@ -69,7 +70,7 @@ Host& NewHost() {
   static auto* const host = new Host;          // both stay until the process ends
   CatchSignals();
   StartThread([] {
-    while (!SignalWaits()) signals->Serve(WaitPoint::kForever);
+    while (!SignalPending()) signals->Serve(WaitPoint::kForever);
     VltEnd();
     host->wait().Wake();
   }).detach();
@@ -102,7 +103,7 @@ int Serve() {
   }
   const bool isBrief = IsStartedByBus();
   if (!isBrief) std::cerr << "vltcom: serving " << kService << " until Ctrl+C\n";
-  while (bus->IsOpen() && !SignalWaits()) {
+  while (bus->IsOpen() && !SignalPending()) {
     host.wait().Serve(isBrief ? kIdleTime / 5 : WaitPoint::kForever);
     if (isBrief && !script->HasCallers() && host.wait().Now() - lastUse >= kIdleTime) break;
   }

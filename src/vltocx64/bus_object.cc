@@ -182,7 +182,7 @@ void BusObject::Note(size_t event, sd_bus_message& signal) {
     if (const auto onEvents = object.onEvents) onEvents();
   };
   if (isVisit)
-    bus_->host().Visit({"signals of " + address_.service}, tell, {});
+    bus_->host().ScheduleCallback({"signals of " + address_.service}, tell, {});
   else
     bus_->host().Soon(tell);
 }

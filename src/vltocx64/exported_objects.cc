@@ -70,7 +70,7 @@ std::string ExportedObjects::Describe(const std::string& path) const {
 // ------------------------------------------------------------------------------------------------
 
 void ExportedObjects::Take(Message call) {
-  const CallbackSource door = {"calls", true};
+  const CallbackSource source = {"calls", true};
   const std::string caller = TextOrEmpty(sd_bus_message_get_sender(call.get()));
   if (onCall) onCall(caller);
   const std::shared_ptr<sd_bus_message> kept(call.release(), sd_bus_message_unref);
@@ -78,7 +78,7 @@ void ExportedObjects::Take(Message call) {
     if (const std::shared_ptr<Bus> bus = known.lock())
       bus->offered().Answer(Message(sd_bus_message_ref(kept.get())));
   };
-  bus_.host().Visit(door, answer, caller);
+  bus_.host().ScheduleCallback(source, answer, caller);
 }
 
 namespace {

@@ -20,9 +20,9 @@ const ui::Event* WindowDialogs::Await(ui::Id asked, int milliseconds) {
   ++opened;
   const auto done = [&] {
     terminal_.Flush();  // output of event handlers
-    return answers_.contains(asked) || SignalWaits() || terminal_.ring().ended;
+    return answers_.contains(asked) || SignalPending() || terminal_.ring().ended;
   };
-  wait_.Until(done, milliseconds, Awaited::kPeople);
+  wait_.Until(done, milliseconds, Awaited::kUsers);
   isWaiting = before;
   system_.Close(asked);
   const auto answer = answers_.find(asked);
@@ -37,7 +37,7 @@ Dialogs::Answer WindowDialogs::Ask(const ui::Question& question, int millisecond
   if (boxesOnTop_ > 0) asked.onTop = true;
   const ui::Id id = system_.Ask(asked, view_.currentFrame().id());
   const ui::Event* event = Await(id, milliseconds);
-  const Answer answer = event ? Answer{event->code} : Answer{question.atEscape, !SignalWaits()};
+  const Answer answer = event ? Answer{event->code} : Answer{question.atEscape, !SignalPending()};
   answers_.erase(id);
   return answer;
 }
@@ -57,7 +57,7 @@ std::string WindowDialogs::AskFile(const ui::FileQuestion& question) {
   for (;;) {
     std::string chosen = Chosen(asked);
     if (chosen.empty() || MayTake(question, chosen)) return chosen;
-    if (SignalWaits()) return {};
+    if (SignalPending()) return {};
     asked.name = chosen.substr(0, chosen.find('\n'));
   }
 }

@@ -33,9 +33,9 @@ bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
 // it gets the input anyway. Returns how long to sleep.
 int WindowWait::HoldKeys(int milliseconds) {
   constexpr int kPatience = 4000;
-  if (AwaitsPeople()) idle_ = 0;
+  if (AwaitsUsers()) idle_ = 0;
   const bool isIdle = awaited() == Awaited::kTime;
-  const bool isAsked = AwaitsPeople() || (isIdle && idle_ >= kPatience);
+  const bool isAsked = AwaitsUsers() || (isIdle && idle_ >= kPatience);
   const bool holds = !isAsked || !events_.empty();  // earlier events come first
   system_.HoldKeys(holds);
   if (!holds || !isIdle) return milliseconds;
@@ -49,7 +49,7 @@ void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
     if (w.descriptor != kEvents) outside.push_back(w);
   milliseconds = HoldKeys(events_.empty() ? milliseconds : 0);
   const int64_t begin = Now();
-  const bool isPlayed = onIdle && AwaitsPeople() && milliseconds != 0;
+  const bool isPlayed = onIdle && AwaitsUsers() && milliseconds != 0;
   if (!isPlayed || !Look(outside, 0)) Look(outside, isPlayed && onIdle() ? 0 : milliseconds);
   if (awaited() == Awaited::kTime) idle_ += Now() - begin;
   auto next = outside.begin();

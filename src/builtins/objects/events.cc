@@ -238,7 +238,7 @@ bool Events::Answer(Interpreter& in, int32_t from, const EventBinding* found, Ar
       source = before;
     }
   } answering{in, source, std::exchange(source, from)};
-  const AttemptAside attempt(in);
+  const AttemptGuard attempt(in);
   LastStatements last(in);
   const Lend lend = Lend::Nothing;
   try {

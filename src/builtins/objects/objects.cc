@@ -409,7 +409,7 @@ void Objects::DestroyOne(Object& object) {
   object.isDoomed = false;  // its methods may use it once more
   bool isLeft = false;
   if (!isSilent_ && HasLifeMethod(*object.type, &ClassDef::destroy, &ClassDef::destroysDerived)) {
-    const AttemptAside attempt(in_);
+    const AttemptGuard attempt(in_);
     LastStatements last(in_);
     try {
       RunDestroy(object, *object.type, false);

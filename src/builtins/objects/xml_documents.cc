@@ -410,7 +410,7 @@ void FetchAhead(Interpreter& in, const XmlLibrary& library, XmlDocument document
   for (int i : {0, 1}) arguments[i] = in.scratch.Copy(arguments[i].text);
   in.channels->Flush();
   std::atomic<bool> isCancelled = false;
-  if (in.host->waitPoint().RunAside(
+  if (in.host->waitPoint().RunInBackground(
           [&] { library.fetch(address.data(), address.size(), &isCancelled); }, WaitPoint::kForever,
           [&] { isCancelled = true; }))
     return;

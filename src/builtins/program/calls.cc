@@ -437,7 +437,7 @@ void LeaveFailedLevel(Interpreter& in) {
   const LastError last = in.errors;
   if (LeaveLevel(in)) static_cast<LastError&>(in.errors) = last;
   if (hasBegun) CatchError(in, [&] { in.channels->RollBack(); });
-  if (const auto free = ProgramsOf(in).freeRecordsBehind)
+  if (const auto free = ProgramsOf(in).unlockRecordsSince)
     CatchError(in, [&] { free(in, lastChannel); });
 }
 

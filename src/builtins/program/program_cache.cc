@@ -65,7 +65,7 @@ LoadedProgramPtr ProgramCache::Find(Interpreter& in, std::string_view name) {
   RaiseNoFile(in);
 }
 
-std::shared_ptr<Program> ProgramCache::Look(Interpreter& in, std::string_view name) {
+std::shared_ptr<Program> ProgramCache::FindText(Interpreter& in, std::string_view name) {
   for (FileName file(in, name); !file.IsSpecial() && file.Next();)
     if (const std::optional<FileInfo> info = FindProgramFile(file.Path())) {
       std::shared_ptr<Program> program = Load(in, file.Path(), *info)->program;

@@ -65,7 +65,7 @@ class ProgramCache {
   LoadedProgramPtr Find(Interpreter& in, std::string_view name);
   // Returns a program's text for code that doesn't run it; the cache doesn't keep it. Returns null
   // if it isn't found in any folder.
-  std::shared_ptr<Program> Look(Interpreter& in, std::string_view name);
+  std::shared_ptr<Program> FindText(Interpreter& in, std::string_view name);
 
   // Releases a reference to a program. Of the programs without users, only the "PC" most recent
   // ones stay.

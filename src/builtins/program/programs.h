@@ -66,7 +66,7 @@ class Programs final : public ObjectPort {
   // Returns the serial of the channel opened last. Each new channel has a higher one than all
   // before it.
   uint64_t (*lastChannel)(Interpreter& in) = nullptr;
-  void (*freeRecordsBehind)(Interpreter& in, uint64_t channel) = nullptr;
+  void (*unlockRecordsSince)(Interpreter& in, uint64_t channel) = nullptr;
   void (*linkControls)(Interpreter& in, Cursor& c, int32_t from) = nullptr;  // DROP from TO ...
   // Called for each program that has been loaded from a file.
   std::function<void(const Program&)> loaded;

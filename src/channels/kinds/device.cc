@@ -76,7 +76,7 @@ class DeviceWait {
   // interrupted.
   void Rest() const {
     in_.host->Wait(1);
-    if (!SignalWaits()) return;
+    if (!SignalPending()) return;
     ClearInterrupt();
     TakeSignals(in_);
     RaiseError(in_, Error::Interrupted);
@@ -278,7 +278,7 @@ File OpenPort(Interpreter& in, const std::string& name, bool isPrinter) {
         (isPrinter ? "/dev/usb/lp" : "/dev/ttyS") + std::to_string(std::stoi(name.substr(3)) - 1);
   const std::string device = DeviceSettings(in).Text(kSection, name, usual);
   try {
-    return File::Open(device, Access::kReadWrite, Sharing::kAlone);
+    return File::Open(device, Access::kReadWrite, Sharing::kExclusive);
   } catch (const OsError& error) {
     in.errors.systemError = error.number;
     if (isPrinter)

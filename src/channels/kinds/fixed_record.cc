@@ -28,7 +28,7 @@ class FixedRecordChannel : public TextChannel {
     buffer_.resize(size);
     size_t count = records_.Read(*this, request, offset_, buffer_.data(), buffer_.size());
     if (count == 0) return Answer::kEnd;
-    if (!records_.IsHeld()) offset_ += count;
+    if (!records_.IsLocked()) offset_ += count;
     record = std::string_view(buffer_).substr(0, count);
     return Answer::kDone;
   }
@@ -65,7 +65,7 @@ class FixedRecordChannel : public TextChannel {
     offset_ = 0;
   }
   void ReleaseRecordLock() override { records_.Release(*this); }
-  bool HoldsRecord() const override { return records_.IsHeld(); }
+  bool HasRecordLock() const override { return records_.IsLocked(); }
 
  protected:
   void EndLine(std::string_view text) override {

@@ -70,7 +70,7 @@ class IndexedChannel : public Channel {
     seen_ = std::max<int64_t>(seen_, index_ + 1);
     last_ = index_;
     isOfLoop_ = request.loop != 0;
-    if (!records_.IsHeld()) ++index_;
+    if (!records_.IsLocked()) ++index_;
     record = buffer_;
     return Answer::kDone;
   }
@@ -165,7 +165,7 @@ class IndexedChannel : public Channel {
   }
 
   void ReleaseRecordLock() override { records_.Release(*this); }
-  bool HoldsRecord() const override { return records_.IsHeld(); }
+  bool HasRecordLock() const override { return records_.IsLocked(); }
 
  private:
   uint64_t Offset() const {

@@ -111,20 +111,20 @@ class MemoryChannel : public TextChannel {
     return Answer::kDone;
   }
 
-  bool HoldsRecord() const override { return extracted_; }
+  bool HasRecordLock() const override { return extracted_; }
   FileFacts Facts() override { return {.records = static_cast<int64_t>(records_.size())}; }
 
   void MarkPosition() override { noted_ = {current_, extracted_, missed_}; }
   PositionRestorer SavePosition(bool anyway) override {
     // Programs look for missing keys in loops, so another miss at the same place needs no restorer.
     if (!anyway && missed_ && noted_.missed && current_ == noted_.current) return {};
-    std::erase_if(kept_, [](const auto& stand) { return stand.expired(); });
-    auto stand = std::make_shared<Stand>(noted_);
-    kept_.push_back(stand);
-    return [this, stand] {
-      current_ = stand->current;
-      extracted_ = stand->extracted;
-      missed_ = stand->missed;
+    std::erase_if(kept_, [](const auto& snapshot) { return snapshot.expired(); });
+    auto snapshot = std::make_shared<Snapshot>(noted_);
+    kept_.push_back(snapshot);
+    return [this, snapshot] {
+      current_ = snapshot->current;
+      extracted_ = snapshot->extracted;
+      missed_ = snapshot->missed;
     };
   }
 
@@ -178,7 +178,7 @@ class MemoryChannel : public TextChannel {
   void Purge(const Request&) override {
     noted_ = {records_.end()};
     for (const auto& kept : kept_)
-      if (const auto stand = kept.lock()) *stand = noted_;
+      if (const auto snapshot = kept.lock()) *snapshot = noted_;
     keys_.clear();
     records_.clear();
     countedIndex_ = -1;
@@ -203,7 +203,7 @@ class MemoryChannel : public TextChannel {
   };
   using Records = std::list<Record>;
   using Place = Records::iterator;
-  struct Stand {
+  struct Snapshot {
     Place current;
     bool extracted = false, missed = false;
   };
@@ -251,12 +251,12 @@ class MemoryChannel : public TextChannel {
   }
   // Called when a record is removed: positions at that record are moved to the one before.
   void Leave(Place place) {
-    auto leave = [&](Stand& stand) {
-      if (stand.current == place) stand = {Before(place)};
+    auto leave = [&](Snapshot& snapshot) {
+      if (snapshot.current == place) snapshot = {Before(place)};
     };
     leave(noted_);
     for (const auto& kept : kept_)
-      if (const auto stand = kept.lock()) leave(*stand);
+      if (const auto snapshot = kept.lock()) leave(*snapshot);
   }
   int64_t MemoryTaken() const override {
     size_t size = 0;
@@ -286,8 +286,8 @@ class MemoryChannel : public TextChannel {
   int64_t countedIndex_ = -1;
   bool extracted_ = false;
   bool missed_ = false;  // a READ has looked in vain for a key after it
-  Stand noted_{records_.end()};
-  std::vector<std::weak_ptr<Stand>> kept_;  // positions to which restorers lead
+  Snapshot noted_{records_.end()};
+  std::vector<std::weak_ptr<Snapshot>> kept_;  // positions to which restorers lead
   std::string printed_;
 };
 

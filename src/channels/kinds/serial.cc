@@ -169,10 +169,10 @@ class SerialChannel : public TextChannel {
   // After an error the channel stays open, and so do its lines, for the next CLOSE.
   void Close() override { FlushAll(); }
 
-  void Share() override {
+  void UnlockExclusive() override {
     FlushAll();
     moved_ = true;  // others may write from now on
-    TextChannel::Share();
+    TextChannel::UnlockExclusive();
   }
 
  protected:

@@ -238,7 +238,7 @@ class UserLibraryChannel : public Channel {
     Do(CurrentRequest(in), Operation::kLock);
     return true;
   }
-  void Share() override { Do(CurrentRequest(in), Operation::kUnlock); }
+  void UnlockExclusive() override { Do(CurrentRequest(in), Operation::kUnlock); }
 
   void Close() override {
     Block block{.channel = handle_, .operation = Operation::kClose};

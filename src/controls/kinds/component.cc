@@ -320,9 +320,11 @@ int Components::Soon(std::function<void()> handler) {
   return in_.host->waitPoint().After(0, std::move(handler));
 }
 
-int Components::Visit(CallbackSource door, std::function<void()> handler, std::string from) {
+int Components::ScheduleCallback(CallbackSource source, std::function<void()> handler,
+                                 std::string from) {
   isDue_ = true;
-  return in_.host->waitPoint().Visit(std::move(door), std::move(handler), std::move(from));
+  return in_.host->waitPoint().ScheduleCallback(std::move(source), std::move(handler),
+                                                std::move(from));
 }
 
 int Components::After(int milliseconds, std::function<void()> handler) {

@@ -34,7 +34,8 @@ class Components final : public MemberOwner, public ComponentHost {
   int OnReadable(int descriptor, std::function<void()> handler) override;
   int Soon(std::function<void()> handler) override;
   int After(int milliseconds, std::function<void()> handler) override;
-  int Visit(CallbackSource door, std::function<void()> handler, std::string from) override;
+  int ScheduleCallback(CallbackSource source, std::function<void()> handler,
+                       std::string from) override;
   void Forget(int number) override;
   bool Serve(const std::string& answerOf) override;
   void ServiceIsOver() override;
@@ -65,7 +66,7 @@ class Components final : public MemberOwner, public ComponentHost {
   std::vector<std::weak_ptr<Component>> widgets_;
   // Temporary objects within a chain of members, until the next member is read.
   std::set<int32_t> passing_;
-  bool isDue_ = false;  // a callback passed to Soon or Visit is pending
+  bool isDue_ = false;  // a callback passed to Soon or ScheduleCallback is pending
   int notifying_ = 0;
   int64_t notified_ = 0;  // SYSTEM_INFO(121)
 };

@@ -377,7 +377,7 @@ bool Field::TakesTyped(ui::FieldText& field, std::string_view typed) const {
   if (room_) MakePlace(*owner_.arithmetic, next, text);
   if (!PutTyped(next, text, limit)) return false;
   const bool fits =
-      !room_ || Fits(*owner_.arithmetic, *room_, WithImpliedPoint(next.text), Typing::kGoesOn);
+      !room_ || Fits(*owner_.arithmetic, *room_, WithImpliedPoint(next.text), Typing::kUnfinished);
   if (!fits) return false;
   field = std::move(next);
   return true;

@@ -15,7 +15,7 @@ PageFile PageFile::OpenNew(Interpreter& in, std::string_view typed) {
   while (name.Next()) {
     const std::optional<FileInfo> found = FindFile(name.Path());
     if (!found) continue;
-    File file = File::Open(name.Path(), Access::kReadWrite, Sharing::kAlone);
+    File file = File::Open(name.Path(), Access::kReadWrite, Sharing::kExclusive);
     if (found->kind != FileKind::kFile) return PageFile(std::move(file));
     PageFile made({}, name.Path());
     made.successor_.emplace(std::move(file));
@@ -24,7 +24,7 @@ PageFile PageFile::OpenNew(Interpreter& in, std::string_view typed) {
   std::optional<OsError> failure;
   for (name.RestartForCreation(); name.Next();) {
     try {
-      File file = File::Create(name.Path(), Sharing::kAlone);
+      File file = File::Create(name.Path(), Sharing::kExclusive);
       file.Publish();
       return PageFile(std::move(file), name.Path());
     } catch (const OsError& error) {

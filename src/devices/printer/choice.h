@@ -56,8 +56,8 @@ auto AtPrintServer(Interpreter& in, Call call) {
   Paper& paper = PaperOf(in);
   Paper::Cancel cancel = 0;
   decltype(call(paper, cancel)) answer;
-  const bool hasEnded = in.host->waitPoint().RunAside([&] { answer = call(paper, cancel); },
-                                                      WaitPoint::kForever, [&] { cancel = 1; });
+  const bool hasEnded = in.host->waitPoint().RunInBackground(
+      [&] { answer = call(paper, cancel); }, WaitPoint::kForever, [&] { cancel = 1; });
   if (hasEnded) return answer;
   TakeSignals(in);
   RaiseError(in, Error::Interrupted);

@@ -96,7 +96,7 @@ RemoteAnswer AnswerFrame(Interpreter& in, Permissions& permissions, const Frame&
     RequestGuard guard(in);
     Permissions*& asking = RemoteStateOf(in).permissions;
     Permissions* const before = std::exchange(asking, &permissions);
-    const AttemptAside attempt(in);
+    const AttemptGuard attempt(in);
     ForgetReasons(in);
     answer.refusal = CatchError(in, [&] { handler->second(call); });
     asking = before;

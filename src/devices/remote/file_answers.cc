@@ -164,7 +164,7 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   const bool isPossible = loops.count >= loops.begins && loops.count <= kMostLoops &&
                           loops.key >= 0 && loops.key <= channel.highestKey;
   if (!isPossible) Fail(Error::Range);
-  request.loop = LoopsOf(channel.in).Take(channel, loops);
+  request.loop = LoopsOf(channel.in).Synchronize(channel, loops);
 }
 
 Positioned ReadOptions(RemoteCall& call) {
@@ -232,7 +232,7 @@ void AnswerWithStatus(RemoteCall& call, Work work) {
     failed = CatchError(call.in, [&] { answer = work(once); });
     call.answer = std::move(once.answer);
     const int limit = std::clamp(request.busy.seconds, 0, kMostSeconds) * 1000;
-    if (failed != Error::Busy || SignalWaits() || !call.in.errors.attempt.MayWait(limit)) break;
+    if (failed != Error::Busy || SignalPending() || !call.in.errors.attempt.MayWait(limit)) break;
     call.in.host->Wait(kLook);
   }
   // The client may never ask again, and others would wait for it.
@@ -441,7 +441,7 @@ void MakeWholeFile(RemoteCall& call) {
 
 void UnlockChannel(Channel& channel) {
   OnRecordUnlocked(channel);
-  if (channel.exclusive) channel.Share();
+  if (channel.exclusive) channel.UnlockExclusive();
   channel.exclusive = false;
 }
 

@@ -125,7 +125,7 @@ class RemoteChannel : public Channel {
     };
   }
   void ReleaseRecordLock() override { held_.reset(); }  // the next operation does it there
-  bool HoldsRecord() const override { return held_.has_value(); }
+  bool HasRecordLock() const override { return held_.has_value(); }
 
   Answer Write(const Request& request, std::string_view record) override {
     const bool replaces = request.statement == Token::Update && IsExact();
@@ -226,7 +226,7 @@ class RemoteChannel : public Channel {
     link_->Ask('F', 'L', OfThisFile());
     return true;
   }
-  void Share() override { link_->Ask('F', 'U', OfThisFile()); }
+  void UnlockExclusive() override { link_->Ask('F', 'U', OfThisFile()); }
 
   // Written data must have arrived and been saved. If it wasn't, for example because the disk is
   // full, the file stays open, as a local one would. Closing a file whose link is lost is no error,

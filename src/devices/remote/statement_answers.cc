@@ -138,7 +138,7 @@ class CallGuard {
     bool wasLocking;
   };
   static bool IsLocking(const Channel& channel) {
-    return channel.exclusive || channel.HoldsRecord();
+    return channel.exclusive || channel.HasRecordLock();
   }
 
   // Visits the programs' channels. The interpreter's own ones belong to its settings, which stay as

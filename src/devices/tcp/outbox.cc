@@ -38,7 +38,7 @@ void Outbox::HangUp(std::shared_ptr<TcpPeer> peer) {
     sockets_->Add(socket, *this);
     return sockets_->Await(socket, false);
   }
-  if (peer->tls && !peer->isShaking) peer->tls->Finish();
+  if (peer->tls && !peer->isInHandshake) peer->tls->Finish();
   sockets_->HangUp({peer, &peer->socket});
 }
 

@@ -108,7 +108,7 @@ void TcpChannel::TakeOver(int socket, int hundredths) {
     auto* other = dynamic_cast<TcpChannel*>(channel.get());
     if (!other || other == this) continue;
     TcpPeer* peer = other->Peer(socket);
-    if (!peer || peer->isShaking || peer->isWritten) continue;
+    if (!peer || peer->isInHandshake || peer->isWritten) continue;
     const bool wantsCheck = name_.secure && !name_.authorities.empty();
     if (peer->tls && wantsCheck && name_.authorities != peer->tls->Authorities())
       RaiseError(in, Error::NotAllowed, "Its certificate was not checked by that CA=");
@@ -174,7 +174,7 @@ void TcpChannel::AwaitMore(TcpPeer& peer, bool mayHoldMore) {
 void TcpChannel::Serve(int socket, bool isEnding) {
   if (socket == listener_.Descriptor()) return AcceptAll();
   TcpPeer& peer = *peers_.at(socket);
-  if (peer.isShaking) return Shake(peer);
+  if (peer.isInHandshake) return Handshake(peer);
   peer.isEnding |= isEnding;
   MakeReady(peer);
 }
@@ -187,7 +187,7 @@ void TcpChannel::AcceptAll() {
   try {
     for (Socket socket; (socket = listener_.Accept()).IsOpen();) {
       if (!name_.single || peers_.empty()) {
-        LetIn(std::move(socket));
+        Accept(std::move(socket));
       } else if (peers_.begin()->second->socket.IsLeft()) {
         next_ = std::move(socket);
         return;
@@ -205,16 +205,16 @@ void TcpChannel::AcceptAll() {
   watched_->Await(listener_.Descriptor());
 }
 
-void TcpChannel::LetIn(Socket socket) {
+void TcpChannel::Accept(Socket socket) {
   const NetworkAddress address = socket.Peer();
   TcpPeer peer{.address = address.Text(), .customer = address.Customer(), .isNew = true};
   peer.socket = std::move(socket);
   TcpPeer& added = Add(std::move(peer));
-  name_.secure ? BeginShaking(added) : MakeReady(added);
+  name_.secure ? BeginHandshake(added) : MakeReady(added);
 }
 
-void TcpChannel::BeginShaking(TcpPeer& peer) {
-  peer.isShaking = true;
+void TcpChannel::BeginHandshake(TcpPeer& peer) {
+  peer.isInHandshake = true;
   peer.since = Now();
   if (!late_) late_ = in.host->waitPoint().After(kShakePatience, [this] { DropLate(); });
 }
@@ -224,7 +224,7 @@ void TcpChannel::DropLate() {
   int64_t oldest = INT64_MAX;
   std::vector<int> late;
   for (const auto& [socket, peer] : peers_) {
-    if (!peer->isShaking) continue;
+    if (!peer->isInHandshake) continue;
     if (Now() - peer->since >= kShakePatience)
       late.push_back(socket);
     else
@@ -237,15 +237,15 @@ void TcpChannel::DropLate() {
   late_ = in.host->waitPoint().After(std::max(left, 0), [this] { DropLate(); });
 }
 
-void TcpChannel::Shake(TcpPeer& peer) {
+void TcpChannel::Handshake(TcpPeer& peer) {
   const int socket = peer.socket.Descriptor();
   try {
     // A client that sends nothing costs no more than one without TLS.
     if (!peer.tls)
       peer.tls = std::make_unique<Tls>(NetworkOf(in).tls.For(name_), peer.socket, name_);
-    const Tls::Progress progress = peer.tls->Shake();
+    const Tls::Progress progress = peer.tls->Handshake();
     if (progress != Tls::kDone) return watched_->Await(socket, progress == Tls::kWantsToRead);
-    peer.isShaking = false;
+    peer.isInHandshake = false;
     MakeReady(peer);
   } catch (const TlsFailure& failure) {
     in.host->Log("[TCP] " + peer.address + ": " + failure.text);
@@ -258,8 +258,8 @@ void TcpChannel::Shake(TcpPeer& peer) {
 // callback that was scheduled meanwhile would lose its patience and run in between.
 void TcpChannel::TellOfInput() {
   if (news_ || !isAttended_ || isReading_) return;
-  const CallbackSource door = {"channel " + std::to_string(number), name_.IsServer()};
-  news_ = in.host->waitPoint().Visit(door, [this] {
+  const CallbackSource source = {"channel " + std::to_string(number), name_.IsServer()};
+  news_ = in.host->waitPoint().ScheduleCallback(source, [this] {
     news_ = 0;
     if (!ready_.IsEmpty()) in.objects->InputArrived(number);
   });
@@ -288,7 +288,7 @@ void TcpChannel::Forget(int socket) {
   for (int* one : {&current_, &unwatched_})
     if (*one == socket) *one = -1;
   if (!next_.IsOpen()) return;
-  LetIn(std::exchange(next_, {}));
+  Accept(std::exchange(next_, {}));
   watched_->Await(listener_.Descriptor());
 }
 
@@ -418,7 +418,7 @@ bool TcpChannel::AwaitInput(const Request& request, int64_t end) {
   const auto isTyped = [&] { return endsByKey && in.host->HasKey(); };
   const bool isThere =
       in.host->WaitFor([&] { return closed || !ready_.IsEmpty() || isTyped(); },
-                       HundredthsUntil(in, end), endsByKey ? Awaited::kPeople : Awaited::kAnything);
+                       HundredthsUntil(in, end), endsByKey ? Awaited::kUsers : Awaited::kAnything);
   nextLook_ = Now() + kOthersWait;
   if (isThere) return closed || !ready_.IsEmpty();
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
@@ -513,7 +513,7 @@ void TcpChannel::Send(std::string_view text) {
   if (found == peers_.end()) Refuse(Error::NoRecord);
   const int socket = current_;
   const std::shared_ptr<TcpPeer> peer = found->second;
-  if (peer->isShaking) RaiseError(in, Error::Busy, "Client not securely connected yet.");
+  if (peer->isInHandshake) RaiseError(in, Error::Busy, "Client not securely connected yet.");
   if (peer->isWritten) RaiseBusy(in);  // in the middle of another WRITE
   // The peer will answer this, so records of its earlier answers are no longer replayed.
   given_.Forget([&](const Given& given) { return given.place.lastRead == socket; });

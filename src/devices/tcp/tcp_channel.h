@@ -78,9 +78,9 @@ class TcpChannel : public TextChannel, private SocketOwner {
   // Callbacks at the wait point: none of these runs program code.
   void Serve(int socket, bool isEnding) override;
   void AcceptAll();
-  void LetIn(Socket socket);
-  void Shake(TcpPeer& peer);
-  void BeginShaking(TcpPeer& peer);
+  void Accept(Socket socket);
+  void Handshake(TcpPeer& peer);
+  void BeginHandshake(TcpPeer& peer);
   void DropLate();
   TcpPeer& Add(TcpPeer peer);
   TcpPeer* Peer(int socket) const;  // null if it isn't one of this channel

@@ -90,7 +90,7 @@ TcpPeer ConnectTo(Interpreter& in, const TcpName& name, int hundredths) {
       return peer;
     }
     if (hundredths < 0) RaiseError(in, NoteNetworkError(in, failure));
-    wait.Until([] { return SignalWaits(); }, pause);
+    wait.Until([] { return SignalPending(); }, pause);
     if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
     if (wait.Now() >= end) RaiseBusy(in);
   }
@@ -109,7 +109,7 @@ void BeginTls(Interpreter& in, const TcpName& name, TcpPeer& peer, int64_t end) 
     peer.tls = std::make_unique<Tls>(NetworkOf(in).tls.For(name), peer.socket, name);
     if (name.authorities == "*" && !name.IsServer())
       in.host->Log("[TCP] Any certificate is accepted from " + name.host);
-    for (Tls::Progress progress; (progress = peer.tls->Shake()) != Tls::kDone;) {
+    for (Tls::Progress progress; (progress = peer.tls->Handshake()) != Tls::kDone;) {
       const int left = end == INT64_MAX ? kShakePatience / 10 : HundredthsUntil(in, end);
       if (WaitForDescriptor(in, {peer.socket.Descriptor(), progress == Tls::kWantsToRead}, left))
         continue;

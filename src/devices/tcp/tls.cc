@@ -138,7 +138,7 @@ Tls::Tls(std::shared_ptr<SSL_CTX> context, Socket& socket, const TcpName& name)
   }
 }
 
-Tls::Progress Tls::Shake() {
+Tls::Progress Tls::Handshake() {
   ERR_clear_error();
   const int result = SSL_do_handshake(ssl_.get());
   if (result == 1) {

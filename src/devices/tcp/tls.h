@@ -40,7 +40,7 @@ class Tls {
   Tls(std::shared_ptr<SSL_CTX> context, Socket& socket, const TcpName& name);
 
   enum Progress { kDone, kWantsToRead, kWantsToWrite };
-  Progress Shake();  // throws TlsFailure
+  Progress Handshake();  // throws TlsFailure
 
   // Like those of Socket.
   std::optional<size_t> Receive(char* to, size_t room);

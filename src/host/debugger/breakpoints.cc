@@ -71,7 +71,7 @@ Breakpoints::Found Breakpoints::Find(const Point& point) const {
   for (const std::string_view ending : {std::string_view(), kEnding})
     if (!found.hasStatement && !point.program.empty())
       CatchError(in_, [&] {
-        look(ProgramsOf(in_).cache.Look(in_, std::string(point.program).append(ending)));
+        look(ProgramsOf(in_).cache.FindText(in_, std::string(point.program).append(ending)));
       });
   return found;
 }

@@ -52,20 +52,20 @@ Debugger::Debugger(Interpreter& in, const std::string& settingsFile)
 }
 
 // If the user may not write the settings, they aren't kept.
-void Debugger::Keep(Tool tool, const char* key, std::string_view value) {
+void Debugger::SaveSetting(Tool tool, const char* key, std::string_view value) {
   try {
     file_.Set(tools_[tool].section, key, value);
   } catch (const OsError&) {
   }
 }
 
-std::string Debugger::Kept(Tool tool, const char* key) const {
+std::string Debugger::Setting(Tool tool, const char* key) const {
   return file_.Text(tools_[tool].section, key);
 }
 
 void Debugger::SetOnTop(Tool tool, bool on) {
   tools_[tool].onTop = on;
-  Keep(tool, "OnTop", on ? "1" : "0");
+  SaveSetting(tool, "OnTop", on ? "1" : "0");
   Changed(tool);
 }
 
@@ -142,7 +142,7 @@ void Debugger::Trace(std::string_view line) {
 void Debugger::SetTraceSize(int lines) {
   traceSize_ = lines;
   while (traced_.size() > static_cast<size_t>(lines)) traced_.pop_front();
-  Keep(kTrace, "MaxTraceCount", std::to_string(lines));
+  SaveSetting(kTrace, "MaxTraceCount", std::to_string(lines));
   Changed(kTrace);
 }
 
@@ -206,36 +206,36 @@ void Debugger::ShowOnly() {
   ApplyTrace();
 }
 
-Debugger::Wishes Debugger::wishes() const {
-  Wishes wishes{.suppressesProgram = suppressesProgram,
-                .logsErrors = logsErrors,
-                .traceOptions = traceOptions_,
-                .partSize = watches.partSize,
-                .breakpoints = LinesOf(kBreak)};
-  for (const Tool tool : {kTrace, kWatch, kBreak}) wishes.open |= tools_[tool].isOpen << tool;
-  for (size_t i = 0; i < watches.Count(); ++i) wishes.watches.push_back(watches.At(i));
-  return wishes;
+Debugger::SharedState Debugger::sharedState() const {
+  SharedState shared{.suppressesProgram = suppressesProgram,
+                     .logsErrors = logsErrors,
+                     .traceOptions = traceOptions_,
+                     .partSize = watches.partSize,
+                     .breakpoints = LinesOf(kBreak)};
+  for (const Tool tool : {kTrace, kWatch, kBreak}) shared.open |= tools_[tool].isOpen << tool;
+  for (size_t i = 0; i < watches.Count(); ++i) shared.watches.push_back(watches.At(i));
+  return shared;
 }
 
 // Lists that haven't changed stay as they are, with their results.
-void Debugger::Take(const Wishes& wishes) {
-  const Wishes before = this->wishes();
-  suppressesProgram = wishes.suppressesProgram;
-  logsErrors = wishes.logsErrors;
-  traceOptions_ = wishes.traceOptions;
-  watches.partSize = wishes.partSize;
-  if (wishes.watches != before.watches) {
+void Debugger::Apply(const SharedState& shared) {
+  const SharedState before = this->sharedState();
+  suppressesProgram = shared.suppressesProgram;
+  logsErrors = shared.logsErrors;
+  traceOptions_ = shared.traceOptions;
+  watches.partSize = shared.partSize;
+  if (shared.watches != before.watches) {
     watches.Clear();
-    for (const std::string& watch : wishes.watches) watches.Add(watch);
+    for (const std::string& watch : shared.watches) watches.Add(watch);
   }
-  if (wishes.breakpoints != before.breakpoints) {
+  if (shared.breakpoints != before.breakpoints) {
     breakpoints.Clear();
-    for (const std::string& point : wishes.breakpoints) breakpoints.Add(point);
+    for (const std::string& point : shared.breakpoints) breakpoints.Add(point);
   }
   watches.Refresh();
   ApplyTrace();
   for (const Tool tool : {kTrace, kWatch, kBreak}) {
-    const bool isWanted = wishes.open >> tool & 1;
+    const bool isWanted = shared.open >> tool & 1;
     if (isWanted == tools_[tool].isOpen) {
       Changed(tool);
     } else {
@@ -244,9 +244,9 @@ void Debugger::Take(const Wishes& wishes) {
   }
 }
 
-void Debugger::TakeOver(Heritage kept) {
+void Debugger::RestoreState(RestartState kept) {
   traced_ = std::move(kept.traced);
-  Take(kept.wishes);
+  Apply(kept.shared);
   if (kept.hasCommandWindow != tools_[kCommand].isOpen)
     kept.hasCommandWindow ? Open(kCommand) : Close(kCommand);
 }

@@ -42,8 +42,8 @@ class Debugger {
   void Changed(Tool tool);
   void Stopped();                     // the program has stopped: updates all tools
   void SetOnTop(Tool tool, bool on);  // above all other windows
-  void Keep(Tool tool, const char* key, std::string_view value);
-  std::string Kept(Tool tool, const char* key) const;
+  void SaveSetting(Tool tool, const char* key, std::string_view value);
+  std::string Setting(Tool tool, const char* key) const;
 
   // --- Trace ---
   void Trace(std::string_view line);
@@ -73,24 +73,24 @@ class Debugger {
 
   // --- A program on another machine (host/remote/distant_debugger.h) ---
   // The state of all tools that both sides of a remote debugger must agree on.
-  struct Wishes {
+  struct SharedState {
     int open = 0;  // a bit for each tool
     bool suppressesProgram = false, logsErrors = false;
     int traceOptions = 0, partSize = 0;
     std::vector<std::string> watches, breakpoints;
   };
   static constexpr size_t kMostTexts = 1000;
-  Wishes wishes() const;
-  void Take(const Wishes& wishes);
+  SharedState sharedState() const;
+  void Apply(const SharedState& shared);
 
   // --- After START, the next interpreter gets the same windows and lists ---
-  struct Heritage {
-    Wishes wishes;
+  struct RestartState {
+    SharedState shared;
     std::deque<std::string> traced;
     bool hasCommandWindow = false;
   };
-  Heritage WhatIsKept() const { return {wishes(), traced_, tools_[kCommand].isOpen}; }
-  void TakeOver(Heritage kept);
+  RestartState StateForRestart() const { return {sharedState(), traced_, tools_[kCommand].isOpen}; }
+  void RestoreState(RestartState kept);
 
   void ShowOnly();  // no program runs here; the debugger is hidden until the peer offers it
   void Offer() { isOffered_ = true; }

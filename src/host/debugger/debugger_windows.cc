@@ -60,7 +60,7 @@ Box DebuggerWindows::PlaceFor(Tool tool) {
   constexpr int kElsewhere = 32768, kEdge = 8, kTitle = 30;
   constexpr int kWidth = 560, kLeastWidth = 300, kHeight = 230;
   Box kept;
-  const bool isKept = std::sscanf(debugger_.Kept(tool, "Window").c_str(), "%d,%d,%d,%d", &kept.x,
+  const bool isKept = std::sscanf(debugger_.Setting(tool, "Window").c_str(), "%d,%d,%d,%d", &kept.x,
                                   &kept.y, &kept.width, &kept.height) == 4;
   if (isKept && kept.width != kElsewhere && kept.width > 0 && kept.height > 0) return kept;
   // The menu bars grow with the font.
@@ -108,10 +108,10 @@ void DebuggerWindows::Close(Tool tool) {
   const Box place = window.list->frame().place();
   char text[60];
   std::snprintf(text, sizeof text, "%d,%d,%d,%d", place.x, place.y, place.width, place.height);
-  debugger_.Keep(tool, "Window", text);
+  debugger_.SaveSetting(tool, "Window", text);
   const ListWindow::Place seen = window.list->place();
   std::snprintf(text, sizeof text, "%d,%d,%d", seen.first, seen.selected, seen.isAtEnd);
-  debugger_.Keep(tool, "Scroll", text);
+  debugger_.SaveSetting(tool, "Scroll", text);
   if (asking_ == tool) form_.reset();
   window.list.reset();
 }
@@ -119,7 +119,7 @@ void DebuggerWindows::Close(Tool tool) {
 void DebuggerWindows::GoBack(Tool tool) {
   ListWindow::Place seen;
   int isAtEnd = 1;
-  std::sscanf(debugger_.Kept(tool, "Scroll").c_str(), "%d,%d,%d", &seen.first, &seen.selected,
+  std::sscanf(debugger_.Setting(tool, "Scroll").c_str(), "%d,%d,%d", &seen.first, &seen.selected,
               &isAtEnd);
   seen.isAtEnd = isAtEnd != 0;
   windows_[tool].list->GoTo(seen);
@@ -207,7 +207,7 @@ MenuAction DebuggerWindows::Switch(Tool tool, const char* text, const char* key,
           .run =
               [this, tool, key, &value] {
                 value = !value;
-                debugger_.Keep(tool, key, value ? "1" : "0");
+                debugger_.SaveSetting(tool, key, value ? "1" : "0");
                 if (tool == Debugger::kTrace) debugger_.ApplyTrace();
                 windows_[tool].isStale = true;
               },
@@ -418,14 +418,14 @@ void DebuggerWindows::ChooseFont(Tool tool) {
   const std::string chosen = terminal_.dialogs().AskFont({.font = usual});
   if (chosen.empty()) return;
   debugger_.Of(tool).font = chosen;
-  debugger_.Keep(tool, "Font", chosen);
+  debugger_.SaveSetting(tool, "Font", chosen);
   const auto wish = ParseFontText(chosen);
   if (wish && windows_[tool].list) windows_[tool].list->SetFont(MakeFont(*wish, {}, usual));
 }
 
 void DebuggerWindows::Save(Tool tool) {
   ui::FileQuestion question{.kind = ui::FileQuestion::kSave, .title = "Save to file"};
-  question.name = debugger_.Kept(tool, "SaveFile");
+  question.name = debugger_.Setting(tool, "SaveFile");
   question.filters = {"Debug Files (*.DBG)"};
   question.asksBeforeOverwriting = false;
   const std::string name = terminal_.dialogs().AskFile(question);
@@ -445,7 +445,7 @@ void DebuggerWindows::Save(Tool tool) {
   }
   try {
     appends ? AppendToFile(name, lines) : WriteWholeFile(name, lines);
-    debugger_.Keep(tool, "SaveFile", name);
+    debugger_.SaveSetting(tool, "SaveFile", name);
   } catch (const OsError& error) {
     Tell(name + ": " + OsErrorText(error.number));
   }
@@ -460,7 +460,7 @@ void DebuggerWindows::Tell(std::string text) {
 
 void DebuggerWindows::Load(Tool tool) {
   ui::FileQuestion question{.title = "Load from file"};
-  question.name = debugger_.Kept(tool, "SaveFile");
+  question.name = debugger_.Setting(tool, "SaveFile");
   question.filters = {"Debug Files (*.DBG)"};
   const std::string name = terminal_.dialogs().AskFile(question);
   if (name.empty()) return;

@@ -58,7 +58,7 @@ class Complaints {
   // Inserts `news` before the text. Returns the text that has arrived within three seconds.
   std::string Head(std::string_view news) {
     constexpr int kSoon = 3000;  // milliseconds
-    wait_.Until([this] { return !watch_ || SignalWaits(); }, kSoon, Awaited::kTime);
+    wait_.Until([this] { return !watch_ || SignalPending(); }, kSoon, Awaited::kTime);
     const std::string said = text_;
     text_.insert(0, std::string(news) + "\n");
     return said;
@@ -125,9 +125,9 @@ class Client {
     beat_ = in_.host->StartTimer(kBeat, [this] { Send(ClientLink::kStillThere); });
     while (!isOver_ && !IsDeserted()) {
       if (!readWatch_ && !isReady_ && !isHeldUp_) AwaitFrames();
-      terminal_.AwaitKey([this] { return isReady_ || SignalWaits() || StopWaits(); },
+      terminal_.AwaitKey([this] { return isReady_ || SignalPending() || StopPending(); },
                          isAwaited_ && !hasEnded_);
-      if (StopWaits()) Stop();
+      if (StopPending()) Stop();
       PassInterrupt();
       SendKeys();
       OfferEnd();
@@ -430,7 +430,7 @@ int ShowRemoteProgram(const RemoteProgram& remote, const StartOptions& options, 
   // password on the tty.
   bool hasBegun = false;
   const int watch = wait.OnReadable(link.Descriptor(), [&] { hasBegun = true; });
-  wait.Until([&] { return hasBegun || SignalWaits(); });
+  wait.Until([&] { return hasBegun || SignalPending(); });
   wait.Forget(watch);
   bool isDeserted = false, isBroken = false;
   if (hasBegun && !link.IsAtEnd()) {

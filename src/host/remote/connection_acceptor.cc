@@ -21,7 +21,7 @@ ConnectionAcceptor::ConnectionAcceptor(const TcpName& name, bool isGuarded, Sock
 }
 
 std::optional<TcpPeer> ConnectionAcceptor::Await() {
-  wait_.Until([this] { return !partners_.empty() || SignalWaits(); });
+  wait_.Until([this] { return !partners_.empty() || SignalPending(); });
   if (partners_.empty()) return std::nullopt;
   TcpPeer next = std::move(partners_.front());
   partners_.pop_front();
@@ -53,16 +53,16 @@ void ConnectionAcceptor::Add(Socket socket) {
   if (pendingPeers_.size() >= kMostPendingPeers) Forget(pendingPeers_.begin());
   const auto one = pendingPeers_.insert(pendingPeers_.end(), {std::move(peer)});
   one->patience = wait_.After(kPatience, [this, one] { Forget(one); });
-  one->watch = wait_.OnReadable(one->peer.socket.Descriptor(), [this, one] { Shake(one); });
+  one->watch = wait_.OnReadable(one->peer.socket.Descriptor(), [this, one] { Handshake(one); });
 }
 
-void ConnectionAcceptor::Shake(PendingPeers::iterator one) {
+void ConnectionAcceptor::Handshake(PendingPeers::iterator one) {
   wait_.Forget(std::exchange(one->watch, 0));
   TcpPeer& peer = one->peer;
   try {
     if (!peer.tls) peer.tls = std::make_unique<Tls>(contexts_.For(name_), peer.socket, name_);
-    const Tls::Progress progress = peer.tls->Shake();
-    const auto goOn = [this, one] { Shake(one); };
+    const Tls::Progress progress = peer.tls->Handshake();
+    const auto goOn = [this, one] { Handshake(one); };
     const int socket = peer.socket.Descriptor();
     if (progress == Tls::kWantsToRead) one->watch = wait_.OnReadable(socket, goOn);
     if (progress == Tls::kWantsToWrite) one->watch = wait_.OnWritable(socket, goOn);

@@ -30,7 +30,7 @@ class ConnectionAcceptor {
   void Listen();
   void Accept();
   void Add(Socket socket);
-  void Shake(PendingPeers::iterator one);
+  void Handshake(PendingPeers::iterator one);
   void Forget(PendingPeers::iterator one);
 
   WaitPoint wait_;

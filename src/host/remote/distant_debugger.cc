@@ -22,28 +22,28 @@ void Describe(Fields& f, std::vector<std::string>& texts) {
 }
 
 template <class Fields>
-void Describe(Fields& f, Debugger::Wishes& wishes) {
-  f.Byte(wishes.open);
-  f.Byte(wishes.suppressesProgram);
-  f.Byte(wishes.logsErrors);
-  f.Short(wishes.traceOptions);
-  f.Short(wishes.partSize);
-  Describe(f, wishes.watches);
-  Describe(f, wishes.breakpoints);
+void Describe(Fields& f, Debugger::SharedState& shared) {
+  f.Byte(shared.open);
+  f.Byte(shared.suppressesProgram);
+  f.Byte(shared.logsErrors);
+  f.Short(shared.traceOptions);
+  f.Short(shared.partSize);
+  Describe(f, shared.watches);
+  Describe(f, shared.breakpoints);
 }
 
-std::string WishesOf(const Debugger& debugger) {
-  Debugger::Wishes wishes = debugger.wishes();
+std::string SharedStateOf(const Debugger& debugger) {
+  Debugger::SharedState shared = debugger.sharedState();
   FieldWriter fields(kOwnLevel);
-  Describe(fields, wishes);
+  Describe(fields, shared);
   return std::move(fields.bytes);
 }
 
 void TakeWishes(Debugger& debugger, std::string_view bytes) {
-  Debugger::Wishes wishes;
+  Debugger::SharedState shared;
   FieldReader fields(bytes);
-  Describe(fields, wishes);
-  debugger.Take(wishes);
+  Describe(fields, shared);
+  debugger.Apply(shared);
 }
 
 }  // namespace
@@ -63,7 +63,7 @@ DebuggerAtClient::DebuggerAtClient(Interpreter& in, Debugger& debugger, ClientLi
   link_.onDebugger = [this] {
     if (!news_) news_ = in_.host->waitPoint().After(0, [this] { TakeNews(); });
   };
-  TellWishes();
+  SendSharedState();
 }
 
 DebuggerAtClient::~DebuggerAtClient() {
@@ -86,18 +86,18 @@ void DebuggerAtClient::TakeNews() {
   Changed(Debugger::kWatch);  // some of the expressions may be invalid
 }
 
-void DebuggerAtClient::TellWishes() {
+void DebuggerAtClient::SendSharedState() {
   if (takes_) return;
-  std::string wishes = WishesOf(debugger_);
-  if (wishes == known_) return;
+  std::string shared = SharedStateOf(debugger_);
+  if (shared == known_) return;
   FieldWriter fields = link_.Fields();
-  fields.Rest(wishes);
-  known_ = std::move(wishes);
+  fields.Rest(shared);
+  known_ = std::move(shared);
   link_.Note(kCommand, 's', fields);
 }
 
 void DebuggerAtClient::Changed(Debugger::Tool tool) {
-  TellWishes();
+  SendSharedState();
   if (tool == Debugger::kWatch) {
     FieldWriter fields = link_.Fields();
     for (size_t i = 0; i < debugger_.watches.Count(); ++i) {
@@ -131,9 +131,9 @@ RemoteDebugger::~RemoteDebugger() {
 
 void RemoteDebugger::Changed() {
   if (takes_ || !debugger_.IsOffered()) return;
-  std::string wishes = WishesOf(debugger_);
-  if (wishes == known_) return;
-  known_ = std::move(wishes);
+  std::string shared = SharedStateOf(debugger_);
+  if (shared == known_) return;
+  known_ = std::move(shared);
   tell_();
 }
 

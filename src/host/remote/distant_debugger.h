@@ -29,7 +29,7 @@ class DebuggerAtClient {
   DebuggerAtClient(Interpreter& in, Debugger& debugger, ClientLink& link);
   void TakeNews();
   void Changed(Debugger::Tool tool);
-  void TellWishes();
+  void SendSharedState();
 
   Interpreter& in_;
   Debugger& debugger_;

@@ -34,7 +34,7 @@ class FileWait {
     if (now - asked_ > kPause) since_ = now;  // the last wait was for something else
     const int64_t waited = now - since_;
     // The signal is handled before the statement is retried, or after it has failed.
-    if (SignalWaits() || (waited > kSecond && IsInterrupted(in_))) Fail(Error::Busy);
+    if (SignalPending() || (waited > kSecond && IsInterrupted(in_))) Fail(Error::Busy);
     const BusyWait& busy = CurrentRequest(in_).busy;
     const bool isLimited = busy.isGiven || in_.keyedState->transaction.IsOpen();
     if (isLimited) in_.Request(kPendingAgain);  // the time ends with the statement

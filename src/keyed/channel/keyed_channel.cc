@@ -102,14 +102,14 @@ KeyedChannel::~KeyedChannel() {
 bool KeyedChannel::WaitForTurn(int milliseconds) {
   if (!keyed_->IsWaiting()) return false;
   if (milliseconds == 0) {
-    keyed_->StopWaiting();
+    keyed_->LeaveQueue();
     return true;
   }
   // A process that unlocks a record wakes this one. It looks by itself only because that process may have been killed.
   constexpr int kLeast = 100;
   const int64_t end = Ticks() + std::max(milliseconds, kLeast);
-  for (int64_t left; (left = end - Ticks()) > 0 && !SignalWaits();)
-    if (keyed_->AwaitTurn(static_cast<int>(left))) break;
+  for (int64_t left; (left = end - Ticks()) > 0 && !SignalPending();)
+    if (keyed_->WaitInQueue(static_cast<int>(left))) break;
   return true;
 }
 
@@ -146,7 +146,7 @@ Answer KeyedChannel::Read(const Request& request, std::string_view& record) {
   KeyedAnswer answer = request.statement == Token::Extract
                            ? keyed_->Extract(choice, record, isLocked)
                            : keyed_->Read(choice, record, ReadsHeedLocks(in));
-  if (answer == KeyedAnswer::kBusy && isLocked && HoldsRecord()) RaiseBusy(in);
+  if (answer == KeyedAnswer::kBusy && isLocked && HasRecordLock()) RaiseBusy(in);
   if (request.statement == Token::Extract) state_->transaction.NoteExtract(*this);
   if (answer == KeyedAnswer::kDone && hasSlots_ && separator >= 0 &&
       !in.parameters[param::kShortRecords]) {
@@ -178,7 +178,7 @@ Answer KeyedChannel::Changed(KeyedAnswer answer) {
 Answer KeyedChannel::Write(const Request& request, std::string_view record) {
   if (request.by == RecordBy::kKey && !keyIsApart)
     RefuseSaying("its keys are fields of the record: omit KEY= in WRITE");
-  if (keyIsApart && request.by == RecordBy::kOrder && !HoldsRecord())
+  if (keyIsApart && request.by == RecordBy::kOrder && !HasRecordLock())
     RefuseSaying("it has an external key: WRITE (" + std::to_string(number) + ",KEY=...)");
   PrepareChange();
   WriteOptions options;
@@ -210,7 +210,7 @@ Answer KeyedChannel::Key(const Request& request, KeyOf which, std::string_view& 
         return keyed_->CurrentKey(choice.keyNumber, text_);
       case KeyOf::kNext:
         if (!in.parameters[param::kKeysFollowOrder] || request.keyNumber < 0 || recordSize == 0 ||
-            HoldsRecord())
+            HasRecordLock())
           return keyed_->NextKey(choice, text_);
         choice.keyNumber = defaultKey;
         return keyed_->NextKey(choice, request.keyNumber, text_);

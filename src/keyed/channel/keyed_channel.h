@@ -21,9 +21,9 @@ class KeyedChannel : public Channel {
   void MoveBy(const Request& request, int records) override;
   void MarkPosition() override { keyed_->MarkPosition(); }
   PositionRestorer SavePosition(bool anyway) override {
-    const auto stand = keyed_->MarkedPosition(anyway);
-    if (!stand) return {};
-    return [this, stand] { keyed_->GoBack(*stand); };
+    const auto snapshot = keyed_->MarkedPosition(anyway);
+    if (!snapshot) return {};
+    return [this, snapshot] { keyed_->GoBack(*snapshot); };
   }
 
   // Do nothing: the statement's own work finds the record.
@@ -51,10 +51,10 @@ class KeyedChannel : public Channel {
   void SetJournaled(bool on) override;
 
   bool TryLockExclusive() override { return keyed_->TryLockExclusive(); }
-  void Share() override { keyed_->Share(); }
-  void ReleaseRecordLock() override { keyed_->ReleaseRecord(); }
+  void UnlockExclusive() override { keyed_->UnlockExclusive(); }
+  void ReleaseRecordLock() override { keyed_->ReleaseRecordLock(); }
   bool WaitForTurn(int milliseconds);  // see ChannelsState
-  bool HoldsRecord() const override { return keyed_->HoldsRecord(); }
+  bool HasRecordLock() const override { return keyed_->HasRecordLock(); }
   bool IsInTransaction() const override;
   void Flush() override;
   void CheckClose() override;

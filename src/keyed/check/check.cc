@@ -317,7 +317,7 @@ void CheckAll(OpenKeyedFile& open, CheckReport& report) {
 CheckReport CheckKeyedFile(std::string_view name, std::string_view password) {
   KeyedFiles files;
   File file = File::Open(name, Access::kRead);
-  std::shared_ptr<OpenKeyedFile> open = files.Share(file, KeyedFiles::OnlyThis(password));
+  std::shared_ptr<OpenKeyedFile> open = files.OpenShared(file, KeyedFiles::OnlyThis(password));
   return open->store->Read(file, true, [&] {
     CheckReport report;
     CheckAll(*open, report);

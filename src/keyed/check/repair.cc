@@ -64,7 +64,7 @@ RepairReport RepairKeyedFile(std::string_view named, std::string_view password) 
   if (FindFile(old)) throw OsError(kOsExists);
   // Each file has its own cache: blocks of one are released while the other one is read.
   KeyedFiles damagedFiles, soundFiles;
-  auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kAlone),
+  auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kExclusive),
                                 KeyedFiles::OnlyThis(password));
   if (from->SystemFile().ReadOnly()) {
     OsError refused(kOsBusy);
@@ -75,7 +75,7 @@ RepairReport RepairKeyedFile(std::string_view named, std::string_view password) 
 
   KeyedDefinition definition = from->Definition();
   definition.enciphered = false;
-  File made = File::Create(repaired, Sharing::kAlone);
+  File made = File::Create(repaired, Sharing::kExclusive);
   soundFiles.MakeEmpty(made, definition);
   from->SystemFile().GiveRightsTo(made.Descriptor());
   made.Publish();

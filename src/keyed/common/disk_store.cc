@@ -52,7 +52,8 @@ void DiskStore::Lock(LockKind kind, Turn turn) {
   File* const file = file_;
   bool isLong = false;
   try {
-    for (uint32_t news = News(); !lock_.LockSoon(*file_, kind, turn, isLong); news = News()) {
+    for (uint32_t news = WakeCount(); !lock_.LockSoon(*file_, kind, turn, isLong);
+         news = WakeCount()) {
       if (host_.whileWaiting) host_.whileWaiting();
       file_ = file;
       if (IsHeld()) return;
@@ -327,11 +328,11 @@ uint8_t DiskStore::HeaderByte(uint32_t offset) {
 
 // --- Reading
 
-void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
+void DiskStore::BeginRead(File& file, bool blockWriters, bool isLate) {
   CheckState();
   // A read doesn't wait for the end of a transaction: a moment later, it can read beside it.
-  const Turn turn = keepOthersOut ? Turn::kLetOthersPass : Turn::kOnce;
-  keepOthersOut |= isLate;
+  const Turn turn = blockWriters ? Turn::kLetOthersPass : Turn::kOnce;
+  blockWriters |= isLate;
   cache_.BeginOperation();
   file_ = &file;
   JoinWhenLost();
@@ -340,7 +341,7 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
   if (CanShareMemory()) {
     if (!live_ || !live_->IsKnown()) JoinBesideTransaction();
     // A record that will be locked must be counted there, so that others see it.
-    if (!live_ && !file.ReadOnly() && (keepOthersOut || ++readsWithoutLive_ > kReadsWithoutLive)) {
+    if (!live_ && !file.ReadOnly() && (blockWriters || ++readsWithoutLive_ > kReadsWithoutLive)) {
       readsWithoutLive_ = 0;
       try {
         LockAndRefresh(LockKind::kExclusive, turn == Turn::kOnce ? turn : Turn::kAtOnce,
@@ -352,15 +353,15 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
       if (IsHeld()) return;
     }
     // Writers may make pages at any time. And no part of a transaction may be seen before the others.
-    keepOthersOut |= !live_ || !live_->IsKnown() || !SeesTransaction();
+    blockWriters |= !live_ || !live_->IsKnown() || !SeesTransaction();
   } else if (!afar_ && file.HasName()) {
     LockAndRefresh(LockKind::kExclusive, Live::kFind);
     Unlock();
     if (IsHeld()) return;
-  } else if (!keepOthersOut && !(keepOthersOut = hasPagesAfar_)) {
+  } else if (!blockWriters && !(blockWriters = hasPagesAfar_)) {
     LookFromAfar(readsOn);
   }
-  if (!keepOthersOut) {
+  if (!blockWriters) {
     try {
       Refresh();
     } catch (...) {
@@ -368,9 +369,9 @@ void DiskStore::BeginRead(File& file, bool keepOthersOut, bool isLate) {
       throw;
     }
     // If they have been saved meanwhile, and filled again, this process has an index of the old ones.
-    keepOthersOut = use_ == Use::kNobody && live_ && !live_->IsKnown();
+    blockWriters = use_ == Use::kNobody && live_ && !live_->IsKnown();
   }
-  if (keepOthersOut) {
+  if (blockWriters) {
     if (std::exchange(hasBooked_, false)) LetOthersPass();
     LockAndRefresh(LockKind::kShared, turn, Live::kFind);
   }

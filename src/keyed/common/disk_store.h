@@ -54,13 +54,13 @@ struct KeyedHost {
 
 class DiskStore : public KeyedStore, private ShadowPages::Data {
  public:
-  void TakeAlone(File& file) override;
-  void Share() override;
+  void BeginExclusive(File& file) override;
+  void EndExclusive() override;
   bool NoteHeldRecord() override;
   void ForgetHeldRecord() override;
   bool MayHaveHeldRecords() const override { return !live_ || live_->HasHeldRecords(); }
-  uint32_t News() const override { return live_ ? live_->News() : 0; }
-  bool IsNewsAwaited() const override { return live_ && live_->IsNewsAwaited(); }
+  uint32_t WakeCount() const override { return live_ ? live_->WakeCount() : 0; }
+  bool HasWaiters() const override { return live_ && live_->HasWaiters(); }
   bool WaitForWake(uint32_t known, int milliseconds, uint32_t who) override;
   void WakeWaiters(uint32_t whom) override {
     if (live_) live_->WakeWaiters(whom);
@@ -134,7 +134,7 @@ class DiskStore : public KeyedStore, private ShadowPages::Data {
   // Requires: the header lock, or sole use of the file.
   void EndDataAt(uint64_t size);
 
-  void BeginRead(File& file, bool keepOthersOut, bool isLate) override;
+  void BeginRead(File& file, bool blockWriters, bool isLate) override;
   bool EndRead() override;
   void BeginUpdate(File& file) override;
   void EndUpdate() override;

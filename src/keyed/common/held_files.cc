@@ -15,7 +15,7 @@ constexpr int64_t kPatienceToLeave = 200, kLongestToLeave = 5000;
 
 }  // namespace
 
-void DiskStore::TakeAlone(File& file) {
+void DiskStore::BeginExclusive(File& file) {
   if (use_ == Use::kTransaction) use_ = Use::kTransactionAlone;  // no other channel has the file
   if (IsHeld()) return;
   file_ = holder_ = &file;
@@ -26,7 +26,7 @@ void DiskStore::TakeAlone(File& file) {
 }
 
 // A process that comes in the middle of a transaction can read if there are shadow pages; otherwise it has to wait.
-void DiskStore::Share() {
+void DiskStore::EndExclusive() {
   Commit();
   if (use_ == Use::kAlone) {
     use_ = Use::kNobody;
@@ -160,7 +160,7 @@ bool DiskStore::LockToLeave() {
 void DiskStore::Close(File& file, Remaining remaining) {
   if (holder_ == &file) {
     EndTransaction(true);
-    Share();
+    EndExclusive();
   }
   // The others save what this one has changed: within a second, or with their transaction.
   if (IsHeld() || remaining == Remaining::kWriters) return;

@@ -61,10 +61,10 @@ class KeyedStore : public BlockStore {
   // Tells the file apart from others that were created in the same way.
   virtual uint32_t Stamp() = 0;
 
-  // Until Share, statements need no locks, and changes are written about once a second.
+  // Until EndExclusive, statements need no locks, and changes are written about once a second.
   // Requires: nobody else has the file open.
-  virtual void TakeAlone(File& file) = 0;
-  virtual void Share() = 0;
+  virtual void BeginExclusive(File& file) = 0;
+  virtual void EndExclusive() = 0;
 
   // Called before a channel locks a record. If NoteHeldRecord returns true, ForgetHeldRecord must be called after the
   // record is unlocked. While nobody has locked a record, reads don't have to look for locks.
@@ -74,8 +74,8 @@ class KeyedStore : public BlockStore {
 
   // Waking processes that wait for a lock: see ShadowPages. In a file without shadow pages, waiting processes look every
   // millisecond. WaitForWake returns false if there was no news.
-  virtual uint32_t News() const { return 0; }
-  virtual bool IsNewsAwaited() const { return false; }
+  virtual uint32_t WakeCount() const { return 0; }
+  virtual bool HasWaiters() const { return false; }
   virtual bool WaitForWake(uint32_t /*known*/, int /*milliseconds*/, uint32_t /*who*/) {
     return false;
   }
@@ -107,12 +107,12 @@ class KeyedStore : public BlockStore {
 
   // Runs the step until everything that it has read belongs to one state of the file. After a concurrent change comes a
   // retry, so the step must be able to begin again. `file` is the one of the calling channel. A caller that locks a
-  // record sets keepOthersOut, so that nobody writes meanwhile.
+  // record sets blockWriters, so that nobody writes meanwhile.
   template <typename Step>
-  auto Read(File& file, bool keepOthersOut, Step step) {
+  auto Read(File& file, bool blockWriters, Step step) {
     for (int attempt = 1;; ++attempt) {
       try {
-        BeginRead(file, keepOthersOut, attempt >= kAttempts);
+        BeginRead(file, blockWriters, attempt >= kAttempts);
       } catch (const StaleRead&) {
         attempt = 0;
         continue;
@@ -150,7 +150,7 @@ class KeyedStore : public BlockStore {
 
   // isLate: attempts without a lock have failed. Throws StaleRead if others hold the lock for long: then all attempts
   // begin anew.
-  virtual void BeginRead(File& file, bool keepOthersOut, bool isLate) = 0;
+  virtual void BeginRead(File& file, bool blockWriters, bool isLate) = 0;
   virtual bool EndRead() = 0;
   virtual void BeginUpdate(File& file) = 0;
   virtual void EndUpdate() = 0;

@@ -40,8 +40,8 @@ class MemoryStore : public KeyedStore {
   void SetBlockKey(std::string_view) override { Fail(Error::NotAllowed); }
   void SetJournaled(bool) override { Fail(Error::NotAllowed); }
   uint32_t Stamp() override { return 0; }
-  void TakeAlone(File&) override {}
-  void Share() override {}
+  void BeginExclusive(File&) override {}
+  void EndExclusive() override {}
   bool Flush(File&) override { return true; }
   void BeginTransaction(File&) override {}
   void EndTransaction(bool) override {}

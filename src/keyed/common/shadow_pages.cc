@@ -560,7 +560,7 @@ bool ShadowPages::WaitForWake(uint32_t known, int milliseconds, uint32_t who) {
   if (now % 2 == 0) milliseconds = std::min(milliseconds, kLook);
   const uint32_t number = static_cast<uint32_t>(now);
   if (number / 2 == known) FileMemory::Await(NewsNumber(head_->news), number, milliseconds, who);
-  return News() != known;
+  return WakeCount() != known;
 }
 
 // If none of the called processes is asleep, all others look.

@@ -136,7 +136,7 @@ void Key1MappedStore::ClearBlocks() {
 
 void Key1MappedStore::Trim() {
   Key1Store::Trim();
-  for (uint32_t i = 1; i <= segments_.size(); ++i) CurrentFile().EraseBeside(PartSuffix(i));
+  for (uint32_t i = 1; i <= segments_.size(); ++i) CurrentFile().EraseSibling(PartSuffix(i));
   segments_.clear();
 }
 
@@ -265,7 +265,7 @@ File& Key1MappedStore::FileOf(uint32_t segment) {
   if (segments_.size() < segment) segments_.resize(segment);
   File& file = segments_[segment - 1];
   if (file) return file;
-  File found = CurrentFile().OpenBeside(PartSuffix(segment), false);
+  File found = CurrentFile().OpenSibling(PartSuffix(segment), false);
   for (int links = 0; found && links <= kMostLinks; ++links) {
     std::string head = found.Read(0, kLinkEnd);
     if (head.starts_with(kSegmentMagic)) return file = std::move(found);
@@ -298,11 +298,11 @@ uint32_t Key1MappedStore::MissingPart(File& file) {
 void Key1MappedStore::AddSegment(uint32_t number) {
   if (number * 256 >= BlockSize() || number > kMostSegments) Fail(Error::CannotExtend);
   // A segment that an interrupted update has left is replaced; any other file of that name is not.
-  if (const File left = CurrentFile().OpenBeside(PartSuffix(number), false)) {
+  if (const File left = CurrentFile().OpenSibling(PartSuffix(number), false)) {
     if (left.Size() > 0 && left.Read(0, kSegmentMagic.size()) != kSegmentMagic) Fail(kSegmentFile);
-    CurrentFile().EraseBeside(PartSuffix(number));
+    CurrentFile().EraseSibling(PartSuffix(number));
   }
-  File file = MakeBeside(CurrentFile(), PartSuffix(number));
+  File file = CreateSibling(CurrentFile(), PartSuffix(number));
   if (!file) Fail(kSegmentFile);
   std::string head(header_.bytes, Key1Header::kSize);
   kSegmentMagic.copy(head.data(), kSegmentMagic.size());

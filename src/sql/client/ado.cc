@@ -142,12 +142,13 @@ class Connection : public Client, NamedLocks {
     Execute(statement.WithValues(*database_), rows);
   }
 
-  void Transact(Turn turn) override {
+  void Transact(TransactionStep step) override {
     constexpr int32_t kAutoCommit = 102;
     constexpr int16_t kRollBack = 1;
-    if (turn == Turn::kRollBack) CheckConnection(ado_.VltAdoEndTran(connection_, kRollBack));
-    CheckConnection(
-        ado_.VltAdoSetConnectAttr(connection_, kAutoCommit, turn != Turn::kBegin, kIsNumber));
+    if (step == TransactionStep::kRollBack)
+      CheckConnection(ado_.VltAdoEndTran(connection_, kRollBack));
+    CheckConnection(ado_.VltAdoSetConnectAttr(connection_, kAutoCommit,
+                                              step != TransactionStep::kBegin, kIsNumber));
   }
 
   size_t Catalog(List what, const TableName& of, Rows& rows) override {

@@ -72,11 +72,11 @@ void Rows::AddUtf8(std::string_view text) {
   bytes_ += text;
 }
 
-void Client::Transact(Turn turn) {
+void Client::Transact(TransactionStep step) {
   Rows none;
-  Run(Statement(turn == Turn::kBegin    ? Kind().begin
-                : turn == Turn::kCommit ? "COMMIT"
-                                        : "ROLLBACK"),
+  Run(Statement(step == TransactionStep::kBegin    ? Kind().begin
+                : step == TransactionStep::kCommit ? "COMMIT"
+                                                   : "ROLLBACK"),
       none);
 }
 

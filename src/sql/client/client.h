@@ -251,8 +251,8 @@ class Client {
   // names.
   virtual size_t Catalog(List what, const TableName& table, Rows& rows) = 0;
 
-  enum class Turn : uint8_t { kBegin, kCommit, kRollBack };
-  virtual void Transact(Turn turn);
+  enum class TransactionStep : uint8_t { kBegin, kCommit, kRollBack };
+  virtual void Transact(TransactionStep step);
 
   virtual const Database& Kind() const = 0;
   virtual std::string Place() const = 0;  // identifies the database, equally for all its users

@@ -110,10 +110,10 @@ class Connection : public OdbcClient {
   }
 
   // Databases without a statement to begin a transaction have an attribute of the connection for that.
-  void Transact(Turn turn) override {
-    if (!Kind().begin.empty()) return Client::Transact(turn);
-    if (turn == Turn::kBegin) return Set(SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
-    link_.End(turn == Turn::kCommit ? SQL_COMMIT : SQL_ROLLBACK);
+  void Transact(TransactionStep step) override {
+    if (!Kind().begin.empty()) return Client::Transact(step);
+    if (step == TransactionStep::kBegin) return Set(SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_OFF);
+    link_.End(step == TransactionStep::kCommit ? SQL_COMMIT : SQL_ROLLBACK);
     Set(SQL_ATTR_AUTOCOMMIT, SQL_AUTOCOMMIT_ON);
   }
 

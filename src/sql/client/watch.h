@@ -79,7 +79,7 @@ class Watch {
       if (!statement_ || seen != count_) continue;
       hasEnded_ = hasEnded_ || (limit_ > 0 && Clock::now() - since >= std::chrono::seconds(limit_));
       LetOldInterruptsThrough();
-      if (hasEnded_ || SignalWaits()) cancel_(statement_);
+      if (hasEnded_ || SignalPending()) cancel_(statement_);
     }
   }
 

@@ -275,7 +275,7 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
 void DropTable(Interpreter& in, std::string_view name, const Driver& driver) {
   const Opened opened = ConnectTable(in, name, {}, driver);
   if (opened.facts.empty()) RaiseError(in, Error::NoFile);
-  if (!LockOf(in, opened.options, *opened.session).TakeAlone()) RaiseError(in, Error::Busy);
+  if (!LockOf(in, opened.options, *opened.session).TryLockExclusive()) RaiseError(in, Error::Busy);
   Guarded(in, [&] {
     Rows done;
     const std::string table = Table::NameFor(opened.options, opened.session->Kind(), driver.prefix);

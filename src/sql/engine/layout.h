@@ -76,7 +76,7 @@ class Layout {
   }
   // Returns the length of the field that follows the start of a record, if it has bytes that may be separators;
   // otherwise 0.
-  size_t BytesBehind(std::string_view start, char separator) const;
+  size_t ByteFieldLength(std::string_view start, char separator) const;
   bool HasBytes() const { return std::ranges::any_of(columns_, &Column::IsBinary); }
 
   // A value with its column.

@@ -192,7 +192,7 @@ std::string_view Layout::TakeField(const Field& field, std::string_view& record,
   return text;
 }
 
-size_t Layout::BytesBehind(std::string_view start, char separator) const {
+size_t Layout::ByteFieldLength(std::string_view start, char separator) const {
   const Field* next = nullptr;
   Fields(start, separator, &next);
   if (!next || next->column == kLiteral || next->isFixed) return 0;

@@ -17,7 +17,7 @@ Region PlaceOf(const std::string& name) {
 
 File OpenLockFile(const std::string& prefixFile) {
   if (!prefixFile.empty())
-    if (File beside = File::Open(prefixFile).OpenBeside(kSuffix, true)) return beside;
+    if (File beside = File::Open(prefixFile).OpenSibling(kSuffix, true)) return beside;
   return OpenMachineFile(kName);
 }
 
@@ -34,20 +34,20 @@ Region TableLock::RegionOf(const std::string& key) const {
   return PlaceOf(name_ + '\n' + key);
 }
 
-bool TableLock::HoldRecord(const std::string& key) {
-  ReleaseRecord();
+bool TableLock::TryLockRecord(const std::string& key) {
+  ReleaseRecordLock();
   const Region region = RegionOf(key);
   if (!file_.TryLock(region, LockKind::kExclusive)) return false;
   record_ = region;
   return true;
 }
 
-void TableLock::ReleaseRecord() {
+void TableLock::ReleaseRecordLock() {
   if (record_) file_.Unlock(*record_);
   record_.reset();
 }
 
-bool TableLock::IsHeldByOthers(const std::string& key) const {
+bool TableLock::IsLockedByOthers(const std::string& key) const {
   return file_.IsLocked(RegionOf(key), LockKind::kExclusive);
 }
 

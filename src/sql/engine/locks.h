@@ -17,18 +17,18 @@ class TableLock {
   // `database`, `table`: the same for all processes that mean them.
   TableLock(const std::string& prefixFile, const std::string& database, const std::string& table);
 
-  bool Share() { return file_.TryLock(table_, LockKind::kShared); }
+  bool TryLockShared() { return file_.TryLock(table_, LockKind::kShared); }
   void Close() { file_.Close(); }
-  bool TakeAlone() { return file_.TryLock(table_, LockKind::kExclusive); }
+  bool TryLockExclusive() { return file_.TryLock(table_, LockKind::kExclusive); }
 
   // In a database that takes one writer at a time, writers queue up here, so that a fast one isn't always first.
   bool TakeTurn() { return file_.TryLock(turn_, LockKind::kExclusive); }
   void EndTurn() { file_.Unlock(turn_); }
 
-  bool HoldRecord(const std::string& key);
-  void ReleaseRecord();
-  bool HoldsRecord() const { return record_.has_value(); }
-  bool IsHeldByOthers(const std::string& key) const;
+  bool TryLockRecord(const std::string& key);
+  void ReleaseRecordLock();
+  bool HasRecordLock() const { return record_.has_value(); }
+  bool IsLockedByOthers(const std::string& key) const;
 
  private:
   Region RegionOf(const std::string& key) const;

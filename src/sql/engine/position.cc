@@ -17,13 +17,13 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   for (std::optional<Place>& place : now_.asked) place.reset();
 }
 
-void Position::MakeOwn(Stand& stand) {
-  if (!stand.rows || stand.rows.use_count() > 0) return;
+void Position::MakeOwn(Snapshot& snapshot) {
+  if (!snapshot.rows || snapshot.rows.use_count() > 0) return;
   auto own = std::make_shared<Rows>();
-  own->SetColumns(stand.rows->SharedColumns());
-  own->AddRow(*stand.rows, stand.row);
-  stand.rows = std::move(own);
-  stand.row = 0;
+  own->SetColumns(snapshot.rows->SharedColumns());
+  own->AddRow(*snapshot.rows, snapshot.row);
+  snapshot.rows = std::move(own);
+  snapshot.row = 0;
 }
 
 void Position::LeavePage() {
@@ -37,9 +37,9 @@ void Position::LeavePage() {
   }
 }
 
-std::shared_ptr<const Position::Stand> Position::Noted() {
+std::shared_ptr<const Position::Snapshot> Position::MarkedPosition() {
   MakeOwn(noted_);
-  return std::make_shared<Stand>(noted_);
+  return std::make_shared<Snapshot>(noted_);
 }
 
 void Position::StartOver() {
@@ -66,9 +66,9 @@ void Position::RunChange(const Statement& statement, Rows& rows, const Statement
   hasWritten_ = true;
 }
 
-bool Position::IsHeldAt(const Stand& stand) const {
-  return held_ && stand.comesAgain && stand.hasRecord &&
-         *held_ == table_.PlaceOf(0, *stand.rows, stand.row);
+bool Position::IsLockedAt(const Snapshot& snapshot) const {
+  return held_ && snapshot.comesAgain && snapshot.hasRecord &&
+         *held_ == table_.PlaceOf(0, *snapshot.rows, snapshot.row);
 }
 
 void Position::Release(Session& session) {
@@ -80,7 +80,8 @@ void Position::Release(Session& session) {
   // If nothing was written, nothing is lost with the connection. Until the change is final, the table may have another
   // row.
   const uint64_t asOf = std::exchange(now_.asOf, 0);
-  session.EndAside(holder, hasWritten ? Client::Turn::kCommit : Client::Turn::kRollBack);
+  session.EndRowLock(
+      holder, hasWritten ? Client::TransactionStep::kCommit : Client::TransactionStep::kRollBack);
   now_.asOf = asOf;
 }
 

@@ -54,7 +54,7 @@ class Position {
   class Undo;
 
   // A saved position, for a statement that is retried much later.
-  struct Stand {
+  struct Snapshot {
     std::shared_ptr<const Rows> rows;  // with the last record; doesn't own a page
     size_t row = 0;
     uint64_t asOf = 0;
@@ -65,27 +65,27 @@ class Position {
     // By key, for keys that don't stand at that record.
     std::vector<std::optional<Place>> asked;
   };
-  void Note() {
+  void MarkPosition() {
     noted_ = now_;
     noted_.comesAgain = ComesAgain();
   }
-  std::shared_ptr<const Stand> Noted();
-  void GoBack(const Stand& stand) { now_ = stand; }
+  std::shared_ptr<const Snapshot> MarkedPosition();
+  void GoBack(const Snapshot& snapshot) { now_ = snapshot; }
 
   // --- EXTRACT
 
   // Identifies the locked record by its first key.
-  void SetHeld(Place key) { held_ = std::move(key); }
-  bool IsHeld() const { return held_.has_value(); }
-  bool IsHeldAt(const Stand& stand) const;
+  void SetLocked(Place key) { held_ = std::move(key); }
+  bool IsLocked() const { return held_.has_value(); }
+  bool IsLockedAt(const Snapshot& snapshot) const;
   // Returns true if the next record is the current one.
-  bool ComesAgain() const { return now_.comesAgain || IsHeld(); }
-  const Place& HeldKey() const { return *held_; }
+  bool ComesAgain() const { return now_.comesAgain || IsLocked(); }
+  const Place& LockedKey() const { return *held_; }
   bool IsAmong(const Rows& rows) const;  // contains the current record, unchanged
   // Outside of transactions, a connection of its own locks the record and writes it, so that changes through other
   // channels are final at once.
-  void HoldAside(Session& session, const Statement& select, Rows& row) {
-    holder_ = session.HoldAside(select, row);
+  void LockRow(Session& session, const Statement& select, Rows& row) {
+    holder_ = session.LockRow(select, row);
   }
   bool HasHolder() const { return holder_ != nullptr; }
   Session& Holder() const { return *holder_; }
@@ -94,10 +94,10 @@ class Position {
   void Release(Session& session);  // unlocks the record, and commits what was written
 
  private:
-  static void MakeOwn(Stand& stand);
+  static void MakeOwn(Snapshot& snapshot);
 
   const Table& table_;
-  Stand now_, noted_;
+  Snapshot now_, noted_;
   std::optional<Place> held_;
   SessionPtr holder_;
   bool hasWritten_ = false;
@@ -118,7 +118,7 @@ class Position::Undo {
 
  private:
   Position& position_;
-  Stand before_;
+  Snapshot before_;
 };
 
 }  // namespace vlt::sql

@@ -16,14 +16,14 @@ class TableLocks : public ServerLock {
         seconds_(seconds) {}
   ~TableLocks() override {
     try {
-      GiveBack();
+      UnlockExclusive();
     } catch (const Failure&) {  // the server releases the lock with the connection
     }
   }
 
-  bool Open(bool isAlone) override { return !isAlone || TakeAlone(); }
+  bool Open(bool isAlone) override { return !isAlone || TryLockExclusive(); }
 
-  bool TakeAlone() override {
+  bool TryLockExclusive() override {
     if (!Ask("IS_FREE_LOCK(") || !Ask("GET_LOCK(", ", " + std::to_string(seconds_))) return false;
     try {
       session_->LockTable(table_);
@@ -34,7 +34,7 @@ class TableLocks : public ServerLock {
     return isHeld_ = true;
   }
 
-  bool GiveBack() override {
+  bool UnlockExclusive() override {
     if (!std::exchange(isHeld_, false)) return true;
     session_->UnlockTables();
     Ask("RELEASE_LOCK(");
@@ -67,7 +67,7 @@ class LocksByName : public ServerLock {
         here_(session_->Place() + '\n' + name_) {}
   ~LocksByName() override {
     try {
-      GiveBack();
+      UnlockExclusive();
       if (isOpen_) locks_.Release('S' + name_, true);
     } catch (const Failure&) {  // the server releases the locks with the connection
     }
@@ -85,11 +85,11 @@ class LocksByName : public ServerLock {
     });
   }
 
-  bool TakeAlone() override {
+  bool TryLockExclusive() override {
     return isAlone_ || Decide([&] { return Claim(); });
   }
 
-  bool GiveBack() override {
+  bool UnlockExclusive() override {
     if (!std::exchange(isAlone_, false)) return false;
     std::erase(state_->lockedHere, here_);
     locks_.Release('X' + name_, false);

@@ -14,8 +14,9 @@ class ServerLock {
   // Called by OPEN, which shares the table or locks it exclusively. Returns false if somebody else has locked the table
   // exclusively, or, if isAlone is set, has it open at all.
   virtual bool Open(bool isAlone) = 0;
-  virtual bool TakeAlone() = 0;
-  virtual bool GiveBack() = 0;  // LockByName returns false if the table was not locked exclusively
+  virtual bool TryLockExclusive() = 0;
+  virtual bool
+  UnlockExclusive() = 0;  // LockByName returns false if the table was not locked exclusively
 };
 
 // LOCKTABLES= of [mysql]: a named lock and a lock of the table. Other channels on the same connection share them. There

@@ -40,7 +40,8 @@ void KeepIdle(Interpreter& in, std::vector<IdleSession>& idle, SessionPtr sessio
 
 std::unique_ptr<Client> ConnectAside(Interpreter& in, const Session::Connect& connect) {
   auto made = std::make_shared<std::unique_ptr<Client>>();
-  if (!in.host->waitPoint().RunAside([made, connect] { *made = connect(); }, WaitPoint::kForever))
+  if (!in.host->waitPoint().RunInBackground([made, connect] { *made = connect(); },
+                                            WaitPoint::kForever))
     throw kInterrupted;
   return std::move(*made);
 }
@@ -91,10 +92,10 @@ void Session::Call(const std::function<void()>& work) {
 // Program code may run meanwhile and want the same connection: then it has to wait.
 void Session::Watched(const std::function<void()>& work) {
   WaitPoint& wait = in_.host->waitPoint();
-  wait.Until([this] { return !isRunning_ || SignalWaits(); });
+  wait.Until([this] { return !isRunning_ || SignalPending(); });
   if (isRunning_) throw kInterrupted;
   isRunning_ = true;
-  const bool hasEnded = wait.RunAside(
+  const bool hasEnded = wait.RunInBackground(
       [this, &work] {
         struct Ending {
           std::atomic<bool>& isRunning;
@@ -152,30 +153,31 @@ void Session::RunChange(const Statement& statement, Rows& rows, const Statement*
   if (endsHere) Finish();
 }
 
-void Session::RunTurn(Client::Turn turn, const Statement& statement, Rows& rows) {
+void Session::RunTransactionStep(Client::TransactionStep step, const Statement& statement,
+                                 Rows& rows) {
   if (Kind().begin.empty()) {  // its driver ends a transaction that it hasn't begun itself
     rows.Clear();
-    Call([&] { client_->Transact(turn); });
+    Call([&] { client_->Transact(step); });
   } else {
     Run(statement, rows);
   }
-  hasOwnTransaction_ = turn == Client::Turn::kBegin;
+  hasOwnTransaction_ = step == Client::TransactionStep::kBegin;
 }
 
 void Session::GiveUpOwnTransaction() {
   if (!std::exchange(hasOwnTransaction_, false)) return;
   try {
-    Call([&] { client_->Transact(Client::Turn::kRollBack); });
+    Call([&] { client_->Transact(Client::TransactionStep::kRollBack); });
   } catch (const Failure&) {  // the transaction is gone with the connection
     isUsable_ = false;
   }
 }
 
-void Session::Transact(Client::Turn turn) {
-  const bool isBegin = turn == Client::Turn::kBegin;
+void Session::Transact(Client::TransactionStep step) {
+  const bool isBegin = step == Client::TransactionStep::kBegin;
   Rows none;
   if (tables_ != Tables::kFree && isBegin) return Run(Statement("SET autocommit=0"), none);
-  Call([&] { client_->Transact(turn); });
+  Call([&] { client_->Transact(step); });
   if (tables_ == Tables::kFree) return;
   Run(Statement("SET autocommit=1"), none);
   if (tables_ == Tables::kToBeFree) FreeTables();
@@ -206,7 +208,7 @@ void Session::FreeTables() {
 void Session::Commit() {
   if (!hasChanges_) return;
   try {
-    Transact(Client::Turn::kCommit);
+    Transact(Client::TransactionStep::kCommit);
     hasChanges_ = false;
   } catch (const Failure& failure) {
     if (failure.trouble != Trouble::kBusy) GiveUp();
@@ -225,13 +227,13 @@ void Session::Finish() {
 
 void Session::GiveUp() {
   try {
-    End(Client::Turn::kRollBack);
+    End(Client::TransactionStep::kRollBack);
   } catch (const Failure&) {  // the changes may be gone already
   }
 }
 
-void Session::TakeBack() {
-  End(Client::Turn::kRollBack);
+void Session::RollBack() {
+  End(Client::TransactionStep::kRollBack);
   if (Kind().remainders.empty() || !isUsable_) return;
   Rows told;
   Run(Statement(Kind().remainders), told);
@@ -242,22 +244,22 @@ void Session::TakeBack() {
 
 void Session::BeginChange() {
   if (hasChanges_ || hasOwnTransaction_) return;
-  Transact(Client::Turn::kBegin);
+  Transact(Client::TransactionStep::kBegin);
   hasChanges_ = true;
 }
 
-void Session::End(Client::Turn how) {
+void Session::End(Client::TransactionStep how) {
   if (!std::exchange(hasChanges_, false)) return;
   const bool wasUndone = std::exchange(isUndone_, false);
   try {
     Transact(how);
   } catch (const Failure& failure) {
     const bool isOver = wasUndone || failure.trouble == Trouble::kLost;
-    if (how != Client::Turn::kRollBack || !isOver) throw;
+    if (how != Client::TransactionStep::kRollBack || !isOver) throw;
   }
 }
 
-SessionPtr Session::HoldAside(const Statement& select, Rows& row) {
+SessionPtr Session::LockRow(const Statement& select, Rows& row) {
   for (;;) {
     const bool isNew = spare_.empty();
     if (isNew) spare_.push_back({std::make_shared<Session>(in_, connect_), 0});
@@ -273,12 +275,12 @@ SessionPtr Session::HoldAside(const Statement& select, Rows& row) {
     }
     // A connection that nobody has used for a while may be lost.
     if (failed->trouble == Trouble::kLost && !isNew) continue;
-    if (aside->HasChanges()) EndAside(aside, Client::Turn::kRollBack);
+    if (aside->HasChanges()) EndRowLock(aside, Client::TransactionStep::kRollBack);
     throw *failed;
   }
 }
 
-void Session::EndAside(const SessionPtr& aside, Client::Turn how) {
+void Session::EndRowLock(const SessionPtr& aside, Client::TransactionStep how) {
   aside->End(how);
   if (aside->IsUsable()) KeepIdle(in_, spare_, aside);
 }
@@ -332,14 +334,14 @@ class Part : public TransactionPart {
 
   void Begin() override { state_->inTransaction = true; }
   void SetAutoCommit(bool on) override {
-    if (on) EndAll(Client::Turn::kCommit);
+    if (on) EndAll(Client::TransactionStep::kCommit);
     state_->inTransaction = !on;
   }
   void Commit(const std::function<void()>& commitOthers) override {
     if (commitOthers) commitOthers();
-    EndAll(Client::Turn::kCommit);
+    EndAll(Client::TransactionStep::kCommit);
   }
-  void RollBack() override { EndAll(Client::Turn::kRollBack); }
+  void RollBack() override { EndAll(Client::TransactionStep::kRollBack); }
   bool HasChanges() const override { return !state_->changed.empty(); }
 
  private:
@@ -364,33 +366,36 @@ class Part : public TransactionPart {
 
   // Commits all changes, or none. Obstacles are found before the first database is asked to commit, except for failures
   // while they commit.
-  void EndAll(Client::Turn how) {
+  void EndAll(Client::TransactionStep how) {
     ++state_->changes;
     std::optional<Failure> first;
-    if (how == Client::Turn::kCommit && (first = Obstacle())) how = Client::Turn::kRollBack;
+    if (how == Client::TransactionStep::kCommit && (first = Obstacle()))
+      how = Client::TransactionStep::kRollBack;
     std::string kept;
     while (!state_->changed.empty()) {
       const SessionPtr session = state_->changed.front();
       std::optional<Failure> failed;
       try {
-        how == Client::Turn::kCommit ? session->Commit() : session->TakeBack();
-        if (how == Client::Turn::kCommit) kept = ". Another database has committed its part";
+        how == Client::TransactionStep::kCommit ? session->Commit() : session->RollBack();
+        if (how == Client::TransactionStep::kCommit)
+          kept = ". Another database has committed its part";
       } catch (const Failure& failure) {
         failed = failure;
       }
-      if (failed && how == Client::Turn::kCommit) {
+      if (failed && how == Client::TransactionStep::kCommit) {
         if (failed->trouble == Trouble::kBusy && kept.empty()) RaiseFailure(in_, *failed);
         if (failed->trouble == Trouble::kLost)
           failed->text += ". It is unknown whether the database has committed the transaction";
         failed->text += kept;
-        how = Client::Turn::kRollBack;
+        how = Client::TransactionStep::kRollBack;
       }
       if (!first) first = failed;
       state_->changed.erase(state_->changed.begin());
     }
-    if (how == Client::Turn::kRollBack) state_->allChangedAt = state_->undoneAt = state_->changes;
+    if (how == Client::TransactionStep::kRollBack)
+      state_->allChangedAt = state_->undoneAt = state_->changes;
     state_->inTransaction = false;
-    state_->TellHolders(how == Client::Turn::kCommit);
+    state_->TellHolders(how == Client::TransactionStep::kCommit);
     if (!first) return;
     if (first->trouble == Trouble::kBusy)
       first->trouble = Trouble::kOther;  // the statement must not be retried

@@ -49,21 +49,21 @@ class Session {
 
   // Called before a statement that changes something: the change becomes final at the end of the transaction.
   void BeginChange();
-  void End(Client::Turn how);
+  void End(Client::TransactionStep how);
   // If somebody else has locked a database file, the changes continue to wait; after other failures they are rolled
   // back.
   void Commit();
   void Finish();  // the same, but no changes continue to wait
   void GiveUp();  // rolls back without an error, since there is another one to report
   // Rolls back for the program, which must be told of tables without transactions.
-  void TakeBack();
+  void RollBack();
   bool HasChanges() const { return hasChanges_; }
   bool IsUsable() const { return isUsable_; }
   // Nothing of its transaction was rolled back.
   bool IsWhole() const { return isUsable_ && !isUndone_; }
 
   // Programs may also begin and end transactions with statements of their own: then this class doesn't.
-  void RunTurn(Client::Turn turn, const Statement& statement, Rows& rows);
+  void RunTransactionStep(Client::TransactionStep step, const Statement& statement, Rows& rows);
   bool HasOwnTransaction() const { return hasOwnTransaction_; }
   void GiveUpOwnTransaction();  // which nobody can end any more
 
@@ -75,8 +75,8 @@ class Session {
 
   // Locks the row that the statement finds, on a separate connection. After its use, that connection is kept for the
   // next row: most programs lock one or two records at a time, and servers have few connections to give.
-  std::shared_ptr<Session> HoldAside(const Statement& select, Rows& row);
-  void EndAside(const std::shared_ptr<Session>& aside, Client::Turn how);
+  std::shared_ptr<Session> LockRow(const Statement& select, Rows& row);
+  void EndRowLock(const std::shared_ptr<Session>& aside, Client::TransactionStep how);
   bool KeepsSpare(int64_t since);  // drops connections that nobody has used since then
 
   // The database and its user. A connection without a name belongs to a single channel.
@@ -85,7 +85,7 @@ class Session {
  private:
   void Call(const std::function<void()>& work);
   void Watched(const std::function<void()>& work);
-  void Transact(Client::Turn turn);
+  void Transact(Client::TransactionStep step);
   void FreeTables();
 
   Interpreter& in_;

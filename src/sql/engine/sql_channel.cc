@@ -55,7 +55,7 @@ void SqlChannel::JoinTransaction() {
 }
 
 void SqlChannel::GiveUpJoining() {
-  session_->End(Client::Turn::kRollBack);
+  session_->End(Client::TransactionStep::kRollBack);
   std::erase(state_->changed, session_);
 }
 

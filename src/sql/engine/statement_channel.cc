@@ -20,7 +20,7 @@ bool IsChange(std::string_view text) {
 }
 
 // Returns what a statement does with transactions. BEGIN also stands before procedures.
-std::optional<Client::Turn> TurnIn(std::string_view text) {
+std::optional<Client::TransactionStep> TransactionStepIn(std::string_view text) {
   const std::string upper = MapBytes(text, kUpperCase);
   std::string_view rest = TrimLeft(upper);
   const std::string_view first = TakePart(rest, " ;");
@@ -32,9 +32,11 @@ std::optional<Client::Turn> TurnIn(std::string_view text) {
   const bool isPlain =
       second.empty() || isOne(second, " TRANSACTION TRAN WORK IMMEDIATE EXCLUSIVE DEFERRED ");
   if (!isPlain) return std::nullopt;
-  if (first == "BEGIN" || (first == "START" && !second.empty())) return Client::Turn::kBegin;
-  if (isOne(first, " COMMIT END ")) return Client::Turn::kCommit;
-  return isOne(first, " ROLLBACK ABORT ") ? std::optional(Client::Turn::kRollBack) : std::nullopt;
+  if (first == "BEGIN" || (first == "START" && !second.empty()))
+    return Client::TransactionStep::kBegin;
+  if (isOne(first, " COMMIT END ")) return Client::TransactionStep::kCommit;
+  return isOne(first, " ROLLBACK ABORT ") ? std::optional(Client::TransactionStep::kRollBack)
+                                          : std::nullopt;
 }
 
 // WRITE runs a statement, READ returns the rows of its answer.
@@ -144,8 +146,8 @@ class StatementChannel : public SqlChannel {
     Guarded(in, [&] {
       JoinTransaction();
       if (!BeginsIgnoringCase(TrimLeft(text), "SELECT")) state_->allChangedAt = state_->changes;
-      if (const auto turn = TurnIn(text))
-        TakeTurn(*turn, sent);
+      if (const auto step = TransactionStepIn(text))
+        RunTransactionStep(*step, sent);
       else if (IsChange(text))
         session_->RunChange(sent, rows_);
       else
@@ -154,11 +156,11 @@ class StatementChannel : public SqlChannel {
     hasRun_ = true;
   }
 
-  void TakeTurn(Client::Turn turn, const Statement& statement) {
-    session_->RunTurn(turn, statement, rows_);
-    if (turn == Client::Turn::kRollBack) state_->undoneAt = state_->changes;
-    const bool isEnd = turn != Client::Turn::kBegin && !state_->inTransaction;
-    if (isEnd) state_->TellHolders(turn == Client::Turn::kCommit);
+  void RunTransactionStep(Client::TransactionStep step, const Statement& statement) {
+    session_->RunTransactionStep(step, statement, rows_);
+    if (step == Client::TransactionStep::kRollBack) state_->undoneAt = state_->changes;
+    const bool isEnd = step != Client::TransactionStep::kBegin && !state_->inTransaction;
+    if (isEnd) state_->TellHolders(step == Client::TransactionStep::kCommit);
   }
 
   // Returns false if there is nothing to read from the answer.

@@ -339,7 +339,7 @@ Place TableChannel::ApartKey(const Request& request) {
   if (!keyIsApart) return {};
   if (isIndexed_) {
     if (request.by == RecordBy::kIndex) return IndexPlace(request.index);
-    if (HoldsRecord()) return position_.Of(0);
+    if (HasRecordLock()) return position_.Of(0);
     const bool isThere = SelectEnd(0, true);
     const std::string last = isThere ? table_.PlaceOf(0, page_, 0)[0].value_or("0").text : "-1";
     NewPage();

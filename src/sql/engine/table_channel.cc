@@ -98,7 +98,8 @@ TableChannel::TableChannel(Interpreter& i, const Opening& opening, const Options
       serverLock_ = LockTables(session_, options.database, options.table, options.timeLimit);
     // If the server has named locks, it alone knows who has the table open.
     const bool isByName = serverLock_ && !options.locksAtServer;
-    isOpen = isByName || (opening.exclusive && !serverLock_ ? lock_.TakeAlone() : lock_.Share());
+    isOpen = isByName ||
+             (opening.exclusive && !serverLock_ ? lock_.TryLockExclusive() : lock_.TryLockShared());
     if (isOpen && serverLock_) isOpen = serverLock_->Open(opening.exclusive);
   });
   if (!isOpen) Refuse(Error::Busy);  // somebody else has locked the table
@@ -199,15 +200,16 @@ Answer TableChannel::Read(const Request& request, std::string_view& record) {
   verb_ = isExtract ? "EXTRACT" : request.statement == Token::Find ? "FIND" : "READ";
   if (!isExtract) return ReadRow(request, record);
   NeedKey();
-  const bool isLocked = position_.IsHeld() && IsHeldForProgram(*this);
-  if (position_.IsHeld() && request.by == RecordBy::kOrder) {
+  const bool isLocked = position_.IsLocked() && IsHeldForProgram(*this);
+  if (position_.IsLocked() && request.by == RecordBy::kOrder) {
     if (isLocked) RaiseBusy(in);
     return FoundAgain(record);
   }
   // While somebody else has locked the record, the channel stays where it is.
   Position::Undo undo(position_);
   Answer answer = IsInHand(request) ? Answer::kDone : ReadRow(request, record);
-  if (answer == Answer::kDone && isLocked && position_.HeldKey() == position_.Of(0)) RaiseBusy(in);
+  if (answer == Answer::kDone && isLocked && position_.LockedKey() == position_.Of(0))
+    RaiseBusy(in);
   if (answer == Answer::kDone && !Hold()) answer = Answer::kNoRecord;
   undo.isDone = true;
   if (answer != Answer::kDone) ReleaseRecordLock();
@@ -243,7 +245,7 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   if (request.by == RecordBy::kNumber) return ReadNumbered(request, record);
   if (request.isBegin && !isIndexed_ && !table_.HasLetters(key_)) return ReadFrom(request, record);
   if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
-  if (position_.IsHeld()) return FoundAgain(record);
+  if (position_.IsLocked()) return FoundAgain(record);
   if (!Advance(request.lastKey, position_.ComesAgain())) return Answer::kEnd;
   Take(next_++);
   return Found(record);
@@ -434,16 +436,16 @@ void TableChannel::MoveBy(const Request& request, int records) {
 
 void TableChannel::MarkPosition() {
   if (HasKeys())
-    position_.Note();
+    position_.MarkPosition();
   else
     noted_ = {hasBegun_, pages_, next_, page_.Count()};
 }
 
 PositionRestorer TableChannel::SavePosition(bool) {
   if (HasKeys())
-    return [this, stand = position_.Noted()] {
-      if (position_.IsHeld() && !position_.IsHeldAt(*stand)) ReleaseRecordLock();
-      position_.GoBack(*stand);
+    return [this, snapshot = position_.MarkedPosition()] {
+      if (position_.IsLocked() && !position_.IsLockedAt(*snapshot)) ReleaseRecordLock();
+      position_.GoBack(*snapshot);
       NewPage();
     };
   // Rows without an order can be read again as long as they are here.
@@ -467,7 +469,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   if (isIndexed_) Refuse();
   BeforeMove(in, *this);
   UseKey(request);
-  if (which == KeyOf::kStep) return KeyBehind(request, key);
+  if (which == KeyOf::kStep) return KeyAfter(request, key);
   std::string_view record;
   if (request.by == RecordBy::kNumber) {
     Select(table_.Numbered(key_, request.index));
@@ -478,7 +480,7 @@ Answer TableChannel::Key(const Request& request, KeyOf which, std::string_view& 
   }
   if (which == KeyOf::kCurrent)
     return position_.HasRecord() ? GiveKey(position_.Of(key_), key) : Answer::kNoRecord;
-  if (which == KeyOf::kNext && position_.IsHeld() && !isGiven)
+  if (which == KeyOf::kNext && position_.IsLocked() && !isGiven)
     return GiveKey(position_.Of(key_), key);
   if (which == KeyOf::kPrevious && !isGiven && in.parameters[param::kKeysFollowOrder] &&
       position_.HasRecord() && !position_.ComesAgain())
@@ -522,7 +524,7 @@ std::string TableChannel::PlaceInKey(int key) {
 }
 
 // KEN( with KEY=: returns the key after that one. The channel stays where it is.
-Answer TableChannel::KeyBehind(const Request& request, std::string_view& key) {
+Answer TableChannel::KeyAfter(const Request& request, std::string_view& key) {
   sql::Rows row;
   FindByKey(key_, KeyValues(key_, request.key), row);
   if (row.Count() == 0) return Answer::kNoRecord;

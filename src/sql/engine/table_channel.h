@@ -27,8 +27,8 @@ class TableChannel : public SqlChannel {
   Answer Read(const Request& request, std::string_view& record) override;
   Answer Write(const Request& request, std::string_view record) override;
   Answer Remove(const Request& request) override;
-  size_t BytesBehind(std::string_view before) const override {
-    return Rows().BytesBehind(before, SeparatorOf(separator));
+  size_t ByteFieldLength(std::string_view before) const override {
+    return Rows().ByteFieldLength(before, SeparatorOf(separator));
   }
   void Purge(const Request&) override;
 
@@ -48,9 +48,9 @@ class TableChannel : public SqlChannel {
   size_t LongestKey(const Request& request) const override;
 
   bool TryLockExclusive() override;
-  void Share() override;
+  void UnlockExclusive() override;
   void ReleaseRecordLock() override;
-  bool HoldsRecord() const override { return position_.IsHeld(); }
+  bool HasRecordLock() const override { return position_.IsLocked(); }
   bool IsInTransaction() const override { return InTransaction(); }
   void Close() override;
 
@@ -106,7 +106,7 @@ class TableChannel : public SqlChannel {
   Place PlaceFor(std::string_view key);
   Answer ReadNumbered(const Request& request, std::string_view& record);
   Answer Missing(const Place& wanted, std::string_view& record);
-  Answer KeyBehind(const Request& request, std::string_view& key);
+  Answer KeyAfter(const Request& request, std::string_view& key);
 
   // EXTRACT
   std::string FirstKeyText(const Place& key) const;
@@ -114,7 +114,7 @@ class TableChannel : public SqlChannel {
   void Alone(const std::function<bool()>& take, const std::function<void()>& work);
   void Undisturbed(const Place& key, const std::function<void()>& change);
   bool Hold();
-  void SetHeld(const Place& key);
+  void SetLocked(const Place& key);
   void HoldInTransaction();
 
   // Changes (table_changes.cc)

@@ -59,7 +59,7 @@ void TableChannel::Alone(const std::function<bool()>& take, const std::function<
 void TableChannel::Undisturbed(const Place& key, const std::function<void()>& change) {
   if (session_->Kind().hasRowLocks) return change();
   const std::string name = FirstKeyText(key);
-  Alone([&] { return !lock_.IsHeldByOthers(name); }, change);
+  Alone([&] { return !lock_.IsLockedByOthers(name); }, change);
 }
 
 // Locks the current record, and reads it once more, since it may have changed until now. Returns false if it is gone.
@@ -73,11 +73,11 @@ bool TableChannel::Hold() {
   const size_t next = next_;
   NewPage();  // if the record can't be locked, nothing that was read ahead counts
   if (!session_->Kind().hasRowLocks) {
-    Alone([&] { return lock_.HoldRecord(FirstKeyText(key)); }, [&] { Run(select, NewPage()); });
+    Alone([&] { return lock_.TryLockRecord(FirstKeyText(key)); }, [&] { Run(select, NewPage()); });
   } else {
     const Statement& sent = Note(select);
     Guarded(in, [&] {
-      if (!InTransaction()) return position_.HoldAside(*session_, sent, NewPage());
+      if (!InTransaction()) return position_.LockRow(*session_, sent, NewPage());
       JoinTransaction();
       session_->Run(sent, NewPage());
     });
@@ -90,13 +90,13 @@ bool TableChannel::Hold() {
     position_.Miss(0, key);
     return false;
   }
-  SetHeld(key);
+  SetLocked(key);
   return true;
 }
 
 // RESTORE unlocks what was extracted since BEGIN. A server locks rows only for the transaction.
-void TableChannel::SetHeld(const Place& key) {
-  position_.SetHeld(key);
+void TableChannel::SetLocked(const Place& key) {
+  position_.SetLocked(key);
   if (!InTransaction()) return;
   state_->holders[this] = [this](bool isValid) {
     if (!isValid || session_->Kind().hasRowLocks) ReleaseRecordLock();
@@ -107,7 +107,7 @@ void TableChannel::SetHeld(const Place& key) {
 // would not roll back what that one writes. So that connection unlocks the record, and the transaction locks it. If
 // somebody else has changed it in that moment, that change must not be lost.
 void TableChannel::HoldInTransaction() {
-  const Place key = position_.HeldKey();
+  const Place key = position_.LockedKey();
   position_.Release(*session_);
   JoinTransaction();
   sql::Rows now;
@@ -117,27 +117,27 @@ void TableChannel::HoldInTransaction() {
     if (failure.trouble != Trouble::kBusy) throw;
   }
   if (!position_.IsAmong(now)) RaiseBusy(in);
-  SetHeld(key);
+  SetLocked(key);
 }
 
 void TableChannel::ReleaseRecordLock() {
   state_->holders.erase(this);
-  lock_.ReleaseRecord();
+  lock_.ReleaseRecordLock();
   Guarded(in, [&] { position_.Release(*session_); });
 }
 
 bool TableChannel::TryLockExclusive() {
-  if (!serverLock_) return lock_.TakeAlone();
+  if (!serverLock_) return lock_.TryLockExclusive();
   bool isTaken = false;
-  Guarded(in, [&] { isTaken = serverLock_->TakeAlone(); });
+  Guarded(in, [&] { isTaken = serverLock_->TryLockExclusive(); });
   return isTaken;
 }
 
-void TableChannel::Share() {
+void TableChannel::UnlockExclusive() {
   bool isDone = true;
   if (serverLock_)
-    Guarded(in, [&] { isDone = serverLock_->GiveBack(); });
-  else if (!lock_.Share())
+    Guarded(in, [&] { isDone = serverLock_->UnlockExclusive(); });
+  else if (!lock_.TryLockShared())
     Refuse(Error::Busy);
   if (!isDone) Refuse(Error::Channel);
 }

@@ -118,7 +118,7 @@ TEST_P(DamageTest, IsNotSeenWhereWholeRangesComeAndGo) {
       ASSERT_EQ(file->Write({.key = key(range, n)}, "x", {.wanted = WriteOptions::kNew}),
                 KeyedAnswer::kDone);
     if (i % 10 != 0) continue;
-    file->Share();
+    file->UnlockExclusive();
     EXPECT_EQ(CheckKeyedFile("data").faults, std::vector<std::string>());
     ASSERT_TRUE(file->TryLockExclusive());
   }

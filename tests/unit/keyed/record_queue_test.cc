@@ -37,7 +37,7 @@ TEST_F(RecordQueueTest, WhoGivesARecordBackLetsOthersPassOnce) {
     seller_.reset();  // many programs open the file again for each record
     seller_ = files_.Open(File::Open("F"));
     EXPECT_EQ(seller_->Extract({.key = "1"}, data), KeyedAnswer::kBusy);
-    seller_->StopWaiting();
+    seller_->LeaveQueue();
     EXPECT_EQ(seller_->Extract({.key = "1"}, data), KeyedAnswer::kDone) << "nobody has come";
   }
 }
@@ -60,21 +60,21 @@ TEST_F(RecordQueueTest, WhoDoesNotComeKeepsNobodyWaiting) {
   EXPECT_EQ(seller_->Extract({.key = "2"}, data), KeyedAnswer::kDone);
   EXPECT_EQ(waiting->Extract({.key = "2"}, data), KeyedAnswer::kBusy);
   while (second->Extract({.key = "1"}, data) == KeyedAnswer::kBusy && Ticks() - since < 5000) {
-    second->AwaitTurn(10);
+    second->WaitInQueue(10);
     EXPECT_EQ(passing->Extract({.key = "2"}, data), KeyedAnswer::kBusy);
-    passing->StopWaiting();
+    passing->LeaveQueue();
   }
   EXPECT_LT(Ticks() - since, 1000);
 }
 
 // Each of these processes was the only one that was woken, and must wake the next one.
 TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
-  other_->StopWaiting();
+  other_->LeaveQueue();
   const auto start = [](auto statement) {
     return std::make_unique<OtherProcess>([=] {
       KeyedFiles files;
       auto file = files.Open(File::Open("F"));
-      while (statement(*file) == KeyedAnswer::kBusy) file->AwaitTurn(60'000);
+      while (statement(*file) == KeyedAnswer::kBusy) file->WaitInQueue(60'000);
     });
   };
   const auto read = [](KeyedFile& file) {
@@ -85,8 +85,8 @@ TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
   const auto remove = [](KeyedFile& file) { return file.Remove({.key = "1"}); };
   const auto giveUp = [](KeyedFile& file) {
     std::string_view data;
-    if (file.Extract({.key = "1"}, data) == KeyedAnswer::kBusy) file.AwaitTurn(60'000);
-    file.StopWaiting();
+    if (file.Extract({.key = "1"}, data) == KeyedAnswer::kBusy) file.WaitInQueue(60'000);
+    file.LeaveQueue();
     return KeyedAnswer::kMissing;
   };
   std::vector<std::unique_ptr<OtherProcess>> others;
@@ -96,7 +96,7 @@ TEST_F(RecordQueueTest, WhoLeavesARecordToOthersCallsTheNextOne) {
   };
   wait(read), wait(write), wait(giveUp), wait(read), wait(remove), wait(read), wait(read);
   const int64_t since = Ticks();
-  seller_->ReleaseRecord();
+  seller_->ReleaseRecordLock();
   for (auto& other : others) other->End();
   EXPECT_LT(Ticks() - since, 20'000);
 }
@@ -108,11 +108,11 @@ TEST_F(RecordQueueTest, TheNextOneIsWokenWhenTheFirstDoesNotListen) {
     KeyedFiles files;
     auto file = files.Open(File::Open("F"));
     std::string_view data;
-    while (file->Extract({.key = "1"}, data) == KeyedAnswer::kBusy) file->AwaitTurn(60'000);
+    while (file->Extract({.key = "1"}, data) == KeyedAnswer::kBusy) file->WaitInQueue(60'000);
   });
   usleep(50'000);
   const int64_t since = Ticks();
-  seller_->ReleaseRecord();
+  seller_->ReleaseRecordLock();
   next.End();
   EXPECT_LT(Ticks() - since, 20'000);
 }
@@ -140,8 +140,8 @@ TEST_F(RecordQueueTest, WhoHasBookedLetsThoseWhoWaitLookFirst) {
     while (!file->SystemFile().IsLocked(kSomebodyWaits, LockKind::kExclusive)) usleep(100);
     file->EndTransaction(true);
     first += file->Extract({.key = "1"}, data) == KeyedAnswer::kBusy;
-    file->StopWaiting();
-    file->ReleaseRecord();
+    file->LeaveQueue();
+    file->ReleaseRecordLock();
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
   }
@@ -182,7 +182,7 @@ TEST_F(RecordQueueTest, WhoWaitsOrGivesARecordBackWritesIntoNoOther) {
     if (++looks == 3) Fail(Error::Busy);
   };
   EXPECT_THROW(waiter->Write({.key = "new"}, text), ValueError);
-  holder->ReleaseRecord();
+  holder->ReleaseRecordLock();
   importer.End();
   int wrong = 0;
   work([&](KeyedFile& file) {

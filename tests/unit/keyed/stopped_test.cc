@@ -183,7 +183,7 @@ TEST_F(StoppedTest, TransactionOfAKilledProgramIsWhole) {
         for (auto& file : present.open) {
           const bool has = file->Extract({.key = "1"}, data) == KeyedAnswer::kDone;
           EXPECT_TRUE(has || !watch.WasSeen());
-          file->ReleaseRecord();
+          file->ReleaseRecordLock();
           watch.Look(*file);
         }
         break;
@@ -412,9 +412,9 @@ TEST_F(StoppedTest, WaitsForTheEndOfASave) {
     HeaderLock lock({kHeaderLock});
     ASSERT_TRUE(lock.TryLock(file));
     raise(SIGTSTP);
-    EXPECT_TRUE(StopWaits());
+    EXPECT_TRUE(StopPending());
     lock.Unlock(file);
-    EXPECT_FALSE(StopWaits());
+    EXPECT_FALSE(StopPending());
   });
   writer.End();
 }

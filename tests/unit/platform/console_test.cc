@@ -69,8 +69,8 @@ class AtTerminal {
 void ShowKeys() {
   Console console("<in>", "<out>");
   for (std::string keys; keys != "q" && !console.IsGone();) {
-    const RepaintReason wish = console.TakeRepaintWish();
-    if (wish == RepaintReason::kGivenBack)
+    const RepaintReason wish = console.TakeRepaintReason();
+    if (wish == RepaintReason::kSuspended)
       console.Write("as it was;");
     else if (wish != RepaintReason::kNone)
       console.Write("paint" + std::to_string(console.Size().columns) + ";");

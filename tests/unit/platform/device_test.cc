@@ -38,7 +38,7 @@ TEST(Device, PassesEveryByteAndNeverWaits) {
   int far, near;
   char device[64];
   ASSERT_EQ(openpty(&far, &near, device, nullptr, nullptr), 0);
-  auto open = [&] { return File::Open(device, Access::kReadWrite, Sharing::kAlone); };
+  auto open = [&] { return File::Open(device, Access::kReadWrite, Sharing::kExclusive); };
   Device port(open(), PortSettings{});
   EXPECT_THROW(open(), OsError);
   EXPECT_EQ(port.ReadByte(), Device::kNothing);

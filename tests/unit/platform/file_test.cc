@@ -29,7 +29,7 @@ TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
   Make("data", "abc");
   File mine = File::Open("data");
   EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0);
-  EXPECT_EQ(OpenElsewhere("data", Sharing::kAlone), kOsBusy);
+  EXPECT_EQ(OpenElsewhere("data", Sharing::kExclusive), kOsBusy);
 
   File second = File::Open("data");
   EXPECT_FALSE(mine.TryLockExclusive()) << "a second channel of this process counts too";
@@ -38,7 +38,7 @@ TEST_F(FileTest, IsSharedOrHeldAloneBetweenProcesses) {
 
   EXPECT_TRUE(mine.TryLockExclusive());
   EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), kOsBusy);
-  mine.Share();
+  mine.UnlockExclusive();
   EXPECT_EQ(OpenElsewhere("data", Sharing::kShared), 0);
 }
 
@@ -106,14 +106,14 @@ TEST_F(FileTest, LocksRegionsBetweenProcessesAndChannels) {
 TEST_F(FileTest, LosesItsLocksWithItsProcess) {
   Make("data", "");
   EXPECT_EQ(InOtherProcess([] {
-              File file = File::Open("data", Access::kReadWrite, Sharing::kAlone);
+              File file = File::Open("data", Access::kReadWrite, Sharing::kExclusive);
               file.TryLock(Region::Gate(), LockKind::kExclusive);
               KillAtWrite(1);
               file.Write(0, "never");
               return 0;
             }),
             -SIGKILL);
-  File mine = File::Open("data", Access::kReadWrite, Sharing::kAlone);
+  File mine = File::Open("data", Access::kReadWrite, Sharing::kExclusive);
   EXPECT_TRUE(mine.TryLock(Region::Gate(), LockKind::kExclusive));
   EXPECT_EQ(mine.Size(), 0u);
 }

@@ -66,7 +66,7 @@ TEST_F(FolderTest, SeesNamesakesInALargeFolderThatIsWatched) {
         EXPECT_TRUE(FindFile("MOVED" + number)) << i;
         break;
       case 2:
-        WaitPoint().Serve(1, Awaited::kPeople);  // ends the watch of the folder
+        WaitPoint().Serve(1, Awaited::kUsers);  // ends the watch of the folder
     }
     EXPECT_TRUE(FindFile("OLD" + number)) << i;
   }

@@ -73,19 +73,19 @@ TEST(WaitPoint, ServesWhileACallBlocks) {
   int beat = wait.Every(5, [&] {
     if (++handled == 3) writeByte('.');
   });
-  EXPECT_TRUE(wait.RunAside(readByte, 5000));
+  EXPECT_TRUE(wait.RunInBackground(readByte, 5000));
   EXPECT_GE(handled, 3);
   wait.Forget(beat);
 
   writeByte('!');
-  EXPECT_THROW(wait.RunAside(readByte, 5000), std::string);
-  EXPECT_FALSE(wait.RunAside(readByte, 10, [&] { writeByte('.'); }));
-  EXPECT_FALSE(wait.RunAside(readByte, 10));  // the call continues in the background
+  EXPECT_THROW(wait.RunInBackground(readByte, 5000), std::string);
+  EXPECT_FALSE(wait.RunInBackground(readByte, 10, [&] { writeByte('.'); }));
+  EXPECT_FALSE(wait.RunInBackground(readByte, 10));  // the call continues in the background
   writeByte('.');
   for (int unread = 1; unread > 0;)
     ASSERT_EQ(ioctl(ends[0], FIONREAD, &unread), 0);  // until the call has read its byte
   RequestInterrupt();
-  EXPECT_FALSE(wait.RunAside(readByte, 5000, [&] { writeByte('.'); }));
+  EXPECT_FALSE(wait.RunInBackground(readByte, 5000, [&] { writeByte('.'); }));
   ClearInterrupt();
   close(ends[1]);
 }
@@ -94,16 +94,16 @@ TEST(WaitPoint, MakesACallWithinACallAndInATwin) {
   WaitPoint wait;
   std::atomic<bool> mayEnd = false;
   wait.After(1, [&] {
-    EXPECT_TRUE(wait.RunAside([&] { mayEnd = true; }, 5000));
-    EXPECT_TRUE(wait.RunAside([] {}, 5000));
+    EXPECT_TRUE(wait.RunInBackground([&] { mayEnd = true; }, 5000));
+    EXPECT_TRUE(wait.RunInBackground([] {}, 5000));
   });
-  EXPECT_TRUE(wait.RunAside(
+  EXPECT_TRUE(wait.RunInBackground(
       [&] {
         while (!mayEnd) std::this_thread::yield();
       },
       5000));
   const int twin = ForkProcess();  // the new process has none of the threads
-  if (twin == 0) _exit(wait.RunAside([] {}, 5000) ? 0 : 1);
+  if (twin == 0) _exit(wait.RunInBackground([] {}, 5000) ? 0 : 1);
   EXPECT_EQ(EndOfProgram(twin), 0);
 }
 
@@ -116,7 +116,7 @@ TEST(WaitPoint, SaysThatALoginMayHaveNoMoreThreads) {
     if (geteuid() == 0 && setuid(54321) != 0) _exit(2);  // limits don't apply to root
     for (int i = 0; i < 2; ++i) {
       try {
-        wait.RunAside([] {}, 5000);
+        wait.RunInBackground([] {}, 5000);
         _exit(1);
       } catch (const OsError&) {
       }
@@ -154,7 +154,7 @@ class Visits : public testing::Test {
       wait_.Pass(seconds * 1000);
       Note(name + "-");
     };
-    wait_.Visit({door}, stay, from);
+    wait_.ScheduleCallback({door}, stay, from);
   }
   std::string Said() { return std::exchange(said_, {}); }
 
@@ -187,10 +187,10 @@ TEST_F(Visits, ComeOneAfterTheOtherThroughOneDoor) {
 TEST_F(Visits, WaitForTheProgramThoughNotForEver) {
   bool isBusy = true;
   int complaints = 0;
-  wait_.callbackScheduler().admits = [&](const CallbackSource&, int who, bool isAtLeisure) {
-    return who != 0 || isAtLeisure || !isBusy;
+  wait_.callbackScheduler().allows = [&](const CallbackSource&, int who, bool isIdle) {
+    return who != 0 || isIdle || !isBusy;
   };
-  wait_.callbackScheduler().onPatienceEnds = [&] { ++complaints, isBusy = false; };
+  wait_.callbackScheduler().onBlockedTooLong = [&] { ++complaints, isBusy = false; };
   Visit("timer", "t", 0);
   wait_.Pass(2000);
   isBusy = false;

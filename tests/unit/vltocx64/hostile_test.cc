@@ -48,8 +48,9 @@ class Host : public ComponentHost {
   int Soon(std::function<void()> handler) override {
     return wait_.After(0, Counted(std::move(handler)));
   }
-  int Visit(CallbackSource door, std::function<void()> handler, std::string from) override {
-    return wait_.Visit(std::move(door), Counted(std::move(handler)), std::move(from));
+  int ScheduleCallback(CallbackSource source, std::function<void()> handler,
+                       std::string from) override {
+    return wait_.ScheduleCallback(std::move(source), Counted(std::move(handler)), std::move(from));
   }
   void Forget(int number) override { wait_.Forget(number); }
   bool Serve(const std::string&) override {
