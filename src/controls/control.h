@@ -64,9 +64,9 @@ class Control {
   char propertySeparator;
 
   // Records every event of its views before it is handled, including keys that the program gets.
-  virtual void Note(const ui::Event& /*event*/) {}
+  virtual void ObserveEvent(const ui::Event& /*event*/) {}
   // Handles an event of its views. Returns false for a key that the program should get.
-  virtual bool Take(const ui::Event& event) = 0;
+  virtual bool HandleEvent(const ui::Event& event) = 0;
   virtual void FocusLost() {}
   virtual ui::View* focusView() { return view(); }  // gets the keyboard focus
   // Returns true if Tab moves within the control.

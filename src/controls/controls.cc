@@ -25,7 +25,7 @@ struct WindowControls : WindowAddition {
 
 Controls::Controls(Terminal& terminal) : terminal_(terminal), focus_(*this, terminal) {
   if (!terminal.forms()) return;
-  terminal.forms()->onEvent = [this](const ui::Event& event) { return Take(event); };
+  terminal.forms()->onEvent = [this](const ui::Event& event) { return HandleEvent(event); };
   terminal.forms()->onFocus = [this] { return focus_.Show(); };
   terminal.forms()->stopsProgram = [this](ui::Id view) {
     const Control* control = FindShown(view);

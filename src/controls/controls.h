@@ -138,7 +138,7 @@ class Controls : public TerminalAddition {
   Control* FindButton(const ButtonRequest& request, bool isGlobal);
   template <class Request>
   void MakeOrDo(Control* found, Request& request, bool isGlobal);
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
   bool TakeSignal(const ui::Event& event);
   bool TakeKey(Control* control, const ui::Event& key);
   void RequestContextMenu(Control& control, const ui::Event* click);

@@ -73,11 +73,11 @@ bool Controls::IsPrograms(const ui::Event& event) {
 bool Controls::TakeSignal(const ui::Event& event) {
   for (const auto& window : terminal_.screen().windows())
     for (const auto& control : ListOf(*window))
-      if (control->Owns(event.source)) return control->Take(event);
+      if (control->Owns(event.source)) return control->HandleEvent(event);
   return true;
 }
 
-bool Controls::Take(const ui::Event& event) {
+bool Controls::HandleEvent(const ui::Event& event) {
   if (event.kind == ui::Event::kSignalled) return TakeSignal(event);
   if (event.kind != ui::Event::kMove && event.kind != ui::Event::kRelease) ++actions;
   if (event.kind == ui::Event::kRecoloured) ForEach([&](Control& c) { return ShowLater(c), true; });
@@ -90,7 +90,7 @@ bool Controls::Take(const ui::Event& event) {
   const bool isTyped = event.kind == ui::Event::kText || event.kind == ui::Event::kEdited;
   if (isTyped || (isKey && event.code != ui::kKeyTab))
     focus_.NoteTyping(isKey && event.code == ui::kKeyEnter);
-  if (control) control->Note(event);
+  if (control) control->ObserveEvent(event);
   if (isKey) return TakeKey(control, event);
   if (!control) {
     // A click outside the controls moves the focus to the terminal only if it hits a line that is being
@@ -115,7 +115,7 @@ bool Controls::Take(const ui::Event& event) {
     return true;
   }
   const Control::Busy busy(*control);
-  return control->Take(event);
+  return control->HandleEvent(event);
 }
 
 // `control`: the control with the focus; null: the terminal itself.
@@ -125,7 +125,7 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
       key.code == ui::kKeyEnter && control->window->switches & kWindowE) {
     ui::Event tab = key;
     tab.code = ui::kKeyTab;
-    return Take(tab);
+    return HandleEvent(tab);
   }
   const bool wishesMenu =
       key.code == ui::kKeyMenu || (key.code == kKeyF10 && key.modifiers == ui::kShift);
@@ -148,7 +148,7 @@ bool Controls::TakeKey(Control* control, const ui::Event& key) {
   }
   const Control::Busy busy(*control);
   // Ctrl+C interrupts the program only if the terminal itself has the focus.
-  return control->Take(key) || IsCopy(key);
+  return control->HandleEvent(key) || IsCopy(key);
 }
 
 // Reports a changed value first, including a row chosen by this click. `click`: null if a key has opened the
@@ -198,7 +198,7 @@ bool Controls::TakeLetter(char letter) {
   if (!found) return false;
   FinishEntry();
   focus_.Give(found, MovedBy::kKeys);
-  if (found->kind.IsButton()) found->Take({.kind = ui::Event::kText, .text = " "});
+  if (found->kind.IsButton()) found->HandleEvent({.kind = ui::Event::kText, .text = " "});
   return true;
 }
 

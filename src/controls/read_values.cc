@@ -94,7 +94,7 @@ std::string ValuesHere::News(Controls& controls, int64_t position) {
 // --- The program's side ---
 
 ValuesThere::ValuesThere(Controls& controls, ClientLink& link) : controls_(controls), link_(link) {
-  link_.onValues = [this](std::string_view told) { Take(told); };
+  link_.onValues = [this](std::string_view told) { Apply(told); };
   link_.onRequest = [this](char command, char code, std::string_view payload) {
     Follow(command, code, payload);
   };
@@ -111,7 +111,7 @@ void ValuesThere::LookAtWindows() {
   if (std::exchange(isForgotten_, false) || !isSame) allChangedAt_ = link_.position();
 }
 
-void ValuesThere::Take(std::string_view told) {
+void ValuesThere::Apply(std::string_view told) {
   // Limits the age of values, so that a program that reads continuously and never waits for a key sees the
   // user's actions.
   constexpr int kFresh = 500;  // milliseconds

@@ -69,7 +69,7 @@ class ValuesThere {
     ReadValue value;
     int64_t takenAt = 0;  // position of the request that has taken a code
   };
-  void Take(std::string_view told);
+  void Apply(std::string_view told);
   void Follow(char command, char code, std::string_view payload);
   void LookAtWindows();
   Known* Find(int number, char kind);

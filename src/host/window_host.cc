@@ -44,8 +44,8 @@ WindowHost::WindowHost(Interpreter& in, Debugger& debugger, Terminal& terminal, 
   view.onEvent = [this](const ui::Event& event) {
     clicks_ += event.kind == ui::Event::kPress || event.kind == ui::Event::kPressed ||
                event.kind == ui::Event::kClickWaits;
-    return (state_ && state_->Take(event)) || debuggerWindows_.Take(event) ||
-           commandWindow_.Take(event) || TakeMenuKey(event);
+    return (state_ && state_->HandleEvent(event)) || debuggerWindows_.HandleEvent(event) ||
+           commandWindow_.HandleEvent(event) || TakeMenuKey(event);
   };
   view.closedValue = [this] {
     constexpr int kKey4 = 4;

@@ -82,14 +82,14 @@ class WindowEvents {
 
   void TakeAll() {
     bool isChanged = false;
-    for (ui::Event event; wait_.Take(event);) {
+    for (ui::Event event; wait_.NextEvent(event);) {
       if (event.kind == ui::Event::kAnswered) commands_.NoteAnswer();
-      if ((view_.onEvent && view_.onEvent(event)) || dialogs_.Take(event) ||
+      if ((view_.onEvent && view_.onEvent(event)) || dialogs_.HandleEvent(event) ||
           (forms_.onEvent && forms_.onEvent(event)))
         continue;
-      const bool isTaken = mouse_.Take(event) || commands_.Take(event);
+      const bool isTaken = mouse_.HandleEvent(event) || commands_.HandleEvent(event);
       isChanged = isChanged || isTaken || view_.mark.IsNew();
-      if (!isTaken) input_.Take(event);
+      if (!isTaken) input_.HandleEvent(event);
     }
     if (isChanged) {
       terminal_.Flush();

@@ -102,7 +102,7 @@ constexpr Driver kMySql = {{.name = PrefixName::kMySql,
 bool RefuseCreate(Interpreter& in, const std::string&, const ChannelKind&) {
   sql::RaiseFailure(
       in,
-      {sql::Trouble::kOther,
+      {sql::FailureKind::kOther,
        "The name refers to a database table: CREATE TABLE creates one, PURGE empties it", ""},
       Error::NotAllowed);
 }

@@ -100,7 +100,7 @@ std::string InputRing::TakeEvent() {
   return event;
 }
 
-char InputRing::Take() {
+char InputRing::TakeByte() {
   left_ = (left_ ? left_ : NextLength()) - 1;
   char byte = waiting_[next_++];
   if (IsEmpty()) Clear();

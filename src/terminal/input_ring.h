@@ -80,7 +80,7 @@ class InputRing {
 
   bool IsEmpty() const { return next_ == waiting_.size(); }
   std::string_view Waiting() const { return std::string_view(waiting_).substr(next_); }
-  char Take();
+  char TakeByte();
   // True if only the first bytes of an event were taken.
   bool IsWithinEvent() const { return left_ != 0; }
   void PassOverRest();      // drops the rest of that event, for readers of whole events

@@ -225,7 +225,7 @@ std::optional<uint8_t> Terminal::KeyboardInput::ReadKey(int timeLimit) {
   InputRing& ring = parts_.ring;
   switch (WaitForKey(timeLimit)) {
     case Waited::kKey:
-      if (ring.IsWithinEvent()) return static_cast<uint8_t>(ring.Take());
+      if (ring.IsWithinEvent()) return static_cast<uint8_t>(ring.TakeByte());
       // A Tab queued after the report of a control moves the focus, whatever the program reads.
       if (TerminalAddition* controls = parts_.addition.get()) {
         if (const std::string key = controls->TakeWaitingKey(); !key.empty()) {
@@ -235,7 +235,7 @@ std::optional<uint8_t> Terminal::KeyboardInput::ReadKey(int timeLimit) {
       }
       SplitAltLetter();
       ring.TypePasted();
-      return static_cast<uint8_t>(ring.Take());
+      return static_cast<uint8_t>(ring.TakeByte());
     case Waited::kInterruptKey:
       parts_.ForgetKeys();
       [[fallthrough]];

@@ -10,7 +10,7 @@
 
 namespace vlt {
 
-void Terminal::Script::Take() {
+void Terminal::Script::ReadInput() {
   const std::string more = parts_.streams.Read();
   hasEnded_ = more.empty();
   text_.erase(0, std::exchange(at_, 0));
@@ -30,7 +30,7 @@ void Terminal::Script::TakeNext() {
   if (watch_) return;
   watch_ = parts_.wait.OnReadable(StandardStreams::kInput, [this] {
     parts_.wait.Forget(std::exchange(watch_, 0));
-    Take();
+    ReadInput();
     if (isAttended_ && !hasEnded_ && parts_.ring.onInput) parts_.ring.onInput();
   });
 }
@@ -64,7 +64,7 @@ bool Terminal::Script::Fill(int timeLimit, Waited& waited) {
   if (!inTime) waited = Waited::kTimeLimit;
   if (InterruptPending()) waited = Waited::kInterrupt;
   if (!ready) return false;
-  Take();
+  ReadInput();
   return !hasEnded_;
 }
 

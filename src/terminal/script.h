@@ -32,7 +32,7 @@ class Terminal::Script : public Input {
   std::string_view CutLine(size_t end, LineInput& input);
   std::pair<size_t, const KeyDefinition*> FindDefinedKey(std::string_view line) const;
   bool Fill(int timeLimit, Waited& waited);
-  void Take();
+  void ReadInput();
   void TakeNext();  // reads when input has arrived
   void Watch();
 

@@ -250,7 +250,7 @@ bool Terminal::TakeInterrupt(bool isAsked) {
 }
 
 void Terminal::TakeTyped() {
-  if (parts_->console && !parts_->console->IsGone()) parts_->ttyKeys->Take();
+  if (parts_->console && !parts_->console->IsGone()) parts_->ttyKeys->ReadInput();
 }
 
 void Terminal::TypeAhead(TypedAhead line, bool first) {

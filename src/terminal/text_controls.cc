@@ -38,7 +38,7 @@ class TextButton : public TextView<ui::ButtonView> {
     Changed();
   }
 
-  bool Take(const Event& event) override {
+  bool HandleEvent(const Event& event) override {
     const bool presses = (event.kind == Event::kText && event.text == " ") ||
                          (event.kind == Event::kKey && event.code == ui::kKeyEnter &&
                           face_.kind == ui::ButtonFace::kPush);
@@ -113,7 +113,7 @@ class TextField : public TextView<ui::FieldView> {
     Changed();
   }
 
-  bool Take(const Event& event) override {
+  bool HandleEvent(const Event& event) override {
     if (event.kind == Event::kPress && event.code != ui::kLeftButton) return Note(event);
     if (event.kind == Event::kPress) {
       const int place = PlaceAt({event.x, event.y});  // position in the displayed text
@@ -417,7 +417,7 @@ class TextRows : public TextView<ui::RowsView> {
     return {place.column + left, place.line + row - first_ + headings_, place.width - left, 1};
   }
 
-  bool Take(const Event& event) override {
+  bool HandleEvent(const Event& event) override {
     if (event.kind == Event::kWheel) {
       constexpr int kStep = 3;
       const int last = rows_ ? std::max(0, rows_->Count() - VisibleCount()) : 0;

@@ -115,7 +115,7 @@ bool TextForms::TakeKey(std::string_view key) {
   if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
     event.kind = ui::Event::kText;
     event.text = *pasted;
-    focused_->Take(event);
+    focused_->HandleEvent(event);
     return true;  // typed character by character, it would press buttons
   }
   if (key.size() == 3 && key[0] == '\0') {
@@ -136,7 +136,7 @@ bool TextForms::TakeKey(std::string_view key) {
     }
   }
   if (event.kind == ui::Event::kKey && event.code == 0) return false;
-  return focused_->Take(event);
+  return focused_->HandleEvent(event);
 }
 
 // Returns the control at the mouse position, if no other window or control covers it.
@@ -162,9 +162,9 @@ TextControl* TextForms::UnderMouse(Point& place) const {
 bool TextForms::TakeWheel(int step) {
   Point place;
   TextControl* control = step & (kWheelUp | kWheelDown) ? UnderMouse(place) : nullptr;
-  return control && control->Take({.kind = ui::Event::kWheel,
-                                   .source = control->number(),
-                                   .code = step & kWheelUp ? 1 : -1});
+  return control && control->HandleEvent({.kind = ui::Event::kWheel,
+                                          .source = control->number(),
+                                          .code = step & kWheelUp ? 1 : -1});
 }
 
 bool TextForms::TakeMouse(int buttons) {
@@ -176,14 +176,14 @@ bool TextForms::TakeMouse(int buttons) {
   TextControl* control = UnderMouse(place);
   if (!control) return false;
   pressed_ = control;
-  control->Take({.kind = ui::Event::kPress,
-                 .source = control->number(),
-                 .code = buttons & 7,
-                 .modifiers = (buttons & kMouseShift ? ui::kShift : 0) |
-                              (buttons & kMouseCtrl ? ui::kControl : 0),
-                 .x = place.x,
-                 .y = place.y,
-                 .twice = (buttons & kDoubleClick) != 0});
+  control->HandleEvent({.kind = ui::Event::kPress,
+                        .source = control->number(),
+                        .code = buttons & 7,
+                        .modifiers = (buttons & kMouseShift ? ui::kShift : 0) |
+                                     (buttons & kMouseCtrl ? ui::kControl : 0),
+                        .x = place.x,
+                        .y = place.y,
+                        .twice = (buttons & kDoubleClick) != 0});
   return true;
 }
 

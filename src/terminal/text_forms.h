@@ -22,7 +22,7 @@ class TextControl {
   TextControl(const TextControl&) = delete;
 
   // Handles an event for this control. Returns false for a key that it doesn't use.
-  virtual bool Take(const ui::Event& event) = 0;
+  virtual bool HandleEvent(const ui::Event& event) = 0;
   virtual void Paint() = 0;
 
   bool IsEnabled() const { return enabled_; }

@@ -11,7 +11,7 @@ constexpr int kRest = 50;  // milliseconds
 }  // namespace
 
 void TtyKeys::Listen() {
-  if (watch_ == 0) watch_ = wait_.OnReadable(line_.Input(), [this] { Take(); });
+  if (watch_ == 0) watch_ = wait_.OnReadable(line_.Input(), [this] { ReadInput(); });
 }
 
 void TtyKeys::StopListening() {
@@ -28,7 +28,7 @@ void TtyKeys::Rest() {
   });
 }
 
-void TtyKeys::Take() {
+void TtyKeys::ReadInput() {
   if (line_.IsOthers()) return Rest();
   if (escapeTimer_ != 0) wait_.Forget(std::exchange(escapeTimer_, 0));
   const std::string bytes = line_.Read();
@@ -45,7 +45,7 @@ void TtyKeys::Take() {
 }
 
 void TtyKeys::Forget() {
-  Take();
+  ReadInput();
   decoder.GiveUp();
 }
 

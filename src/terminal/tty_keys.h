@@ -19,7 +19,7 @@ class TtyKeys {
 
   void Listen();
   void StopListening();
-  void Take();  // reads the input available now
+  void ReadInput();  // reads the input available now
   void Forget();
   // Turns mouse reports on only if a program or control uses them. Otherwise they would prevent the user from
   // selecting text in the terminal.

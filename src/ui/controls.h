@@ -149,7 +149,7 @@ class Rows {
   virtual int State(int /*row*/) const { return 0; }  // displayed with StatePicture; 0: none
   virtual Picture StatePicture(int /*row*/) const { return {}; }
   // Returns true if more rows follow at this depth, so that the line of the branch continues below this row.
-  virtual bool GoesOn(int /*row*/, int /*depth*/) const { return false; }
+  virtual bool HasNextSibling(int /*row*/, int /*depth*/) const { return false; }
 };
 
 struct RowsLook {

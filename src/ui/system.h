@@ -257,7 +257,7 @@ class System {  // created once per process, by libvltui; tests use a fake
   // Sleeps until a descriptor is ready, an event was recorded or the time is over. A negative time means no
   // timeout. Windows keep working in the meantime, and no program code runs.
   virtual void Sleep(std::span<Watched> descriptors, int milliseconds) = 0;
-  virtual bool Take(Event& next) = 0;  // in chronological order
+  virtual bool NextEvent(Event& next) = 0;  // in chronological order
   // While on, the window system holds keys and clicks back. Afterwards they go to the view that has the focus
   // by then.
   virtual void HoldKeys(bool on) = 0;

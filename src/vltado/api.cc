@@ -14,9 +14,9 @@
 #include "vltado/statement.h"
 #include "vltado/vltado.h"
 
+using vlt::ado::AdoError;
 using vlt::ado::Connection;
 using vlt::ado::Statement;
-using vlt::ado::Trouble;
 using enum vlt::ado::Result;
 
 namespace {
@@ -88,7 +88,7 @@ int16_t With(VltAdoHandle handle, Work work, bool keepsMessage = false) {
   try {
     work(connection);
     return kDone;
-  } catch (const Trouble& trouble) {
+  } catch (const AdoError& trouble) {
     connection.message = trouble.message;
     connection.state = trouble.state;
   } catch (const std::exception& error) {
@@ -104,7 +104,7 @@ int16_t WithStatement(VltAdoHandle handle, Work work) {
   Statement& statement = *found;
   try {
     return work(statement);
-  } catch (const Trouble& trouble) {
+  } catch (const AdoError& trouble) {
     statement.message = trouble.message;
     statement.state = trouble.state;
   } catch (const std::exception& error) {
@@ -117,7 +117,7 @@ int16_t WithStatement(VltAdoHandle handle, Work work) {
 template <typename Value>
 int16_t Tell(VltAdoHandle handle, Value* place, int (Statement::*get)() const) {
   return WithStatement(handle, [&](Statement& statement) {
-    if (!place) throw Trouble{vlt::ado::kNoPlace};
+    if (!place) throw AdoError{vlt::ado::kNoPlace};
     *place = static_cast<Value>((statement.*get)());
     return kDone;
   });
@@ -126,7 +126,7 @@ int16_t Tell(VltAdoHandle handle, Value* place, int (Statement::*get)() const) {
 void FreeStatement(OpenStatement& statement) {
   try {
     statement.Close();
-  } catch (const Trouble& trouble) {
+  } catch (const AdoError& trouble) {
     statement.connection.message = trouble.message;
   }
   TheLibrary().statements.Take([&](const OpenStatement& one) { return &one == &statement; });
@@ -140,7 +140,7 @@ void FreeConnections(Wanted isWanted) {
         [&](const OpenStatement& one) { return &one.connection == connection.get(); });
     try {
       connection->Disconnect();
-    } catch (const Trouble&) {  // there is no handle left that could report it
+    } catch (const AdoError&) {  // there is no handle left that could report it
     }
   }
 }
@@ -200,7 +200,7 @@ int16_t VltAdoSetConnectAttr(VltAdoHandle connection, int32_t attribute, intptr_
         return c.SetCatalog(length == kToZero ? TextOf(text) : TextOf(text, length));
       }
       default:
-        throw Trouble{""};
+        throw AdoError{""};
     }
   });
 }
@@ -217,7 +217,7 @@ int16_t VltAdoDisconnect(VltAdoHandle connection) {
 
 int16_t VltAdoCloneConnection(VltAdoHandle connection, VltAdoHandle* clone) {
   return With(connection, [&](Connection& c) {
-    if (!clone) throw Trouble{vlt::ado::kNoPlace};
+    if (!clone) throw AdoError{vlt::ado::kNoPlace};
     *clone = TheLibrary().connections.Keep(c.Clone());
   });
 }
@@ -230,7 +230,7 @@ int16_t VltAdoLockConnection(VltAdoHandle connection) {
 int16_t VltAdoGetProvider(VltAdoHandle connection, char* name, int32_t size) {
   return With(connection, [&](Connection& c) {
     c.Client();
-    if (!name || size < 1) throw Trouble{vlt::ado::kNoValue};
+    if (!name || size < 1) throw AdoError{vlt::ado::kNoValue};
     const std::string& provider = c.Provider();
     const size_t length = std::min(provider.size(), static_cast<size_t>(size) - 1);
     std::memcpy(name, provider.data(), length);
@@ -247,7 +247,7 @@ int16_t WithName(VltAdoHandle connection, const char* name, Work work) {
   return With(connection, [&](Connection& c) {
     c.Client();
     c.NeedLocks();
-    if (!name) throw Trouble{vlt::ado::kNoValue};
+    if (!name) throw AdoError{vlt::ado::kNoValue};
     work(c);
   });
 }
@@ -275,7 +275,7 @@ int16_t VltAdoSqlTestLock(VltAdoHandle connection, const char* name, int32_t mod
 
 int16_t VltAdoAllocStatment(VltAdoHandle connection, VltAdoHandle* statement) {
   return With(connection, [&](Connection& c) {
-    if (!statement) throw Trouble{vlt::ado::kNoPlace};
+    if (!statement) throw AdoError{vlt::ado::kNoPlace};
     c.Client();
     *statement = TheLibrary().statements.Keep(std::make_unique<OpenStatement>(c));
   });
@@ -332,7 +332,7 @@ int16_t VltAdoGetLockMode(VltAdoHandle statement, int32_t* concurrency) {
 
 int16_t VltAdoExecDirect(VltAdoHandle statement, const char* text, int32_t length) {
   return WithStatement(statement, [&](Statement& s) {
-    if (!text || length < 1) throw Trouble{vlt::ado::kNoValue};
+    if (!text || length < 1) throw AdoError{vlt::ado::kNoValue};
     s.Execute(std::string_view(text, static_cast<size_t>(length)));
     return kDone;
   });
@@ -389,7 +389,7 @@ void Copy(const std::string& text, char* buffer, int size, int16_t* length) {
 
 int16_t VltAdoGetCursorName(VltAdoHandle statement, char* name, int16_t size, int16_t* length) {
   return WithStatement(statement, [&](Statement&) {
-    if (!name || size < 1) throw Trouble{vlt::ado::kNoValue};
+    if (!name || size < 1) throw AdoError{vlt::ado::kNoValue};
     char text[40];
     std::snprintf(text, sizeof text, "SQL_CUR%016lX", reinterpret_cast<unsigned long>(statement));
     Copy(text, name, size, length);
@@ -402,7 +402,7 @@ int16_t VltAdoDescribeCol(VltAdoHandle statement, int16_t column, char* name, in
                           int16_t* decimals, int16_t* takesNull) {
   return WithStatement(statement, [&](Statement& s) {
     const auto field = s.FieldAt(column);
-    if (!field) throw Trouble{vlt::ado::kNoValue};
+    if (!field) throw AdoError{vlt::ado::kNoValue};
     constexpr int kUnknown = 16;
     const int digits = field->precision ? field->precision : kUnknown;
     const bool isNumber = field->facts.type == vlt::sql::ColumnFacts::Type::kNumber;
@@ -449,7 +449,7 @@ int16_t VltAdoBindColumn(VltAdoHandle statement, int16_t column, int16_t type, v
                          int32_t size, int32_t* length) {
   return WithStatement(statement, [&](Statement& s) {
     if (!s.Bind(column, type, buffer, size, length))
-      throw Trouble{"Failed to add the binding for the specified column"};
+      throw AdoError{"Failed to add the binding for the specified column"};
     return kDone;
   });
 }

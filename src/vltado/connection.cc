@@ -93,7 +93,7 @@ void Connection::Disconnect() {
 }
 
 std::unique_ptr<Connection> Connection::Clone() const {
-  if (!client_) throw Trouble{kNotConnected};
+  if (!client_) throw AdoError{kNotConnected};
   auto clone = std::make_unique<Connection>();
   clone->login_ = login_;
   clone->provider_ = provider_;
@@ -102,7 +102,7 @@ std::unique_ptr<Connection> Connection::Clone() const {
 }
 
 sql::OdbcClient& Connection::Client() {
-  if (!client_) throw Trouble{kNotConnected};
+  if (!client_) throw AdoError{kNotConnected};
   return *client_;
 }
 
@@ -151,13 +151,13 @@ void Connection::EndTransaction(int how) {
 void Connection::SetIsolation(intptr_t value) {
   constexpr int kIsolation = 108;
   if (value != 1 && value != 2 && value != 4 && value != 8)
-    throw Trouble{"Invalid isolation attribute value specified"};
+    throw AdoError{"Invalid isolation attribute value specified"};
   login_.isolation = static_cast<int>(value);
   if (client_) Try([&] { client_->Set(kIsolation, static_cast<uintptr_t>(value)); });
 }
 
 void Connection::SetCatalog(const std::string& name) {
-  if (name.empty()) throw Trouble{""};
+  if (name.empty()) throw AdoError{""};
   login_.catalog = name;
   if (client_) Try([&] { client_->SetCatalog(name); });
 }
@@ -167,7 +167,7 @@ void Connection::SetCatalog(const std::string& name) {
 void Connection::NeedLocks() {
   const std::string& provider = Provider();
   if (!BeginsIgnoringCase(provider, "SQLOLEDB") && !BeginsIgnoringCase(provider, "SQLNCLI"))
-    throw Trouble{"This function is not available for the currently selected OLEDB provider"};
+    throw AdoError{"This function is not available for the currently selected OLEDB provider"};
 }
 
 void Connection::Lock(const std::string& name, bool isShared, int milliseconds) {
@@ -179,8 +179,8 @@ void Connection::Lock(const std::string& name, bool isShared, int milliseconds) 
     return Client().Call("sp_getapplock", {name, isShared ? "Shared" : "Exclusive", "Session",
                                            std::to_string(milliseconds + 1), "public"});
   });
-  if (result == -1) throw Trouble{"Timeout expired"};
-  if (result < 0) throw Trouble{"Failed to aquire a lock on the specified resource name"};
+  if (result == -1) throw AdoError{"Timeout expired"};
+  if (result < 0) throw AdoError{"Failed to aquire a lock on the specified resource name"};
   if (isShared) shared_[name] = 1;
 }
 
@@ -190,7 +190,7 @@ void Connection::Unlock(const std::string& name, bool isShared) {
     shared_.erase(held);
   }
   if (Try([&] { return Client().Call("sp_releaseapplock", {name, "Session", "public"}); }) < 0)
-    throw Trouble{"Failed to unlock the specified resource name"};
+    throw AdoError{"Failed to unlock the specified resource name"};
 }
 
 int64_t Connection::Ask(const std::string& text, const std::string& value) {

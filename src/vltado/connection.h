@@ -12,7 +12,7 @@
 namespace vlt::ado {
 
 // Thrown for a failure: the function returns -1, and VltAdoError reports the message.
-struct Trouble {
+struct AdoError {
   std::string message;
   std::string state = {};
 };
@@ -28,7 +28,7 @@ class Connection {
   void Disconnect();
   std::unique_ptr<Connection> Clone() const;
 
-  sql::OdbcClient& Client();  // throws Trouble if there is none
+  sql::OdbcClient& Client();  // throws AdoError if there is none
   bool IsOpen() const { return client_ != nullptr; }
   const std::string& Provider();
 
@@ -39,7 +39,7 @@ class Connection {
   void EndTransaction(int how);
   void BeginExtract();
 
-  void NeedLocks();  // throws Trouble if the database has no locks by name
+  void NeedLocks();  // throws AdoError if the database has no locks by name
   void Lock(const std::string& name, bool isShared, int milliseconds);
   void Unlock(const std::string& name, bool isShared);
   int TestLock(const std::string& name, bool isShared);
@@ -60,7 +60,7 @@ class Connection {
   std::map<std::string, int> shared_;  // counts of shared locks; the server sees each lock once
 };
 
-// Runs work that may fail in the database, and converts its failures to Trouble.
+// Runs work that may fail in the database, and converts its failures to AdoError.
 template <typename Work>
 auto Try(Work work) {
   try {
@@ -69,9 +69,9 @@ auto Try(Work work) {
     std::string text = failure.text;
     if (!failure.state.empty() && text.starts_with(failure.state + ": "))
       text.erase(0, failure.state.size() + 2);
-    throw Trouble{text, failure.state};
+    throw AdoError{text, failure.state};
   } catch (const OsError& refusal) {
-    throw Trouble{refusal.Text(), ""};
+    throw AdoError{refusal.Text(), ""};
   }
 }
 

@@ -87,7 +87,7 @@ std::string ReadDay(std::string_view text) {
   char day[48];
   if (parts[0] < 1 || parts[1] < 1 || parts[1] > 12 || number < 1 ||
       number > DaysInMonth(parts[0], parts[1]))
-    throw Trouble{"Type mismatch."};
+    throw AdoError{"Type mismatch."};
   std::snprintf(day, sizeof day, "%04d-%02d-%02d", parts[0], parts[1], number);
   return day;
 }
@@ -137,7 +137,7 @@ void Statement::Execute(std::string_view text) {
         connection_.Client().Run(statement, rows_);
     });
     while (most > 0 && rows_.Count() > most) rows_.DropLastRow();  // a file is read to its end
-  } catch (const Trouble&) {
+  } catch (const AdoError&) {
     Close();
     throw;
   }
@@ -161,9 +161,9 @@ void Statement::Close() {
 void Statement::Extract() {
   try {
     connection_.BeginExtract();
-  } catch (const Trouble&) {
+  } catch (const AdoError&) {
     connection_.message = "Failed to start a connection for the transaction";
-    throw Trouble{connection_.message};
+    throw AdoError{connection_.message};
   }
   isExtracting_ = true;
 }
@@ -198,7 +198,7 @@ int Statement::LockMode() {
 // --- Moving through the rows
 
 void Statement::NeedAnswer() const {
-  if (state_ == State::kNone) throw Trouble{kNotConnected};
+  if (state_ == State::kNone) throw AdoError{kNotConnected};
 }
 
 Result Statement::Fetch() {
@@ -218,11 +218,11 @@ Result Statement::Fetch() {
 }
 
 Result Statement::SetPlace(int row, int operation) {
-  if (row == 0) throw Trouble{"The rownumber value cannot be zero"};
+  if (row == 0) throw AdoError{"The rownumber value cannot be zero"};
   NeedAnswer();
   if (state_ == State::kNoRows || row_ == 0) return kNoData;
   if (row < row_ && cursor_ == kForwardOnly)
-    throw Trouble{"Invalid scroll direction specified for the cursor type in use"};
+    throw AdoError{"Invalid scroll direction specified for the cursor type in use"};
   if (row < 0 || static_cast<size_t>(row) > rows_.Count()) {
     state_ = State::kNoRows;
     row_ = 0;
@@ -273,7 +273,7 @@ void Statement::ChangeRow(sql::Statement change, const std::string& table) {
     sql::Rows answer;
     connection_.Client().Run(count, answer);
     if (answer.Count() == 0 || answer.Text(0, 0) != "1")
-      throw Trouble{"The row was changed meanwhile, or is not the only one like it"};
+      throw AdoError{"The row was changed meanwhile, or is not the only one like it"};
     connection_.Client().Run(change, answer);
   });
   affected_ = 1;
@@ -281,13 +281,13 @@ void Statement::ChangeRow(sql::Statement change, const std::string& table) {
 
 void Statement::Update() {
   const std::string table = TableInText();
-  if (bound_.empty()) throw Trouble{"No data columns have been bound"};
-  if (table.empty()) throw Trouble{"Rows of several tables cannot be changed"};
+  if (bound_.empty()) throw AdoError{"No data columns have been bound"};
+  if (table.empty()) throw AdoError{"Rows of several tables cannot be changed"};
   sql::Statement change("UPDATE " + table + " SET");
   const char* before = " ";
   for (const Bound& bound : bound_) {
     const std::optional<Field> field = FieldAt(bound.column);
-    if (!field) throw Trouble{"No data columns have been bound"};
+    if (!field) throw AdoError{"No data columns have been bound"};
     if (*bound.length == kIsLeft) continue;
     sql::Value value;
     if (*bound.length != kIsNull) {
@@ -295,7 +295,7 @@ void Statement::Update() {
       constexpr size_t kShortestDate = 15;
       const bool isDate = field->facts.IsDate();
       if (isDate && (text.size() < kShortestDate || !BeginsIgnoringCase(text, "{d'")))
-        throw Trouble{"Type mismatch."};
+        throw AdoError{"Type mismatch."};
       value = isDate ? ReadDay(text.substr(3)) : std::string(text);
     }
     const std::string name = sql::ExactName(field->facts.name, connection_.Client().Kind());
@@ -311,7 +311,7 @@ void Statement::Update() {
 
 void Statement::Remove() {
   const std::string table = TableInText();
-  if (table.empty()) throw Trouble{"Rows of several tables cannot be changed"};
+  if (table.empty()) throw AdoError{"Rows of several tables cannot be changed"};
   ChangeRow(sql::Statement("DELETE FROM " + table), table);
 }
 
@@ -338,7 +338,7 @@ std::optional<std::string> Statement::Text(int column) const {
 Result Statement::Get(int column, int type, char* buffer, int size, int& length) const {
   NeedAnswer();
   if (state_ == State::kNoRows || row_ == 0) return kNoData;
-  if (column < 1 || column > Columns()) throw Trouble{"Invalid column index specified"};
+  if (column < 1 || column > Columns()) throw AdoError{"Invalid column index specified"};
   const std::optional<std::string> text = Text(column);
   const size_t index = static_cast<size_t>(column) - 1;
   const Facts& facts = rows_.Columns()[index];
@@ -346,13 +346,13 @@ Result Statement::Get(int column, int type, char* buffer, int size, int& length)
   if (buffer && size > 0) buffer[0] = '\0';
   auto convert = [&](auto number) {
     using Limits = std::numeric_limits<decltype(number)>;
-    if (!buffer || size < static_cast<int>(sizeof number)) throw Trouble{kNoPlace};
+    if (!buffer || size < static_cast<int>(sizeof number)) throw AdoError{kNoPlace};
     const std::string value = rows_.Text(static_cast<size_t>(row_) - 1, index);
     char* end = nullptr;
     const double read = facts.IsDate() ? ToDays(value) : std::strtod(value.c_str(), &end);
-    if (end && (*end || (end == value.c_str() && !value.empty()))) throw Trouble{"Type mismatch."};
+    if (end && (*end || (end == value.c_str() && !value.empty()))) throw AdoError{"Type mismatch."};
     if (!(read >= Limits::lowest() && read <= Limits::max()))
-      throw Trouble{"Out of present range."};
+      throw AdoError{"Out of present range."};
     number = static_cast<decltype(number)>(read);
     std::memcpy(buffer, &number, sizeof number);
     length = sizeof number;
@@ -375,7 +375,7 @@ Result Statement::GetRow(char* buffer, int size, int largest, int* offsets, int*
   constexpr const char* kTooSmall = "Buffer is too small to accept the return value";
   NeedAnswer();
   if (state_ == State::kNoRows || row_ == 0) return kNoData;
-  if (!buffer || size < 1 || largest < 1 || !offsets || !lengths) throw Trouble{kTooSmall};
+  if (!buffer || size < 1 || largest < 1 || !offsets || !lengths) throw AdoError{kTooSmall};
   int place = 0, left = size;
   for (int column = 1; column <= Columns(); ++column) {
     offsets[column - 1] = place;
@@ -383,7 +383,7 @@ Result Statement::GetRow(char* buffer, int size, int largest, int* offsets, int*
     lengths[column - 1] = length;
     place += length + 1;
     left -= length + 2;
-    if (left <= 0) throw Trouble{kTooSmall};
+    if (left <= 0) throw AdoError{kTooSmall};
   }
   total = place;
   return kDone;

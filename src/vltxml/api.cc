@@ -191,8 +191,8 @@ int32_t Close(int32_t id) {
 
 int32_t SetCurrentElement(int32_t id, const char* name, uint32_t nameLength, const char* value,
                           uint32_t valueLength, int32_t type, int32_t move, int32_t match) {
-  const Wanted wanted = {static_cast<NodeType>(type), View(name, nameLength),
-                         View(value, valueLength), static_cast<Match>(match)};
+  const SearchTarget wanted = {static_cast<NodeType>(type), View(name, nameLength),
+                               View(value, valueLength), static_cast<Match>(match)};
   return Run([&](Library& library) {
     const bool isStep = Move(move) == Move::kPrevious || Move(move) == Move::kNext;
     const bool needsName = wanted.by == Match::kName || wanted.by == Match::kNameAndValue;

@@ -6,7 +6,7 @@ namespace {
 // Compares elements with the wanted one, whose name is looked up in the tree once.
 class Matcher {
  public:
-  Matcher(const Tree& tree, const Wanted& wanted)
+  Matcher(const Tree& tree, const SearchTarget& wanted)
       : tree_(tree), wanted_(wanted), name_(tree.FindName(wanted.name)) {}
 
   bool Fits(Index element) const {
@@ -36,11 +36,11 @@ class Matcher {
   }
 
   const Tree& tree_;
-  const Wanted& wanted_;
+  const SearchTarget& wanted_;
   const Index name_;
 };
 
-bool MoveToChild(const Tree& tree, Index& cursor, const Wanted& wanted) {
+bool MoveToChild(const Tree& tree, Index& cursor, const SearchTarget& wanted) {
   const Matcher matcher(tree, wanted);
   for (Index child = tree[cursor].firstChild; child; child = tree[child].next) {
     if (!matcher.Fits(child)) continue;
@@ -56,7 +56,7 @@ bool MoveIf(Index& cursor, Index to) {
 }
 
 // Searches all children of the parent, so it may find the element itself.
-bool MoveToSibling(const Tree& tree, Index& cursor, const Wanted& wanted) {
+bool MoveToSibling(const Tree& tree, Index& cursor, const SearchTarget& wanted) {
   if (!MoveIf(cursor, tree[cursor].parent)) return Matcher(tree, wanted).Fits(cursor);
   return MoveToChild(tree, cursor, wanted);
 }
@@ -78,7 +78,7 @@ Index FindChild(const Tree& tree, Index element, std::string_view name) {
   return child;
 }
 
-bool MoveTo(const Tree& tree, Index& cursor, Move move, const Wanted& wanted) {
+bool MoveTo(const Tree& tree, Index& cursor, Move move, const SearchTarget& wanted) {
   switch (move) {
     case Move::kParent:
       return MoveIf(cursor, tree[cursor].parent) &&

@@ -11,7 +11,7 @@ enum class NodeType { kNone, kAttribute, kElement };
 enum class Move { kParent = 1, kChild, kSibling, kPrevious, kNext };
 enum class Match { kAny, kName, kNameAndValue, kValue };
 
-struct Wanted {
+struct SearchTarget {
   NodeType type = NodeType::kNone;
   std::string_view name, value;
   Match by = Match::kAny;
@@ -23,6 +23,6 @@ Index FindChild(const Tree& tree, Index element, std::string_view name);
 
 // Returns false if there is no such element. The cursor then stays, with one exception: a search
 // among the siblings that fails leaves it on their parent.
-bool MoveTo(const Tree& tree, Index& cursor, Move move, const Wanted& wanted);
+bool MoveTo(const Tree& tree, Index& cursor, Move move, const SearchTarget& wanted);
 
 }  // namespace vlt::xml

@@ -86,7 +86,7 @@ void Document::Close() {
 // Reading
 // ------------------------------------------------------------------------------------------------
 
-bool Document::Go(Move move, const Wanted& wanted) {
+bool Document::Go(Move move, const SearchTarget& wanted) {
   if (!MoveTo(Elements(), current_, move, wanted)) return false;
   lastRead_ = 0;
   return true;
@@ -188,7 +188,7 @@ void Document::WriteNew() {
   if (tree[current_].isFromEntity)
     throw BuildError("The element comes from an entity and has no place in the file");
   if (spotIn_ != current_)
-    spot_ = FindSpot(
+    spot_ = FindInsertPosition(
         tree, current_,
         [&](uint64_t at, char* to, size_t room) { return file_->Read(at, to, room); },
         parsed_.encoding);

@@ -27,7 +27,7 @@ class Document {
 
   const Tree& Elements() const { return parsed_.tree; }
   Index Current() const { return current_; }
-  bool Go(Move move, const Wanted& wanted);
+  bool Go(Move move, const SearchTarget& wanted);
 
   // Returns the current element's children one after the other, then 0.
   Index ReadChild();
@@ -67,9 +67,9 @@ class Document {
   std::vector<Attribute> attributes_;  // of last_
   bool hasFailed_ = false;             // true if the last Build has failed
   WrittenNames names_;
-  std::string text_;  // what is written to the file
-  Spot spot_;         // for the next new element
-  Index spotIn_ = 0;  // the parent that spot_ belongs to
+  std::string text_;     // what is written to the file
+  InsertPosition spot_;  // for the next new element
+  Index spotIn_ = 0;     // the parent that spot_ belongs to
 };
 
 }  // namespace vlt::xml

@@ -57,8 +57,8 @@ namespace {
 
 class Writer {
  public:
-  Writer(Tree& tree, const WrittenNames& names, const Spot& spot, const Encoding& encoding,
-         std::string& out)
+  Writer(Tree& tree, const WrittenNames& names, const InsertPosition& spot,
+         const Encoding& encoding, std::string& out)
       : tree_(tree), names_(names), spot_(spot), encoding_(encoding), out_(out) {}
 
   void Write(Element& element) {
@@ -102,14 +102,14 @@ class Writer {
 
   Tree& tree_;
   const WrittenNames& names_;
-  const Spot& spot_;
+  const InsertPosition& spot_;
   const Encoding& encoding_;
   std::string& out_;
 };
 
 }  // namespace
 
-size_t Write(Tree& tree, Index element, const WrittenNames& names, const Spot& spot,
+size_t Write(Tree& tree, Index element, const WrittenNames& names, const InsertPosition& spot,
              const Encoding& encoding, std::string& out) {
   out = spot.before;
   out += spot.line;
@@ -189,10 +189,11 @@ class Reader {
 
 }  // namespace
 
-Spot FindSpot(const Tree& tree, Index parent, const ReadBytes& read, const Encoding& encoding) {
+InsertPosition FindInsertPosition(const Tree& tree, Index parent, const ReadBytes& read,
+                                  const Encoding& encoding) {
   const Element& above = tree[parent];
   Reader reader(read, encoding);
-  Spot spot;
+  InsertPosition spot;
   spot.at = spot.to = above.end;
   if (above.hasText) return spot;
 

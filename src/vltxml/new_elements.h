@@ -25,7 +25,7 @@ std::string FaultOfText(std::string_view text);
 
 // Where a new element goes. It stands on lines of its own, indented like its neighbours, unless its
 // parent has text, which the blanks would change.
-struct Spot {
+struct InsertPosition {
   uint64_t at = 0, to = 0;    // the bytes of the document that are replaced
   std::string line;           // a line end and the indentation; empty in the middle of a text
   std::string before, after;  // what must be added to the parent's tags
@@ -35,11 +35,12 @@ struct Spot {
 // Reads a document's bytes from an offset on. Returns fewer than asked for only at the end.
 using ReadBytes = std::function<size_t(uint64_t at, char* to, size_t room)>;
 
-Spot FindSpot(const Tree& tree, Index parent, const ReadBytes& read, const Encoding& encoding);
+InsertPosition FindInsertPosition(const Tree& tree, Index parent, const ReadBytes& read,
+                                  const Encoding& encoding);
 
 // Writes an element with its children, and stores in them where they will be in the document.
 // Returns where the element ends in `out`.
-size_t Write(Tree& tree, Index element, const WrittenNames& names, const Spot& spot,
+size_t Write(Tree& tree, Index element, const WrittenNames& names, const InsertPosition& spot,
              const Encoding& encoding, std::string& out);
 
 }  // namespace vlt::xml

@@ -113,7 +113,7 @@ void InputForm::Accept() {
   done_(texts);
 }
 
-bool InputForm::Take(const ui::Event& event) {
+bool InputForm::HandleEvent(const ui::Event& event) {
   const auto field =
       std::ranges::find_if(fields_, [&](const auto& view) { return view->id() == event.source; });
   const bool browses = browse_ && event.source == browse_->id();

@@ -33,7 +33,7 @@ class InputForm {
   void SetText(size_t field, std::string_view text);
 
   // Returns false if the event doesn't belong to this form.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
   bool isDone = false;  // the owner may destroy the form
 
  private:

@@ -51,7 +51,7 @@ void KeyboardMark::Move(int key, const Rectangle& inside) {
   }
 }
 
-bool KeyboardMark::Take(const ui::Event& event) {
+bool KeyboardMark::HandleEvent(const ui::Event& event) {
   if (!view_.markCaret) return false;
   Point cell;
   switch (event.kind) {

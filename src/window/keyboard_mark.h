@@ -17,7 +17,7 @@ class KeyboardMark {
 
   void Begin();
   // Handles an event. While the mode is on, it takes all input.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
 
  private:
   void End(bool copies);

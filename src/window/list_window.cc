@@ -75,7 +75,7 @@ void ListWindow::MoveBy(const ui::Event& key) {
   if (to != selected && last >= 0) Select(std::clamp(to, 0, last));
 }
 
-bool ListWindow::Take(const ui::Event& event) {
+bool ListWindow::HandleEvent(const ui::Event& event) {
   if (event.source == rows_->id()) {
     if (event.kind == ui::Event::kPicked) {
       Select(event.code);

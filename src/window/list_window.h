@@ -33,7 +33,7 @@ class ListWindow : public ui::Rows {
   void GoTo(const Place& place);
 
   // Returns false if the event doesn't belong to this window.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
   std::function<void()> onClose, onPicked;  // onPicked: on a double click or Enter
   std::function<bool(const ui::Event& key)> onKey;
 

@@ -11,8 +11,8 @@
 
 namespace vlt {
 
-bool WindowCommands::Take(const ui::Event& event) {
-  if (keyboardMark_.Take(event)) return true;
+bool WindowCommands::HandleEvent(const ui::Event& event) {
+  if (keyboardMark_.HandleEvent(event)) return true;
   switch (event.kind) {
     case ui::Event::kCloseWished:
       Close();

@@ -25,7 +25,7 @@ class WindowCommands {
         keyboardMark_(terminal, view, system) {}
 
   // Returns false if the event is for the program.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
   // Call it when the user has answered a question: the program does react, so closing the window needn't
   // offer to terminate it.
   void NoteAnswer() { closeWished_ = -1; }

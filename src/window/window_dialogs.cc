@@ -5,7 +5,7 @@
 
 namespace vlt {
 
-bool WindowDialogs::Take(const ui::Event& event) {
+bool WindowDialogs::HandleEvent(const ui::Event& event) {
   if (event.kind != ui::Event::kAnswered && event.kind != ui::Event::kChosen) return false;
   if (view_.HasFrame(event.source)) {
     if (onChosen) onChosen(event.code);

@@ -29,7 +29,7 @@ class WindowDialogs : public Dialogs {
 
   // Returns true for an answer or a chosen menu item. It is stored for the waiting function, or passed to
   // onChosen if it comes from the menu bar.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
 
  private:
   // Waits for the answer to that menu or dialog. Returns null on a timeout or Ctrl+Break.

@@ -7,7 +7,7 @@
 
 namespace vlt {
 
-void WindowInput::Take(const ui::Event& event) {
+void WindowInput::HandleEvent(const ui::Event& event) {
   switch (event.kind) {
     case ui::Event::kText:
       ring_.Put(event.text);

@@ -14,7 +14,7 @@ class WindowInput {
   WindowInput(Terminal& terminal, const WindowView& view)
       : terminal_(terminal), ring_(terminal.ring()), view_(view) {}
 
-  void Take(const ui::Event& event);
+  void HandleEvent(const ui::Event& event);
 
  private:
   void Key(int code, int modifiers);

@@ -6,7 +6,7 @@ namespace vlt {
 
 static constexpr int kHelpWished = -1200, kGroundClickedTwice = -1409, kGroundClickedRight = -1419;
 
-bool WindowMouse::Take(const ui::Event& event) {
+bool WindowMouse::HandleEvent(const ui::Event& event) {
   InputRing& ring = terminal_.ring();
   // If a window vanishes while the button is held, its release is never reported.
   if (event.kind == ui::Event::kMove && !(event.code & ui::kLeftButton))
@@ -51,7 +51,7 @@ void WindowMouse::Drag(InnerFrame& frame, const TextWindow& window, Point to) {
 // Minimise and maximise buttons also restore the window.
 void WindowMouse::Use(InnerFrame& frame, InnerFrame::Part part, TextWindow& window) {
   const bool isNormal = frame.state() == ui::kNormal;
-  if (part == InnerFrame::kClose) commands_.Take({.kind = ui::Event::kCloseWished});
+  if (part == InnerFrame::kClose) commands_.HandleEvent({.kind = ui::Event::kCloseWished});
   if (part == InnerFrame::kMinimise) frame.SetState(isNormal ? ui::kMinimised : ui::kNormal);
   if (part == InnerFrame::kMaximise && isNormal) {
     frame.restored = {window.place.column, window.place.line, frame.visible().width,

@@ -16,7 +16,7 @@ class WindowMouse {
       : terminal_(terminal), view_(view), commands_(commands) {}
 
   // Returns false if the event is for the program.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
 
  private:
   bool TakeInnerFrame(const ui::Event& event);

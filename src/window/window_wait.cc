@@ -13,7 +13,7 @@ int WindowWait::OnEvents(Handler handler) {
   return OnReadable(kEvents, std::move(handler));
 }
 
-bool WindowWait::Take(ui::Event& next) {
+bool WindowWait::NextEvent(ui::Event& next) {
   if (events_.empty()) return false;
   next = std::move(events_.front());
   events_.pop_front();
@@ -21,9 +21,9 @@ bool WindowWait::Take(ui::Event& next) {
 }
 
 // Sleeps and collects events. Returns true if anything has happened.
-bool WindowWait::Look(std::vector<Watched>& outside, int milliseconds) {
+bool WindowWait::SleepOnce(std::vector<Watched>& outside, int milliseconds) {
   system_.Sleep(outside, milliseconds);
-  for (ui::Event event; system_.Take(event);) events_.push_back(std::move(event));
+  for (ui::Event event; system_.NextEvent(event);) events_.push_back(std::move(event));
   return !events_.empty() ||
          std::any_of(outside.begin(), outside.end(), [](const Watched& w) { return w.ready; });
 }
@@ -50,7 +50,8 @@ void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
   milliseconds = HoldKeys(events_.empty() ? milliseconds : 0);
   const int64_t begin = Now();
   const bool isPlayed = onIdle && AwaitsUsers() && milliseconds != 0;
-  if (!isPlayed || !Look(outside, 0)) Look(outside, isPlayed && onIdle() ? 0 : milliseconds);
+  if (!isPlayed || !SleepOnce(outside, 0))
+    SleepOnce(outside, isPlayed && onIdle() ? 0 : milliseconds);
   if (awaited() == Awaited::kTime) idle_ += Now() - begin;
   auto next = outside.begin();
   for (Watched& w : watched) w.ready = w.descriptor == kEvents ? !events_.empty() : next++->ready;

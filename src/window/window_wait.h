@@ -14,7 +14,7 @@ class WindowWait : public WaitPoint {
   explicit WindowWait(ui::System& system) : system_(system) {}
 
   // Returns the user's actions since the last call, in order.
-  bool Take(ui::Event& next);
+  bool NextEvent(ui::Event& next);
   // Calls the handler at the next wait after an event. The handler may run program code, because no function
   // of the window system is on the stack then.
   int OnEvents(Handler handler);
@@ -25,7 +25,7 @@ class WindowWait : public WaitPoint {
 
  protected:
   void Sleep(std::span<Watched> watched, int milliseconds) override;
-  bool Look(std::vector<Watched>& outside, int milliseconds);
+  bool SleepOnce(std::vector<Watched>& outside, int milliseconds);
 
  private:
   int HoldKeys(int milliseconds);

@@ -29,7 +29,7 @@ class Button : public Control {
   void ShowFace();
   void RenewPictures() override;
 
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   bool KeepsFocus() const { return !HasOption('S'); }
   ui::ControlView* view() override { return view_.get(); }
   bool IsIcon() const override { return HasOption('Y') && kind.number != kRadioButton; }

@@ -299,7 +299,7 @@ void Button::MoveInGroup(bool on) {
   if (next) owner_.focus().Give(next, MovedBy::kKeys);
 }
 
-bool Button::Take(const ui::Event& event) {
+bool Button::HandleEvent(const ui::Event& event) {
   constexpr char kEnter = 13;
   switch (event.kind) {
     case ui::Event::kPressed: {

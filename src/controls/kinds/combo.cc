@@ -203,7 +203,7 @@ bool Combo::TakeText(std::string_view typed) {
   return true;
 }
 
-bool Combo::Take(const ui::Event& event) {
+bool Combo::HandleEvent(const ui::Event& event) {
   switch (event.kind) {
     case ui::Event::kEdited:
       Typed();
@@ -216,7 +216,7 @@ bool Combo::Take(const ui::Event& event) {
       Drop(false);
       return true;
     case ui::Event::kPicked:
-      if (!drops_) return List::Take(event);
+      if (!drops_) return List::HandleEvent(event);
       if (event.code >= 0 && event.code < count()) MoveTo(event.code, Choice::kAlone);
       Drop(false);
       return true;
@@ -227,7 +227,7 @@ bool Combo::Take(const ui::Event& event) {
       if (isChanged_) Report();
       return true;
     default:
-      return List::Take(event);
+      return List::HandleEvent(event);
   }
 }
 

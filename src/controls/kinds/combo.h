@@ -18,7 +18,7 @@ class Combo : public List, private ui::TypingRule {
   const ui::FieldText& EditedText() const override;
   void SetEditedText(const ui::FieldText& text) override;
 
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   void OnContextMenu(const ui::Event& click) override {
     if (!drops_) List::OnContextMenu(click);
   }

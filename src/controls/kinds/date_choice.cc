@@ -138,7 +138,7 @@ bool DateChoice::Owns(ui::Id id) const {
   return (button_ && button_->id() == id) || (calendar_ && calendar_->id() == id);
 }
 
-bool DateChoice::Take(const ui::Event& event) {
+bool DateChoice::HandleEvent(const ui::Event& event) {
   const bool isOpened =
       event.kind == ui::Event::kKey && event.code == ui::kKeyF1 + 1 && event.modifiers & ui::kShift;
   if (isOpened) Open();

@@ -17,7 +17,7 @@ class DateChoice {
   void Open();
   bool Close() { return std::exchange(calendar_, nullptr) != nullptr; }
   bool Owns(ui::Id id) const;
-  bool Take(const ui::Event& event);  // returns false for events of the field
+  bool HandleEvent(const ui::Event& event);  // returns false for events of the field
 
  private:
   std::string Format() const;

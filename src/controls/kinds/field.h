@@ -28,7 +28,7 @@ class Field : public ListControl, private ui::TypingRule {
   bool Close() override;
   bool IsTypedInto() const override { return isChanged_; }
   bool Owns(ui::Id id) override;
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   void OnContextMenu(const ui::Event& click) override;
   bool TakeTab(bool back) override;
   ui::ControlView* view() override { return view_.get(); }

@@ -219,7 +219,7 @@ void Field::Replace(std::string_view typed) {
     return owner_.terminal().view().Bell();
   }
   if (view_) view_->SetText(text);
-  Take({.kind = ui::Event::kEdited});
+  HandleEvent({.kind = ui::Event::kEdited});
 }
 
 // Opens the context menu, unless the program has a menu of its own, which then gets the click.
@@ -397,15 +397,16 @@ void Field::TakeOffer(const std::string& text) {
 
 // Searches suggestions when the display is updated, not at each key, because only the latest text matters.
 void Field::ShowChanges() {
-  if (std::exchange(looksForOffers_, false) && offers_) offers_->Look();
+  if (std::exchange(looksForOffers_, false) && offers_) offers_->Update();
 }
 
 bool Field::Owns(ui::Id id) {
   return ListControl::Owns(id) || (offers_ && offers_->Owns(id)) || (dates_ && dates_->Owns(id));
 }
 
-bool Field::Take(const ui::Event& event) {
-  if ((offers_ && offers_->Take(event)) || (dates_ && dates_->Take(event))) return true;
+bool Field::HandleEvent(const ui::Event& event) {
+  if ((offers_ && offers_->HandleEvent(event)) || (dates_ && dates_->HandleEvent(event)))
+    return true;
   if (event.kind == ui::Event::kEdited) {
     const ui::FieldText before = std::exchange(edited_, view_->Text());
     if (mask_ && edited_.text != mask_->Shown()) {

@@ -102,9 +102,9 @@ void ItemControl::Do(ListRequest& request) {
   ListControl::Do(request);
 }
 
-void ItemControl::Note(const ui::Event& event) {
+void ItemControl::ObserveEvent(const ui::Event& event) {
   if (event.kind == ui::Event::kKey || event.kind == ui::Event::kPicked) search_.End();
-  ListControl::Note(event);
+  ListControl::ObserveEvent(event);
 }
 
 // If only one item can be chosen and none is, the search begins at the first row.
@@ -160,7 +160,7 @@ bool ItemControl::TakeKey(const ui::Event& event) {
   return true;
 }
 
-bool ItemControl::Take(const ui::Event& event) {
+bool ItemControl::HandleEvent(const ui::Event& event) {
   const bool isGone = event.code >= Count();  // the program has loaded other items meanwhile
   switch (event.kind) {
     case ui::Event::kPicked:

@@ -31,8 +31,8 @@ class ItemControl : public ListControl, protected ui::Rows {
 
   std::string ItemText(int item) override { return TextOf(item); }
   void Do(ListRequest& request) override;
-  void Note(const ui::Event& event) override;
-  bool Take(const ui::Event& event) override;
+  void ObserveEvent(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   void FocusLost() override { search_.End(); }
   void OnContextMenu(const ui::Event& click) override;
   void ShowChanges() override;

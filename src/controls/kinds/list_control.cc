@@ -71,7 +71,7 @@ static char CodeOf(int key) {
   }
 }
 
-void ListControl::Note(const ui::Event& event) {
+void ListControl::ObserveEvent(const ui::Event& event) {
   if (event.kind == ui::Event::kPicked) nextCode_ = event.twice ? kDoubleClicked : kClicked;
   if (event.kind == ui::Event::kText || event.kind == ui::Event::kEdited) nextCode_ = kNothing;
   if (event.kind == ui::Event::kKey) nextCode_ = CodeOf(event.code);

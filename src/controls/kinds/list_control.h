@@ -33,7 +33,7 @@ class ListControl : public Control {
   bool signalsExit = false;
   int wheel;  // effect of the mouse wheel; 0: none
 
-  void Note(const ui::Event& event) override;
+  void ObserveEvent(const ui::Event& event) override;
   bool IsChanged() const override { return isChanged_; }
   bool ReportsWhenLeft() const override { return isChanged_ || signalsExit; }
   void ReportChange() override { Report(); }

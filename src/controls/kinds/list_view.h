@@ -13,7 +13,7 @@ class ListView : public List {
   std::string Format() const override;
   void SetFormat(std::string_view format) override;
   void Load(ListRequest& request) override;
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
 
   int columnCount() const { return static_cast<int>(columns_.size()); }
   int& WidthOf(int column) { return columns_[static_cast<size_t>(column - 1)].width; }

@@ -176,7 +176,7 @@ void ListView::PutInPlace(int item) {
   MarkStale();
 }
 
-bool ListView::Take(const ui::Event& event) {
+bool ListView::HandleEvent(const ui::Event& event) {
   if (event.kind == ui::Event::kColumnSized) {
     const int cell = std::max(1, owner_.cell().width);
     if (event.code < columnCount()) WidthOf(event.code + 1) = event.x * 100 / cell;
@@ -190,7 +190,7 @@ bool ListView::Take(const ui::Event& event) {
       return true;
     }
   }
-  return List::Take(event);
+  return List::HandleEvent(event);
 }
 
 void AddListViews(Kinds& kinds) {

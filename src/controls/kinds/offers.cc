@@ -8,7 +8,7 @@
 
 namespace vlt::gui {
 
-void SuggestionList::Look() {
+void SuggestionList::Update() {
   if (field_.offersValue) return owner_.Queue(field_.offersValue);
   const std::string typed = field_.EditedText().text;
   items_.clear();
@@ -90,7 +90,7 @@ bool SuggestionList::TakeMarked() {
   return true;
 }
 
-bool SuggestionList::Take(const ui::Event& event) {
+bool SuggestionList::HandleEvent(const ui::Event& event) {
   if (!rows_) return false;
   if (Owns(event.source) && event.kind == ui::Event::kPicked) {
     if (event.code >= 0 && event.code < Count()) TakeItem(event.code);

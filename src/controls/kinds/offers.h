@@ -12,15 +12,15 @@ class SuggestionList : private ui::Rows {
 
   InputHistory entries;
 
-  void Look();  // call it when the user has changed the text
+  void Update();  // call it when the user has changed the text
   std::string Items() const;
   void SetItems(std::string_view text);
   bool IsOpen() const { return rows_ != nullptr; }
   void Close() { rows_.reset(), current_ = -1; }
 
   bool Owns(ui::Id id) const { return rows_ && rows_->id() == id; }
-  bool Take(const ui::Event& event);  // returns false for keys of the field
-  bool TakeMarked();                  // returns false if no item is selected
+  bool HandleEvent(const ui::Event& event);  // returns false for keys of the field
+  bool TakeMarked();                         // returns false if no item is selected
 
  private:
   struct Item {

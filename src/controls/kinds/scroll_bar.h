@@ -19,7 +19,7 @@ class ScrollBar : public Control {
   int wheel;
   bool tracks;  // also reports while the thumb is moved, not only when it is released
 
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   ui::ControlView* view() override { return view_.get(); }
 
  protected:

@@ -111,7 +111,7 @@ bool ScrollBar::Count(const ui::Event& event) {
   return true;
 }
 
-bool ScrollBar::Take(const ui::Event& event) {
+bool ScrollBar::HandleEvent(const ui::Event& event) {
   if (event.kind == ui::Event::kWheel || event.kind == ui::Event::kWheelAcross) {
     const bool isOwn = IsUpright() == (event.kind == ui::Event::kWheel);
     if (!isOwn || !wheel) return true;

@@ -53,7 +53,7 @@ class Tree : public ItemControl, private ui::TypingRule {
   bool reportsBranches = false, allowsEdit = false;
 
   // --- The user's actions (tree_keys.cc) ---
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   void ForgetEvents() override { touched_.clear(), ItemControl::ForgetEvents(); }
   bool Owns(ui::Id id) override;
   void FocusLost() override { EndEdit(true), ItemControl::FocusLost(); }
@@ -111,7 +111,7 @@ class Tree : public ItemControl, private ui::TypingRule {
   bool IsTree() const override { return true; }
   Branch BranchOf(int row) const override;
   int Depth(int row) const override;
-  bool GoesOn(int row, int depth) const override;
+  bool HasNextSibling(int row, int depth) const override;
 
   TreeItems items_;
   Item* chosen_ = nullptr;

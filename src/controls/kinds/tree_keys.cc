@@ -30,7 +30,7 @@ int Tree::Depth(int row) const {
   return depth;
 }
 
-bool Tree::GoesOn(int row, int depth) const {
+bool Tree::HasNextSibling(int row, int depth) const {
   const Item* at = items_.AtRow(row);
   for (int above = Depth(row) - depth; above > 0; --above) at = at->parent();
   return !items_.IsLast(*at);
@@ -133,7 +133,7 @@ bool Tree::TakeSpace() {
   return true;
 }
 
-bool Tree::Take(const ui::Event& event) {
+bool Tree::HandleEvent(const ui::Event& event) {
   if (editor_ && event.source == editor_->id()) {
     if (event.kind != ui::Event::kKey) return true;
     if (event.code != ui::kKeyEnter && event.code != ui::kKeyEscape) return false;
@@ -164,7 +164,7 @@ bool Tree::Take(const ui::Event& event) {
     default:
       break;
   }
-  return ItemControl::Take(event);
+  return ItemControl::HandleEvent(event);
 }
 
 // --- Editing a label in place ---

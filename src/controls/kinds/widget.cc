@@ -17,7 +17,7 @@ WidgetControl::~WidgetControl() {
 }
 
 // Widgets handle their own keys and clicks.
-bool WidgetControl::Take(const ui::Event& event) {
+bool WidgetControl::HandleEvent(const ui::Event& event) {
   if (event.kind != ui::Event::kSignalled) return false;
   if (onSignal) onSignal();
   return true;

@@ -18,7 +18,7 @@ class WidgetControl : public Control {
   std::function<void()> onGone;    // the widget was destroyed
   std::function<void()> onEnd;     // called after onGone: its object may be destroyed too
 
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   ui::ControlView* view() override { return view_.get(); }
 
  protected:

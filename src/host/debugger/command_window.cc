@@ -40,7 +40,7 @@ void CommandWindow::Hide() {
   if (!debugger_.Of(Debugger::kCommand).isOpen) screen.DropAside();
 }
 
-bool CommandWindow::Take(const ui::Event& event) {
+bool CommandWindow::HandleEvent(const ui::Event& event) {
   if (event.kind != ui::Event::kCloseWished ||
       !view_.IsFrameOf(Screen::kSystemNumber, event.source))
     return false;

@@ -17,7 +17,7 @@ class CommandWindow {
   void Show();  // when the prompt appears or an error is reported
   void Hide();  // when the program continues
   // Returns false if the event isn't for this window.
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
 
  private:
   bool IsShown() const;

@@ -178,9 +178,10 @@ void DebuggerWindows::Show() {
   if (form_ && form_->isDone) form_.reset();
 }
 
-bool DebuggerWindows::Take(const ui::Event& event) {
-  bool isOurs = form_ && form_->Take(event);
-  for (Window& window : windows_) isOurs = isOurs || (window.list && window.list->Take(event));
+bool DebuggerWindows::HandleEvent(const ui::Event& event) {
+  bool isOurs = form_ && form_->HandleEvent(event);
+  for (Window& window : windows_)
+    isOurs = isOurs || (window.list && window.list->HandleEvent(event));
   if (isOurs) Show();
   return isOurs;
 }

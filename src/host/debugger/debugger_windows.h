@@ -25,7 +25,7 @@ class DebuggerWindows {
   std::vector<MenuAction> Menu();  // entries that open the windows
   // Called when the command window has been opened or closed.
   std::function<void()> onCommandWindow;
-  bool Take(const ui::Event& event);
+  bool HandleEvent(const ui::Event& event);
   void Show();  // updates everything that has changed since the last call
 
  private:

@@ -220,7 +220,7 @@ class Connection : public Client, NamedLocks {
     if (statement_) ado_.VltAdoFreeStatement(statement_, 0);
     if (code == "HYT00") {
       ado_.VltAdoSetStatementAttr(statement_, 0, timeLimit_, kIsNumber);
-      throw Failure{Trouble::kBusy, "HYT00: " + std::string(text), "HYT00"};
+      throw Failure{FailureKind::kBusy, "HYT00: " + std::string(text), "HYT00"};
     }
     const Database& database = database_ ? *database_ : DatabaseCalled("");
     throw Failure{database.troubleOf(code, NumberIn(text), text),

@@ -194,7 +194,7 @@ class Rows {
 };
 
 // The meaning of a failure for the program.
-enum class Trouble : uint8_t {
+enum class FailureKind : uint8_t {
   kOther,
   kDuplicate,    // a row with that key exists, or another value that must be unique
   kBusy,         // somebody else has locked what is needed, or a timeout has passed
@@ -207,7 +207,7 @@ enum class Trouble : uint8_t {
 };
 
 struct Failure {
-  Trouble trouble = Trouble::kOther;
+  FailureKind kind = FailureKind::kOther;
   std::string text;   // the database's own message
   std::string state;  // SQLSTATE, if there is one
 };

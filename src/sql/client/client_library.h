@@ -15,13 +15,14 @@ class ClientLibrary {
  protected:
   // `absent`: the message if there is no such library.
   ClientLibrary(std::string_view name, const char* absent) : library_(libraries_.Load(name)) {
-    if (!library_) throw Failure{Trouble::kOther, absent, ""};
+    if (!library_) throw Failure{FailureKind::kOther, absent, ""};
   }
 
   template <typename Function>
   Function* Find(const char* name) const {
     void* const found = libraries_.Find(library_, name);
-    if (!found) throw Failure{Trouble::kOther, std::string("Unable to get addresses: ") + name, ""};
+    if (!found)
+      throw Failure{FailureKind::kOther, std::string("Unable to get addresses: ") + name, ""};
     return reinterpret_cast<Function*>(found);
   }
 

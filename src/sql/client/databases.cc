@@ -11,70 +11,70 @@ namespace vlt::sql {
 namespace {
 
 // The SQLSTATEs that most databases share.
-Trouble UsualTrouble(std::string_view state, int, std::string_view) {
-  if (state == "23000" || state == "23505") return Trouble::kDuplicate;
-  if (state == "40001" || state == "40P01") return Trouble::kUndone;
-  if (state == "55P03" || state == "HYT00" || state == "S1T00") return Trouble::kBusy;
-  if (state.starts_with("08") || state == "57P01") return Trouble::kLost;
-  return Trouble::kOther;
+FailureKind UsualTrouble(std::string_view state, int, std::string_view) {
+  if (state == "23000" || state == "23505") return FailureKind::kDuplicate;
+  if (state == "40001" || state == "40P01") return FailureKind::kUndone;
+  if (state == "55P03" || state == "HYT00" || state == "S1T00") return FailureKind::kBusy;
+  if (state.starts_with("08") || state == "57P01") return FailureKind::kLost;
+  return FailureKind::kOther;
 }
 
 // Number 19 also means a missing value. Lack of memory, an interruption, a damaged disk and a full one end the whole
 // transaction.
-Trouble SqliteTrouble(std::string_view, int number, std::string_view text) {
-  if (number == 5 || number == 6) return Trouble::kBusy;
-  if (number == 7 || number == 9 || number == 10 || number == 13) return Trouble::kUndone;
+FailureKind SqliteTrouble(std::string_view, int number, std::string_view text) {
+  if (number == 5 || number == 6) return FailureKind::kBusy;
+  if (number == 7 || number == 9 || number == 10 || number == 13) return FailureKind::kUndone;
   const bool isUnique = text.find("UNIQUE") != text.npos || text.find("PRIMARY") != text.npos;
-  return number == 19 && isUnique ? Trouble::kDuplicate : Trouble::kOther;
+  return number == 19 && isUnique ? FailureKind::kDuplicate : FailureKind::kOther;
 }
 
-Trouble MariaTrouble(std::string_view state, int number, std::string_view text) {
+FailureKind MariaTrouble(std::string_view state, int number, std::string_view text) {
   switch (number) {
     case 1062:
-      return Trouble::kDuplicate;
+      return FailureKind::kDuplicate;
     case 1205:
-      return Trouble::kBusy;
+      return FailureKind::kBusy;
     case 1213:
-      return Trouble::kUndone;
+      return FailureKind::kUndone;
     case 1364:
-      return Trouble::kNoValue;
+      return FailureKind::kNoValue;
     case 1927:  // somebody has ended the connection
     case 2006:
     case 2013:
-      return Trouble::kLost;
+      return FailureKind::kLost;
     default:
-      return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+      return state == "23000" ? FailureKind::kOther : UsualTrouble(state, number, text);
   }
 }
 
 // When its own limit for waiting has passed, that sometimes looks as if somebody had cancelled the statement.
-Trouble PostgresTrouble(std::string_view state, int number, std::string_view text) {
+FailureKind PostgresTrouble(std::string_view state, int number, std::string_view text) {
   // An earlier statement has failed: COMMIT would keep nothing.
-  if (state == "25P02") return Trouble::kUndone;
+  if (state == "25P02") return FailureKind::kUndone;
   // The message is in the server's own language. Any other failure with this state happens again in the retry.
-  if (state == "0A000") return Trouble::kOutdated;
+  if (state == "0A000") return FailureKind::kOutdated;
   // Numbers that are too large, strings that are none, and dates that don't exist
   constexpr std::string_view kNoSuchValues[] = {"22003", "22P02", "22007", "22008"};
-  if (std::ranges::count(kNoSuchValues, state)) return Trouble::kNoSuchValue;
-  return state == "57014" ? Trouble::kBusy : UsualTrouble(state, number, text);
+  if (std::ranges::count(kNoSuchValues, state)) return FailureKind::kNoSuchValue;
+  return state == "57014" ? FailureKind::kBusy : UsualTrouble(state, number, text);
 }
 
-Trouble ServerTrouble(std::string_view state, int number, std::string_view text) {
-  if (number == 2627 || number == 2601) return Trouble::kDuplicate;
-  if (number == 1222) return Trouble::kBusy;
-  if (number == 1205) return Trouble::kUndone;
-  return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+FailureKind ServerTrouble(std::string_view state, int number, std::string_view text) {
+  if (number == 2627 || number == 2601) return FailureKind::kDuplicate;
+  if (number == 1222) return FailureKind::kBusy;
+  if (number == 1205) return FailureKind::kUndone;
+  return state == "23000" ? FailureKind::kOther : UsualTrouble(state, number, text);
 }
 
-Trouble OracleTrouble(std::string_view state, int number, std::string_view text) {
-  if (number == 1) return Trouble::kDuplicate;
-  if (number == 54) return Trouble::kBusy;
-  if (number == 60) return Trouble::kUndone;
-  return state == "23000" ? Trouble::kOther : UsualTrouble(state, number, text);
+FailureKind OracleTrouble(std::string_view state, int number, std::string_view text) {
+  if (number == 1) return FailureKind::kDuplicate;
+  if (number == 54) return FailureKind::kBusy;
+  if (number == 60) return FailureKind::kUndone;
+  return state == "23000" ? FailureKind::kOther : UsualTrouble(state, number, text);
 }
 
-Trouble Db2Trouble(std::string_view state, int number, std::string_view text) {
-  return state == "57033" ? Trouble::kBusy : UsualTrouble(state, number, text);
+FailureKind Db2Trouble(std::string_view state, int number, std::string_view text) {
+  return state == "57033" ? FailureKind::kBusy : UsualTrouble(state, number, text);
 }
 
 std::string WriteForSqlite(std::string_view text) {

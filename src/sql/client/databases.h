@@ -96,7 +96,7 @@ struct Database {
 
   // Writes a string with characters that have no byte, in a statement that is sent in bytes.
   std::string (*writeUtf8)(std::string_view text) = nullptr;
-  Trouble (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
+  FailureKind (*troubleOf)(std::string_view state, int number, std::string_view text) = nullptr;
 };
 
 // Returns the type of a column in a file, by the words that it was declared with. Some are invented, and mean the same

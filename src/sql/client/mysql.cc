@@ -223,7 +223,7 @@ class Connection : public Client {
       Execute(prepared, statement, rows);
     } catch (const Failure& failure) {
       my_.mysql_stmt_free_result(prepared.handle);
-      if (failure.trouble == Trouble::kOther) Forget(prepared);
+      if (failure.kind == FailureKind::kOther) Forget(prepared);
       throw;
     }
   }
@@ -279,8 +279,8 @@ class Connection : public Client {
       return server;
     }
     const bool isLost = seconds > 0 && IsOfClient(server);
-    Failure failure{isLost ? Trouble::kLost : Trouble::kOther, FromUtf8(my_.mysql_error(server)),
-                    my_.mysql_sqlstate(server)};
+    Failure failure{isLost ? FailureKind::kLost : FailureKind::kOther,
+                    FromUtf8(my_.mysql_error(server)), my_.mysql_sqlstate(server)};
     if (OpenAnswers::TakeRefused())
       failure.text = "The password was not sent: the server wants it unencrypted, and has no TLS";
     my_.mysql_close(server);
@@ -306,7 +306,7 @@ class Connection : public Client {
       my_.mysql_options(server, MYSQL_OPT_SSL_CA, NameToNative(authority).c_str());
   } catch (const OsError& error) {  // the settings may require more, but can't be read
     my_.mysql_close(server);
-    throw Failure{Trouble::kOther, "my.cnf: " + OsErrorText(error.number), ""};
+    throw Failure{FailureKind::kOther, "my.cnf: " + OsErrorText(error.number), ""};
   }
 
   // Returns true if the client library reports the error, not the server.
@@ -326,13 +326,13 @@ class Connection : public Client {
       isDeaf |= my_.mysql_real_query(other, kill.data(), kill.size()) != 0 && IsOfClient(other);
       my_.mysql_close(other);
     } catch (const Failure& failure) {  // if nobody else gets in, the statement runs to its end
-      isDeaf |= failure.trouble == Trouble::kLost;
+      isDeaf |= failure.kind == FailureKind::kLost;
     }
     if (isDeaf) CutOff(my_.mysql_get_socket(server_));
   }
 
   [[noreturn]] void Fail(unsigned number, const char* state, const char* text) {
-    if (watch_.TakeEnded()) throw Failure{Trouble::kBusy, "Timeout expired", "HYT00"};
+    if (watch_.TakeEnded()) throw Failure{FailureKind::kBusy, "Timeout expired", "HYT00"};
     throw Failure{database_->troubleOf(state, static_cast<int>(number), text), FromUtf8(text),
                   state};
   }
@@ -374,7 +374,7 @@ class Connection : public Client {
   // The library walks through our lists as far as the server says: a wrong count would overrun them.
   static void CheckCount(size_t told, size_t ours) {
     if (told != ours)
-      throw Failure{Trouble::kOther, "The server has changed the statement's values or columns",
+      throw Failure{FailureKind::kOther, "The server has changed the statement's values or columns",
                     ""};
   }
 

@@ -43,7 +43,7 @@ class Connection : public OdbcClient {
     try {
       RunPrepared(statement, rows);
     } catch (const Failure& failure) {
-      if (failure.trouble != Trouble::kOutdated) throw;
+      if (failure.kind != FailureKind::kOutdated) throw;
       RunPrepared(statement, rows);  // it is prepared again
     }
   }
@@ -199,7 +199,7 @@ class Connection : public OdbcClient {
     } catch (const Failure& failure) {
       // Other failures may come from a changed table, too.
       prepared.Close();
-      if (failure.trouble == Trouble::kOther || failure.trouble == Trouble::kOutdated)
+      if (failure.kind == FailureKind::kOther || failure.kind == FailureKind::kOutdated)
         Forget(prepared);
       throw;
     }

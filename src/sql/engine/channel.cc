@@ -264,7 +264,7 @@ std::unique_ptr<Channel> OpenChannel(Interpreter& in, Opening& opening, const Dr
     } catch (const KeyTooLong& key) {
       tooLong = key;
     }
-    if (tooLong) RaiseFailure(in, {Trouble::kOther, tooLong->text, ""}, Error::Key);
+    if (tooLong) RaiseFailure(in, {FailureKind::kOther, tooLong->text, ""}, Error::Key);
     if (unknown) RefuseColumn(in, *opened.session, options, driver.prefix, *unknown);
   }
   count(Counter::kOpens);

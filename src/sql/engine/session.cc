@@ -11,7 +11,7 @@
 namespace vlt::sql {
 namespace {
 
-const Failure kInterrupted{Trouble::kOther, "Interrupted", ""};
+const Failure kInterrupted{FailureKind::kOther, "Interrupted", ""};
 
 // In a window, and if a port has taken the terminal's place, Ctrl+C arrives only at the wait point, which must also
 // continue to show the window.
@@ -58,13 +58,13 @@ Session::Session(Interpreter& in, const Connect& connect)
     Run(Statement(Kind().place), answer);
     if (answer.Count()) place_ = answer.Text(0, 2);
   } catch (const Failure& failure) {  // not every user may ask that
-    if (failure.trouble != Trouble::kOther) throw;
+    if (failure.kind != FailureKind::kOther) throw;
   }
 }
 
 void Session::Call(const std::function<void()>& work) {
   if (isUndone_)
-    throw Failure{Trouble::kOther,
+    throw Failure{FailureKind::kOther,
                   "The database has rolled back the transaction: end it with TRANSACTION RESTORE",
                   ""};
   // No server waits for a lock, but most locks are held only for moments. A file is locked as a whole, so many programs
@@ -78,9 +78,9 @@ void Session::Call(const std::function<void()>& work) {
         try {
           NeedsServing(in_) ? Watched(work) : work();
         } catch (const Failure& failure) {
-          if (failure.trouble == Trouble::kLost) isUsable_ = false;
-          if (failure.trouble == Trouble::kUndone && hasChanges_) isUndone_ = true;
-          if (failure.trouble != Trouble::kBusy) throw;
+          if (failure.kind == FailureKind::kLost) isUsable_ = false;
+          if (failure.kind == FailureKind::kUndone && hasChanges_) isUndone_ = true;
+          if (failure.kind != FailureKind::kBusy) throw;
           busy = failure;
         }
         return !busy;
@@ -127,7 +127,8 @@ size_t Session::Catalog(Client::List what, const TableName& table, Rows& rows) {
 
 void Session::RunChange(const Statement& statement, Rows& rows, const Statement* oneRow) {
   static const Failure kSeveralRows{
-      Trouble::kOther, "Several rows of the table have this key, so none of them was changed", ""};
+      FailureKind::kOther, "Several rows of the table have this key, so none of them was changed",
+      ""};
   // Without a transaction, a file may be busy when the change is done, and nobody knows then whether it counts.
   const bool endsHere = !hasChanges_ && !hasOwnTransaction_ && (oneRow || Kind().isFile);
   if (endsHere) BeginChange();
@@ -185,7 +186,7 @@ void Session::Transact(Client::TransactionStep step) {
 
 void Session::LockTable(const std::string& table) {
   if (hasChanges_)
-    throw Failure{Trouble::kOther,
+    throw Failure{FailureKind::kOther,
                   "LOCK would end the transaction here: use it before the first change", ""};
   Rows none;
   Run(Statement("LOCK TABLES " + table + " WRITE"), none);
@@ -211,7 +212,7 @@ void Session::Commit() {
     Transact(Client::TransactionStep::kCommit);
     hasChanges_ = false;
   } catch (const Failure& failure) {
-    if (failure.trouble != Trouble::kBusy) GiveUp();
+    if (failure.kind != FailureKind::kBusy) GiveUp();
     throw;
   }
 }
@@ -239,7 +240,7 @@ void Session::RollBack() {
   Run(Statement(Kind().remainders), told);
   for (size_t row = 0; row < told.Count(); ++row)
     if (told.Text(row, 1) == std::to_string(Kind().remains))
-      throw Failure{Trouble::kOther, told.Text(row, 2), ""};
+      throw Failure{FailureKind::kOther, told.Text(row, 2), ""};
 }
 
 void Session::BeginChange() {
@@ -254,7 +255,7 @@ void Session::End(Client::TransactionStep how) {
   try {
     Transact(how);
   } catch (const Failure& failure) {
-    const bool isOver = wasUndone || failure.trouble == Trouble::kLost;
+    const bool isOver = wasUndone || failure.kind == FailureKind::kLost;
     if (how != Client::TransactionStep::kRollBack || !isOver) throw;
   }
 }
@@ -274,7 +275,7 @@ SessionPtr Session::LockRow(const Statement& select, Rows& row) {
       failed = failure;
     }
     // A connection that nobody has used for a while may be lost.
-    if (failed->trouble == Trouble::kLost && !isNew) continue;
+    if (failed->kind == FailureKind::kLost && !isNew) continue;
     if (aside->HasChanges()) EndRowLock(aside, Client::TransactionStep::kRollBack);
     throw *failed;
   }
@@ -321,8 +322,8 @@ void LeaveSession(Interpreter& in, SessionPtr session) {
 void RaiseFailure(Interpreter& in, const Failure& failure, Error error) {
   // The signal is the reason for the failure.
   if (TakeSignals(in)) RaiseError(in, Error::Interrupted);
-  if (failure.trouble == Trouble::kBusy) RaiseError(in, Error::Busy);
-  if (failure.trouble == Trouble::kNoFile) error = Error::NoFile;
+  if (failure.kind == FailureKind::kBusy) RaiseError(in, Error::Busy);
+  if (failure.kind == FailureKind::kNoFile) error = Error::NoFile;
   RaiseErrorWithSystemText(in, error, failure.text);
 }
 
@@ -348,7 +349,7 @@ class Part : public TransactionPart {
   // Returns why not all changes can count: a part of them is gone, or a server no longer answers.
   std::optional<Failure> Obstacle() const {
     if (!std::ranges::all_of(state_->changed, &Session::IsWhole))
-      return Failure{Trouble::kOther, "The database has rolled back the whole transaction", ""};
+      return Failure{FailureKind::kOther, "The database has rolled back the whole transaction", ""};
     for (const SessionPtr& session : state_->changed) {
       if (session->Kind().isFile) continue;
       try {
@@ -356,8 +357,8 @@ class Part : public TransactionPart {
         session->Run(Statement("SELECT 1"), answer);
       } catch (const Failure& failure) {
         // Not every database knows this question.
-        if (failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone)
-          return Failure{Trouble::kOther,
+        if (failure.kind == FailureKind::kLost || failure.kind == FailureKind::kUndone)
+          return Failure{FailureKind::kOther,
                          "The database has not committed the transaction: " + failure.text, ""};
       }
     }
@@ -383,8 +384,8 @@ class Part : public TransactionPart {
         failed = failure;
       }
       if (failed && how == Client::TransactionStep::kCommit) {
-        if (failed->trouble == Trouble::kBusy && kept.empty()) RaiseFailure(in_, *failed);
-        if (failed->trouble == Trouble::kLost)
+        if (failed->kind == FailureKind::kBusy && kept.empty()) RaiseFailure(in_, *failed);
+        if (failed->kind == FailureKind::kLost)
           failed->text += ". It is unknown whether the database has committed the transaction";
         failed->text += kept;
         how = Client::TransactionStep::kRollBack;
@@ -397,8 +398,8 @@ class Part : public TransactionPart {
     state_->inTransaction = false;
     state_->TellHolders(how == Client::TransactionStep::kCommit);
     if (!first) return;
-    if (first->trouble == Trouble::kBusy)
-      first->trouble = Trouble::kOther;  // the statement must not be retried
+    if (first->kind == FailureKind::kBusy)
+      first->kind = FailureKind::kOther;  // the statement must not be retried
     RaiseFailure(in_, *first);
   }
 

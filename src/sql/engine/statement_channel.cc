@@ -56,7 +56,7 @@ class StatementChannel : public SqlChannel {
     const bool isMiss = rows_.changed == 0 && rows_.Columns().empty() && IsChange(record);
     if (driver_.prefix.failsOnNotice) {
       if (isMiss) rows_.notice = "No row was found";
-      if (!rows_.notice.empty()) RaiseFailure(in, {Trouble::kOther, rows_.notice, ""});
+      if (!rows_.notice.empty()) RaiseFailure(in, {FailureKind::kOther, rows_.notice, ""});
     }
     return isMiss && !options_.missesAreFine ? Answer::kNoRecord : Answer::kDone;
   }

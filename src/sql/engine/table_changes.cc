@@ -34,7 +34,7 @@ bool IsMadeOf(const Column& column, std::string_view text, std::string_view show
 
 // Returns true if nothing else can be asked after this failure.
 bool IsOver(const Failure& failure) {
-  return failure.trouble == Trouble::kLost || failure.trouble == Trouble::kUndone;
+  return failure.kind == FailureKind::kLost || failure.kind == FailureKind::kUndone;
 }
 
 bool IsNumbered(Filling filling) {
@@ -127,7 +127,7 @@ void TableChannel::FindFilled() {
       FindFilledIn(options_, names);
     } catch (const Failure& failure) {
       // Not every user may ask that, and a lost server shows when the change runs.
-      if (failure.trouble == Trouble::kOther || !session_->IsUsable()) return;
+      if (failure.kind == FailureKind::kOther || !session_->IsUsable()) return;
       filled_.clear();  // the next WRITE asks again
       throw;
     }
@@ -185,7 +185,7 @@ void TableChannel::NeedUncleared(const Layout::Found& field, const Place& key) c
       !InHand().At(field.column) || std::ranges::count(position_.Unread(), field.column) ||
       position_.Of(0) != key || IsAsGiven(field, InHand()))
     return;
-  throw Failure{Trouble::kOther,
+  throw Failure{FailureKind::kOther,
                 "The column " + Rows().Columns()[field.column].name + " must have a value", ""};
 }
 
@@ -237,7 +237,7 @@ bool TableChannel::CompleteKey(const Fields& fields, Place& key) {
 
 void TableChannel::NeedRoom(size_t column, const Value& value) const {
   const std::string excess = Rows().Values().Excess(Rows().Columns()[column], value);
-  if (!excess.empty()) throw Failure{Trouble::kOther, excess, ""};
+  if (!excess.empty()) throw Failure{FailureKind::kOther, excess, ""};
 }
 
 // A program that changes a text has only what the record shows of it: the rest would be lost.
@@ -259,7 +259,7 @@ void TableChannel::NeedWhole(const Layout::Found& field, const Row& row, bool is
   if (shown.empty() || size <= shown.size() || !IsMadeOf(column, field.text, shown, isSame)) return;
   const std::string most = std::to_string(shown.size()), all = std::to_string(size);
   const std::string form = isHex ? ":H" : column.IsBinary() ? ":B" : ":";
-  throw Failure{Trouble::kOther,
+  throw Failure{FailureKind::kOther,
                 "The record shows " + most + " of the " + all + " characters that " + column.name +
                     " has: the rest would be lost. " +
                     (column.most < Rows().Values().TextMax() ? "REC=" + column.name + form + all
@@ -392,7 +392,7 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
     if (Replace(fields, key, row)) return Answer::kDone;
     if (mustExist) return Answer::kNoRecord;
     if (options_.mustFind)
-      RaiseFailure(in, {Trouble::kOther, "The row that was read is no longer there", ""});
+      RaiseFailure(in, {FailureKind::kOther, "The row that was read is no longer there", ""});
   }
   std::exception_ptr refused;
   std::optional<std::string> duplicate;  // the database's own message
@@ -411,9 +411,9 @@ Answer TableChannel::Store(const Fields& fields, const Place& key, const Request
     if (HasKeys()) Written(parts, row, made);
     return Answer::kDone;
   } catch (const Failure& failure) {
-    if (IsOver(failure) || failure.trouble == Trouble::kBusy) throw;
+    if (IsOver(failure) || failure.kind == FailureKind::kBusy) throw;
     refused = std::current_exception();
-    if (failure.trouble == Trouble::kDuplicate) duplicate = failure.text;
+    if (failure.kind == FailureKind::kDuplicate) duplicate = failure.text;
   } catch (const ValueError&) {
     refused = std::current_exception();
   }
@@ -523,7 +523,7 @@ void TableChannel::Insert(const Parts& parts, const Place& key, sql::Rows& row) 
     } catch (const Failure& failure) {
       failed = failure;
     }
-  } while (failed && failed->trouble == Trouble::kNoValue && FindImplied());
+  } while (failed && failed->kind == FailureKind::kNoValue && FindImplied());
   if (!failed || !IsOver(*failed)) tell(kind.wishesByZero);
   if (failed) throw Failure(*failed);
   Count(Counter::kInserts);

@@ -132,7 +132,7 @@ void TableChannel::NeedKey() {
       "To find records by a key, the table needs KEY=, KEYDATA= or IND= in its options";
   const char* before = ". Its primary key is KEY=";
   for (const std::string& name : PrimaryKey()) (text += std::exchange(before, ",")) += name;
-  RaiseFailure(in, {Trouble::kOther, text, ""}, Error::NotAllowed);
+  RaiseFailure(in, {FailureKind::kOther, text, ""}, Error::NotAllowed);
 }
 
 void TableChannel::UseKey(const Request& request) {
@@ -274,7 +274,7 @@ void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
       try {
         session_->Run(sent, row);
       } catch (const Failure& failure) {
-        if (failure.trouble != Trouble::kNoSuchValue) throw;
+        if (failure.kind != FailureKind::kNoSuchValue) throw;
         row.Clear();
       }
     });

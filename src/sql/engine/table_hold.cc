@@ -114,7 +114,7 @@ void TableChannel::HoldInTransaction() {
   try {
     session_->Run(table_.ToHold(key), now);
   } catch (const Failure& failure) {
-    if (failure.trouble != Trouble::kBusy) throw;
+    if (failure.kind != FailureKind::kBusy) throw;
   }
   if (!position_.IsAmong(now)) RaiseBusy(in);
   SetLocked(key);

@@ -36,8 +36,8 @@ class PointerForAll {
 
 class ButtonWidget : public QAbstractButton, public HasAccess {
  public:
-  ButtonWidget(Notes& notes, Id id, QWidget* parent)
-      : QAbstractButton(parent), notes_(notes), id_(id) {
+  ButtonWidget(EventQueue& queue, Id id, QWidget* parent)
+      : QAbstractButton(parent), queue_(queue), id_(id) {
     OfferAccess();
     setAttribute(Qt::WA_Hover);
   }
@@ -78,7 +78,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
   void mousePressEvent(QMouseEvent* event) override {
     if (!face.dropPart || event->position().x() < DropPart().left())
       return QAbstractButton::mousePressEvent(event);
-    notes_.Add({.kind = Event::kArrow, .source = id_, .code = kLeftButton});
+    queue_.Add({.kind = Event::kArrow, .source = id_, .code = kLeftButton});
   }
 
   void paintEvent(QPaintEvent*) override {
@@ -237,7 +237,7 @@ class ButtonWidget : public QAbstractButton, public HasAccess {
     painter.drawLine(room.topRight(), room.bottomLeft());
   }
 
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
   PointerForAll disabledPointer_;
 };
@@ -282,9 +282,9 @@ QAccessibleInterface* ButtonWidget::NewAccess() {
 
 class QtButton : public QtControl<ButtonView, ButtonWidget> {
  public:
-  QtButton(Notes& notes, QWidget* parent, Box place)
-      : QtControl(notes, [](const QKeyEvent&) { return false; }) {
-    auto* button = new ButtonWidget(notes, id_, parent);
+  QtButton(EventQueue& queue, QWidget* parent, Box place)
+      : QtControl(queue, [](const QKeyEvent&) { return false; }) {
+    auto* button = new ButtonWidget(queue, id_, parent);
     Show(button, place);
     QObject::connect(button, &QAbstractButton::clicked,
                      [this] { Note({.kind = Event::kPressed, .code = kLeftButton}); });
@@ -308,7 +308,7 @@ class QtButton : public QtControl<ButtonView, ButtonWidget> {
 }  // namespace
 
 std::unique_ptr<ButtonView> QtMaker::NewButton(Box place) {
-  return std::make_unique<QtButton>(notes_, parent_, place);
+  return std::make_unique<QtButton>(queue_, parent_, place);
 }
 
 }  // namespace vlt::ui::qt

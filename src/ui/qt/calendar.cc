@@ -14,8 +14,8 @@ namespace {
 
 class CalendarWidget : public QFrame {
  public:
-  CalendarWidget(Notes& notes, Id id, QWidget* parent)
-      : QFrame(parent, Qt::Popup), month(new QCalendarWidget(this)), notes_(notes), id_(id) {
+  CalendarWidget(EventQueue& queue, Id id, QWidget* parent)
+      : QFrame(parent, Qt::Popup), month(new QCalendarWidget(this)), queue_(queue), id_(id) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(1, 1, 1, 1);
     layout->addWidget(month);
@@ -25,7 +25,7 @@ class CalendarWidget : public QFrame {
  protected:
   // Tab moves to the next control of the form, not through the parts of the calendar.
   bool focusNextPrevChild(bool next) override {
-    notes_.Add(
+    queue_.Add(
         {.kind = Event::kKey, .source = id_, .code = kKeyTab, .modifiers = next ? 0 : int{kShift}});
     hide();
     return true;
@@ -34,18 +34,18 @@ class CalendarWidget : public QFrame {
     QPainter painter(this);
     DrawEdge(painter, rect(), EdgeColour(palette()));
   }
-  void hideEvent(QHideEvent*) override { notes_.Add({.kind = Event::kClosed, .source = id_}); }
+  void hideEvent(QHideEvent*) override { queue_.Add({.kind = Event::kClosed, .source = id_}); }
 
  private:
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
 };
 
 class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
  public:
-  QtCalendar(Notes& notes, QWidget* parent, Box beside, int date)
-      : QtControl(notes, [](const QKeyEvent&) { return true; }) {
-    auto* calendar = new CalendarWidget(notes, id_, parent);
+  QtCalendar(EventQueue& queue, QWidget* parent, Box beside, int date)
+      : QtControl(queue, [](const QKeyEvent&) { return true; }) {
+    auto* calendar = new CalendarWidget(queue, id_, parent);
     const QSize size = calendar->sizeHint();
     Show(calendar, {0, 0, size.width(), size.height()});
     const QPoint corner = parent->mapToGlobal(QPoint(beside.x - kFieldFrame, beside.y));
@@ -74,7 +74,7 @@ class QtCalendar : public QtControl<CalendarView, CalendarWidget> {
 }  // namespace
 
 std::unique_ptr<CalendarView> QtMaker::NewCalendar(Box beside, int date) {
-  return std::make_unique<QtCalendar>(notes_, parent_, beside, date);
+  return std::make_unique<QtCalendar>(queue_, parent_, beside, date);
 }
 
 }  // namespace vlt::ui::qt

@@ -61,9 +61,9 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
       const bool isText = !typed.empty() && static_cast<uint8_t>(typed[0]) >= ' ' &&
                           typed[0] != kDelete && !(modifiers & (kControl | kAlt));
       if (isText) {
-        notes_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
+        queue_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
       } else if (const int code = KeyCode(key)) {
-        notes_.Add({.kind = Event::kKey, .source = id_, .code = code, .modifiers = modifiers});
+        queue_.Add({.kind = Event::kKey, .source = id_, .code = code, .modifiers = modifiers});
       }
       return true;
     }
@@ -73,13 +73,13 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
     case QEvent::FocusIn:
       if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason) {
         static_cast<QWidget*>(receiver)->window()->setAttribute(Qt::WA_KeyboardFocusChange, false);
-        notes_.Add({.kind = Event::kFocus, .source = id_});
+        queue_.Add({.kind = Event::kFocus, .source = id_});
       }
       return false;
     case QEvent::MouseButtonPress: {
       auto& mouse = static_cast<QMouseEvent&>(*event);
       if (mouse.button() != Qt::RightButton) return false;
-      notes_.Add({.kind = Event::kPress,
+      queue_.Add({.kind = Event::kPress,
                   .source = id_,
                   .code = kRightButton,
                   .x = static_cast<int>(mouse.position().x()),
@@ -87,7 +87,7 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
       return true;
     }
     case QEvent::MouseButtonRelease:
-      notes_.Add({.kind = Event::kRelease, .source = id_, .code = kLeftButton});
+      queue_.Add({.kind = Event::kRelease, .source = id_, .code = kLeftButton});
       // The parent would open a context menu.
       return static_cast<QMouseEvent*>(event)->button() == Qt::RightButton;
     case QEvent::Wheel: {
@@ -97,7 +97,7 @@ bool ControlEvents::eventFilter(QObject* receiver, QEvent* event) {
       const int modifiers = ToModifiers(wheel.modifiers());
       for (const auto& [kind, count] :
            {std::pair(Event::kWheel, steps.y()), {Event::kWheelAcross, -steps.x()}})
-        if (count) notes_.Add({.kind = kind, .source = id_, .code = count, .modifiers = modifiers});
+        if (count) queue_.Add({.kind = kind, .source = id_, .code = count, .modifiers = modifiers});
       return false;
     }
     case QEvent::ContextMenu:
@@ -162,7 +162,8 @@ class ScrollBarWidget : public QScrollBar {
 
 class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {
  public:
-  QtScrollBar(Notes& notes, QWidget* parent, Box place, bool upright) : QtControl(notes, Scrolls) {
+  QtScrollBar(EventQueue& queue, QWidget* parent, Box place, bool upright)
+      : QtControl(queue, Scrolls) {
     auto* bar = new ScrollBarWidget(upright ? Qt::Vertical : Qt::Horizontal, parent);
     Show(bar, place);
     // These signals report actions of the user only. valueChanged also reports values that the program sets.
@@ -183,7 +184,7 @@ class QtScrollBar : public QtControl<ScrollBarView, QScrollBar> {
 }  // namespace
 
 std::unique_ptr<ScrollBarView> QtMaker::NewScrollBar(Box place, bool upright) {
-  return std::make_unique<QtScrollBar>(notes_, parent_, place, upright);
+  return std::make_unique<QtScrollBar>(queue_, parent_, place, upright);
 }
 
 }  // namespace vlt::ui::qt

@@ -7,9 +7,9 @@
 #include <QWidget>
 
 #include "ui/controls.h"
+#include "ui/qt/event_queue.h"
 #include "ui/qt/fonts.h"
 #include "ui/qt/input.h"
-#include "ui/qt/notes.h"
 #include "ui/qt/text.h"
 #include "ui/qt/views.h"
 
@@ -23,14 +23,14 @@ Colours Paled(const Colours& colours);  // colours of a disabled control
 class ControlEvents : public QObject {
  public:
   using UsesKey = bool (*)(const QKeyEvent& event);
-  ControlEvents(Notes& notes, Id id, UsesKey uses) : usesKey(uses), notes_(notes), id_(id) {}
+  ControlEvents(EventQueue& queue, Id id, UsesKey uses) : usesKey(uses), queue_(queue), id_(id) {}
   UsesKey usesKey;
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;
 
  private:
-  Notes& notes_;
+  EventQueue& queue_;
   Id id_;
 };
 
@@ -38,20 +38,18 @@ class ControlEvents : public QObject {
 template <typename Interface, typename Widget>
 class QtControl : public Interface, public HasWidget {
  public:
-  QtControl(Notes& notes, ControlEvents::UsesKey usesKey)
-      : notes_(notes), id_(notes.NewId()), events_(notes, id_, usesKey) {}
+  QtControl(EventQueue& queue, ControlEvents::UsesKey usesKey)
+      : queue_(queue), id_(queue.NewId()), events_(queue, id_, usesKey) {}
   ~QtControl() override {
     if (widget_ && widget_->isWindow())  // a drop-down list
       Keyboard::Linger(*widget_);
     else
       delete widget_;
-    notes_.Forget(id_);
+    queue_.Forget(id_);
   }
 
   Id id() const override { return id_; }
-  void Place(Box place) override {
-    widget_->setGeometry(ToQt(place));
-  }
+  void Place(Box place) override { widget_->setGeometry(ToQt(place)); }
   void Change(const ViewState& state) override { ChangeState(*widget_, state); }
   Picture Capture() override { return FromQt(widget_->grab().toImage()); }
   void SetFont(const Font& font) override { widget_->setFont(ToQt(font)); }
@@ -76,10 +74,10 @@ class QtControl : public Interface, public HasWidget {
   }
   void Note(Event event) {
     event.source = id_;
-    notes_.Add(std::move(event));
+    queue_.Add(std::move(event));
   }
 
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
   ControlEvents events_;
   QPointer<Widget> widget_;  // null if the parent view was destroyed first
@@ -87,7 +85,7 @@ class QtControl : public Interface, public HasWidget {
 
 class QtMaker : public ControlMaker {
  public:
-  QtMaker(Notes& notes, QWidget* parent) : notes_(notes), parent_(parent) {}
+  QtMaker(EventQueue& queue, QWidget* parent) : queue_(queue), parent_(parent) {}
 
   std::unique_ptr<ButtonView> NewButton(Box place) override;
   std::unique_ptr<FieldView> NewField(Box place) override;
@@ -101,7 +99,7 @@ class QtMaker : public ControlMaker {
   std::vector<std::string> WidgetNames() override;
 
  private:
-  Notes& notes_;
+  EventQueue& queue_;
   QPointer<QWidget> parent_;
 };
 

@@ -148,7 +148,8 @@ QAccessibleInterface* MakeAccess(const QString&, QObject* object) {
 
 class QtDrawn : public DrawnView, public HasWidget {
  public:
-  QtDrawn(Notes& notes, QWidget* parent, Box place) : notes_(notes), pane_(notes, parent, place) {
+  QtDrawn(EventQueue& queue, QWidget* parent, Box place)
+      : queue_(queue), pane_(queue, parent, place) {
     static const bool isInstalled = [] {
       QAccessible::installFactory(MakeAccess);
       return true;
@@ -178,13 +179,13 @@ class QtDrawn : public DrawnView, public HasWidget {
 
   Pane& pane() override { return pane_; }
   std::unique_ptr<ControlMaker> MakerInside() override {
-    return std::make_unique<QtMaker>(notes_, &pane_.widget());
+    return std::make_unique<QtMaker>(queue_, &pane_.widget());
   }
   void SetCells(const Cells* cells) override {
     static_cast<PaneWidget&>(pane_.widget()).table = cells;
   }
   void Drop(Point at) override {
-    NoteDrop(notes_, id(), pane_.widget().mapToGlobal(QPoint(at.x, at.y)));
+    NoteDrop(queue_, id(), pane_.widget().mapToGlobal(QPoint(at.x, at.y)));
   }
   void TakeNoKeys() override { pane_.widget().setFocusPolicy(Qt::NoFocus); }
   void CurrentChanged() override {
@@ -199,14 +200,14 @@ class QtDrawn : public DrawnView, public HasWidget {
   }
 
  private:
-  Notes& notes_;
+  EventQueue& queue_;
   QtPane pane_;
 };
 
 }  // namespace
 
 std::unique_ptr<DrawnView> QtMaker::NewDrawn(Box place) {
-  return std::make_unique<QtDrawn>(notes_, parent_, place);
+  return std::make_unique<QtDrawn>(queue_, parent_, place);
 }
 
 }  // namespace vlt::ui::qt

@@ -473,8 +473,8 @@ Qt::Alignment AlignmentOf(const FieldLook& look) {
 
 class QtField : public QtControl<FieldView, QWidget> {
  public:
-  QtField(Notes& notes, QWidget* parent, Box place)
-      : QtControl(notes, Edits), lines_(notes, id_, EditsLines) {
+  QtField(EventQueue& queue, QWidget* parent, Box place)
+      : QtControl(queue, Edits), lines_(queue, id_, EditsLines) {
     line_ = new LineEdit(parent);
     Show(line_, place);
     Listen(*line_);
@@ -607,7 +607,7 @@ class QtField : public QtControl<FieldView, QWidget> {
 }  // namespace
 
 std::unique_ptr<FieldView> QtMaker::NewField(Box place) {
-  return std::make_unique<QtField>(notes_, parent_, place);
+  return std::make_unique<QtField>(queue_, parent_, place);
 }
 
 }  // namespace vlt::ui::qt

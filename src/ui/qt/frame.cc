@@ -17,8 +17,8 @@
 
 namespace vlt::ui::qt {
 
-FrameWidget::FrameWidget(Notes& notes, Id id, QWidget* owner)
-    : QMainWindow(owner), notes_(notes), id_(id) {
+FrameWidget::FrameWidget(EventQueue& queue, Id id, QWidget* owner)
+    : QMainWindow(owner), queue_(queue), id_(id) {
   auto* room = new QWidget(this);
   setCentralWidget(room);
   room->installEventFilter(this);
@@ -26,11 +26,11 @@ FrameWidget::FrameWidget(Notes& notes, Id id, QWidget* owner)
 
 void FrameWidget::closeEvent(QCloseEvent* event) {
   event->ignore();  // the interpreter decides
-  notes_.Add({.kind = Event::kCloseWished, .source = id_});
+  queue_.Add({.kind = Event::kCloseWished, .source = id_});
 }
 
 void FrameWidget::showEvent(QShowEvent*) {
-  notes_.Add({.kind = Event::kShown, .source = id_});
+  queue_.Add({.kind = Event::kShown, .source = id_});
 }
 
 FrameState FrameWidget::State() const {
@@ -47,7 +47,7 @@ void FrameWidget::AwaitPlace() {
 
 void FrameWidget::NoteSize() {
   const QSize size = centralWidget()->size();
-  notes_.Add({.kind = Event::kResized,
+  queue_.Add({.kind = Event::kResized,
               .source = id_,
               .code = State(),
               .x = size.width(),
@@ -119,11 +119,11 @@ static QIcon ProgramIcon() {
   return icon;
 }
 
-QtFrame::QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidget* owner)
-    : notes_(notes),
+QtFrame::QtFrame(EventQueue& queue, Keyboard& keyboard, const FrameLook& look, QWidget* owner)
+    : queue_(queue),
       keyboard_(keyboard),
-      id_(notes.NewId()),
-      widget_(new FrameWidget(notes, id_, owner ? owner->window() : nullptr)),
+      id_(queue.NewId()),
+      widget_(new FrameWidget(queue, id_, owner ? owner->window() : nullptr)),
       hasMenuButton_(look.hasMenuButton),
       usualIcon_(owner ? owner->window()->windowIcon() : ProgramIcon()) {
   widget_->setWindowFlags(FlagsFor(look));
@@ -148,7 +148,7 @@ QtFrame::~QtFrame() {
     Keyboard::Linger(*widget_);
   else
     widget_->hide();
-  notes_.Forget(id_);
+  queue_.Forget(id_);
 }
 
 // The size is that of the area inside. Bars are added to it.
@@ -214,7 +214,7 @@ void QtFrame::SetMenuBar(const Menu& menu) {
   const bool hadBar = widget_->menuWidget() != nullptr;
   auto* bar = menu.empty() ? nullptr : new MenuBar;
   auto chosen = [this](int code) {
-    notes_.Add({.kind = Event::kChosen, .source = id_, .code = code});
+    queue_.Add({.kind = Event::kChosen, .source = id_, .code = code});
   };
   for (const MenuItem& item : menu) {
     QAction* action;
@@ -264,7 +264,7 @@ void QtFrame::AddMenuButton(QMenuBar& bar) {
   button->setFocusPolicy(Qt::NoFocus);
   button->setProperty(kViewId, 0);  // belongs to the window, not to the program's menus
   QObject::connect(button, &QToolButton::clicked,
-                   [this] { notes_.Add({.kind = Event::kKey, .source = id_, .code = kKeyMenu}); });
+                   [this] { queue_.Add({.kind = Event::kKey, .source = id_, .code = kKeyMenu}); });
   bar.setCornerWidget(button);
 }
 

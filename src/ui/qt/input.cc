@@ -120,7 +120,7 @@ bool DeferredInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
   while (widget && !widget->property(kViewId).isValid()) widget = widget->parentWidget();
   if (!widget) return true;
   const QPoint place = widget->mapFromGlobal(event.globalPos());
-  notes_.Add({.kind = Event::kHelpWished,
+  queue_.Add({.kind = Event::kHelpWished,
               .source = widget->property(kViewId).toInt(),
               .x = place.x(),
               .y = place.y()});
@@ -131,7 +131,7 @@ bool DeferredInput::TakeHelp(QWidget* widget, QHelpEvent& event) {
 // follow queued input.
 bool DeferredInput::Waits(const QEvent& event) const {
   if (event.type() == QEvent::InputMethod)
-    return (hold_ || !waiting_.empty() || !notes_.IsEmpty() || keyboard_.question()) &&
+    return (hold_ || !waiting_.empty() || !queue_.IsEmpty() || keyboard_.question()) &&
            !static_cast<const QInputMethodEvent&>(event).commitString().isEmpty();
   if (event.type() == QEvent::MouseMove)
     return !waiting_.empty() && static_cast<const QMouseEvent&>(event).buttons();
@@ -166,7 +166,7 @@ bool DeferredInput::eventFilter(QObject* receiver, QEvent* event) {
     if (auto* button = qobject_cast<QAbstractButton*>(receiver)) return button->click(), true;
   if (event->type() == QEvent::WhatsThis || event->type() == QEvent::QueryWhatsThis)
     return TakeHelp(qobject_cast<QWidget*>(receiver), static_cast<QHelpEvent&>(*event));
-  if (event->type() == QEvent::ApplicationPaletteChange) notes_.Add({.kind = Event::kRecoloured});
+  if (event->type() == QEvent::ApplicationPaletteChange) queue_.Add({.kind = Event::kRecoloured});
   // Scroll bars have context menus with an event loop of their own, which would block the interpreter.
   if (event->type() == QEvent::ContextMenu && qobject_cast<QScrollBar*>(receiver)) return true;
   if (event->type() == QEvent::ShortcutOverride && !delivering_) {
@@ -180,7 +180,7 @@ bool DeferredInput::eventFilter(QObject* receiver, QEvent* event) {
     Forget();  // earlier input isn't meant for the program's reaction to the break
     isBroken_ = true;
     // Recorded directly, since a message box or menu would consume it.
-    notes_.Add({.kind = Event::kKey, .code = kKeyBreak});
+    queue_.Add({.kind = Event::kKey, .code = kKeyBreak});
     return true;
   }
   // Qt marks the press before a double click, so that widgets don't get it. Only a clone keeps that mark.
@@ -199,7 +199,7 @@ void DeferredInput::Add(QObject* window, MakeEvent make) {
   if (!hold_) return;
   waiting_.back().passes = DoesPass(waiting_.back(), isFirst);
   const bool isClick = waiting_.back().make()->type() == QEvent::MouseButtonPress;
-  if (isClick && !waiting_.back().passes) notes_.Add({.kind = Event::kClickWaits});
+  if (isClick && !waiting_.back().passes) queue_.Add({.kind = Event::kClickWaits});
 }
 
 void DeferredInput::Hold(bool on) {
@@ -263,7 +263,7 @@ static bool IsShortcut(QObject* target, const QEvent& event) {
 
 void DeferredInput::Deliver() {
   isBroken_ = false;
-  while (notes_.IsEmpty() && DeliverNext(hold_)) continue;
+  while (queue_.IsEmpty() && DeliverNext(hold_)) continue;
 }
 
 // Closes a text when a key is pressed over it (MenuItem::isNote). Returns true if the key was only meant for that.

@@ -8,8 +8,8 @@
 #include <deque>
 #include <memory>
 
+#include "ui/qt/event_queue.h"
 #include "ui/qt/keyboard.h"
-#include "ui/qt/notes.h"
 
 class QDialog;
 class QHelpEvent;
@@ -26,8 +26,8 @@ int ToModifiers(Qt::KeyboardModifiers modifiers);
 class DeferredInput : public QObject {
  public:
   using Passes = std::function<bool(const Event& event, Id frame, bool isFirst)>;  // ui/system.h
-  DeferredInput(Notes& notes, Keyboard& keyboard, const Passes& passes)
-      : notes_(notes), keyboard_(keyboard), passes_(passes) {}
+  DeferredInput(EventQueue& queue, Keyboard& keyboard, const Passes& passes)
+      : queue_(queue), keyboard_(keyboard), passes_(passes) {}
 
   void Hold(bool on);
   void Forget();  // discards held input
@@ -53,7 +53,7 @@ class DeferredInput : public QObject {
   bool DoesPass(const Waiting& waiting, bool isFirst);
   QObject* TargetOf(const Waiting& waiting, const QEvent& event) const;
 
-  Notes& notes_;
+  EventQueue& queue_;
   Keyboard& keyboard_;
   const Passes& passes_;
   std::deque<Waiting> waiting_;

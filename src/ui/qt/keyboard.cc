@@ -10,7 +10,7 @@
 #include <ranges>
 #include <utility>
 
-#include "ui/qt/notes.h"
+#include "ui/qt/event_queue.h"
 #include "ui/qt/x_windows.h"
 
 namespace vlt::ui::qt {

@@ -74,8 +74,8 @@ void ChangeState(QWidget& widget, const ViewState& state) {
   if (state.focused == ViewState::kOff) widget.clearFocus();
 }
 
-PaneWidget::PaneWidget(Notes& notes, Id id, QWidget* parent)
-    : QWidget(parent), notes_(notes), id_(id) {
+PaneWidget::PaneWidget(EventQueue& queue, Id id, QWidget* parent)
+    : QWidget(parent), queue_(queue), id_(id) {
   setFocusPolicy(Qt::StrongFocus);
   setMouseTracking(true);
   setAttribute(Qt::WA_OpaquePaintEvent);
@@ -83,7 +83,7 @@ PaneWidget::PaneWidget(Notes& notes, Id id, QWidget* parent)
   int flash = QApplication::cursorFlashTime();
   blink_.setInterval(flash > 0 ? flash / 2 : 500);
   dragging_.setInterval(50);
-  connect(&dragging_, &QTimer::timeout, this, [this] { notes_.Add(drag_); });
+  connect(&dragging_, &QTimer::timeout, this, [this] { queue_.Add(drag_); });
   if (flash > 0) connect(&blink_, &QTimer::timeout, this, [this] { Blink(); });
 }
 
@@ -92,7 +92,7 @@ void PaneWidget::Fit() {
   if (place == geometry()) return;
   setGeometry(place);
   canvas.Resize({width(), height()}, devicePixelRatioF());
-  notes_.Add({.kind = Event::kRescaled, .source = id_});
+  queue_.Add({.kind = Event::kRescaled, .source = id_});
 }
 
 void PaneWidget::ShowChanges() {
@@ -122,7 +122,7 @@ void PaneWidget::paintEvent(QPaintEvent* event) {
   // The window was moved to a screen with another scale.
   if (devicePixelRatioF() != canvas.scale()) {
     canvas.Resize({width(), height()}, devicePixelRatioF());
-    notes_.Add({.kind = Event::kRescaled, .source = id_});
+    queue_.Add({.kind = Event::kRescaled, .source = id_});
   }
   QPainter painter(this);
   painter.setClipRegion(event->region());
@@ -165,7 +165,7 @@ void PaneWidget::Mouse(Event::Kind kind, const QMouseEvent& event, bool twice) {
            .x = static_cast<int>(event.position().x()),
            .y = static_cast<int>(event.position().y()),
            .twice = twice};
-  notes_.Add(drag_);
+  queue_.Add(drag_);
   const bool isBeyond =
       kind == Event::kMove && code && !rect().contains(event.position().toPoint());
   if (!isBeyond) {
@@ -180,7 +180,7 @@ void PaneWidget::wheelEvent(QWheelEvent* event) {
   const QPoint steps = wheel_ / kWheelStep;
   auto note = [&](Event::Kind kind, int count) {
     if (count == 0) return;
-    notes_.Add({.kind = kind,
+    queue_.Add({.kind = kind,
                 .source = id_,
                 .code = count,
                 .modifiers = ToModifiers(event->modifiers()),
@@ -201,10 +201,10 @@ void PaneWidget::keyPressEvent(QKeyEvent* event) {
     std::string typed = FromQt(event->text(), &lost);
     if (lost) QApplication::beep();
     if (!typed.empty()) {
-      notes_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
+      queue_.Add({.kind = Event::kText, .source = id_, .modifiers = modifiers, .text = typed});
     }
   } else if (code) {
-    notes_.Add({.kind = Event::kKey, .source = id_, .code = code, .modifiers = modifiers});
+    queue_.Add({.kind = Event::kKey, .source = id_, .code = code, .modifiers = modifiers});
   }
   event->accept();
 }
@@ -213,7 +213,7 @@ void PaneWidget::inputMethodEvent(QInputMethodEvent* event) {
   bool lost = false;
   std::string typed = FromQt(event->commitString(), &lost);
   if (lost) QApplication::beep();
-  if (!typed.empty()) notes_.Add({.kind = Event::kText, .source = id_, .text = typed});
+  if (!typed.empty()) queue_.Add({.kind = Event::kText, .source = id_, .text = typed});
   event->accept();
 }
 
@@ -230,7 +230,7 @@ void PaneWidget::focusInEvent(QFocusEvent* event) {
   caretShown_ = true;
   if (!caret_.IsEmpty()) blink_.start();
   update(ToQt(caret_));
-  if (event->reason() == Qt::MouseFocusReason) notes_.Add({.kind = Event::kFocus, .source = id_});
+  if (event->reason() == Qt::MouseFocusReason) queue_.Add({.kind = Event::kFocus, .source = id_});
 }
 
 void PaneWidget::focusOutEvent(QFocusEvent*) {
@@ -238,8 +238,8 @@ void PaneWidget::focusOutEvent(QFocusEvent*) {
   update(ToQt(caret_));
 }
 
-QtPane::QtPane(Notes& notes, QWidget* parent, Box place)
-    : notes_(notes), id_(notes.NewId()), widget_(new PaneWidget(notes, id_, parent)) {
+QtPane::QtPane(EventQueue& queue, QWidget* parent, Box place)
+    : queue_(queue), id_(queue.NewId()), widget_(new PaneWidget(queue, id_, parent)) {
   Place(place);
 }
 
@@ -247,7 +247,7 @@ QtPane::QtPane(Notes& notes, QWidget* parent, Box place)
 QtPane::~QtPane() {
   delete shadow_;
   delete widget_;
-  notes_.Forget(id_);
+  queue_.Forget(id_);
 }
 
 void QtPane::Place(Box place) {
@@ -284,15 +284,15 @@ bool GroundEvents::eventFilter(QObject* receiver, QEvent* event) {
     });
   const bool isPress = event->type() == QEvent::MouseButtonDblClick;
   if (!isPress && event->type() != QEvent::MouseButtonRelease) return false;
-  notes_.Add({.kind = isPress ? Event::kPress : Event::kRelease,
+  queue_.Add({.kind = isPress ? Event::kPress : Event::kRelease,
               .source = id_,
               .code = static_cast<int>(static_cast<QMouseEvent*>(event)->button()),
               .twice = isPress});
   return false;
 }
 
-QtPort::QtPort(Notes& notes, QWidget* parent, Box place)
-    : id_(notes.NewId()), widget_(new QScrollArea(parent)), ground_(notes, id_) {
+QtPort::QtPort(EventQueue& queue, QWidget* parent, Box place)
+    : id_(queue.NewId()), widget_(new QScrollArea(parent)), ground_(queue, id_) {
   widget_->setProperty(kViewId, id_);
   widget_->setFrameShape(QFrame::NoFrame);
   widget_->setFocusPolicy(Qt::NoFocus);

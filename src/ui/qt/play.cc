@@ -118,7 +118,7 @@ void QtSystem::Play(const Event& event) {
         frame->resize(frame->size() + QSize(event.x, event.y) - frame->centralWidget()->size());
       break;
     default:
-      notes_.Add(event);
+      queue_.Add(event);
       break;
   }
 }

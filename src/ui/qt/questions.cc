@@ -192,7 +192,7 @@ Questions::~Questions() {
 }
 
 Id Questions::Ask(const AnyQuestion& question, QWidget* owner) {
-  const Id id = notes_.NewId();
+  const Id id = queue_.NewId();
   const auto* message = std::get_if<Question>(&question);
   const auto* files = std::get_if<FileQuestion>(&question);
   const int atEscape = message ? message->atEscape : 0;
@@ -217,7 +217,7 @@ Id Questions::Ask(const AnyQuestion& question, QWidget* owner) {
 }
 
 void Questions::Answer(Id dialog, int code, std::string text) {
-  notes_.Add({.kind = Event::kAnswered, .source = dialog, .code = code, .text = std::move(text)});
+  queue_.Add({.kind = Event::kAnswered, .source = dialog, .code = code, .text = std::move(text)});
 }
 
 bool Questions::Close(Id dialog) {

@@ -5,21 +5,21 @@
 #include <QPointer>
 #include <map>
 
+#include "ui/qt/event_queue.h"
 #include "ui/qt/keyboard.h"
-#include "ui/qt/notes.h"
 
 namespace vlt::ui::qt {
 
 class Questions {
  public:
-  Questions(Notes& notes, Keyboard& keyboard) : notes_(notes), keyboard_(keyboard) {}
+  Questions(EventQueue& queue, Keyboard& keyboard) : queue_(queue), keyboard_(keyboard) {}
   ~Questions();
   Id Ask(const AnyQuestion& question, QWidget* owner);
   bool Close(Id dialog);
 
  private:
   void Answer(Id dialog, int code, std::string text);
-  Notes& notes_;
+  EventQueue& queue_;
   Keyboard& keyboard_;
   std::map<Id, QPointer<QDialog>> open_;
 };

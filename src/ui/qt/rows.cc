@@ -30,8 +30,8 @@ class RowsWidget : public QAbstractScrollArea,
                    public RowsOnDisplay,
                    public CellAligned {
  public:
-  RowsWidget(Notes& notes, Id id, QWidget* parent)
-      : QAbstractScrollArea(parent), notes_(notes), id_(id) {
+  RowsWidget(EventQueue& queue, Id id, QWidget* parent)
+      : QAbstractScrollArea(parent), queue_(queue), id_(id) {
     OfferAccess();
     viewport()->setBackgroundRole(QPalette::Base);
     viewport()->setMouseTracking(true);
@@ -171,11 +171,11 @@ class RowsWidget : public QAbstractScrollArea,
     if (scrollsByWheel) QAbstractScrollArea::wheelEvent(event);
   }
   void hideEvent(QHideEvent*) override {  // a drop-down list is hidden by a click elsewhere
-    if (isWindow()) notes_.Add({.kind = Event::kClosed, .source = id_});
+    if (isWindow()) queue_.Add({.kind = Event::kClosed, .source = id_});
   }
   void scrollContentsBy(int, int) override {
     viewport()->update();
-    notes_.Add({.kind = Event::kScrolled, .source = id_, .code = verticalScrollBar()->value()});
+    queue_.Add({.kind = Event::kScrolled, .source = id_, .code = verticalScrollBar()->value()});
   }
 
   void paintEvent(QPaintEvent* event) override {
@@ -208,7 +208,7 @@ class RowsWidget : public QAbstractScrollArea,
       Column& column = columns[static_cast<size_t>(sized_)];
       column.width = std::max(8, x - LeftOf(static_cast<size_t>(sized_)));
       Update();
-      notes_.Add({.kind = Event::kColumnSized, .source = id_, .code = sized_, .x = column.width});
+      queue_.Add({.kind = Event::kColumnSized, .source = id_, .code = sized_, .x = column.width});
       return;
     }
     const bool onEdge = event->position().y() < HeadingHeight() && EdgeAt(x) >= 0;
@@ -218,11 +218,11 @@ class RowsWidget : public QAbstractScrollArea,
     sized_ = -1;
     const std::optional<Event> held = std::exchange(heldPick_, std::nullopt);
     if (!std::exchange(isDragging_, false)) {
-      if (held) notes_.Add(*held);
+      if (held) queue_.Add(*held);
       return;
     }
     viewport()->unsetCursor();
-    NoteDrop(notes_, id_, event->globalPosition().toPoint());
+    NoteDrop(queue_, id_, event->globalPosition().toPoint());
   }
 
  private:
@@ -325,7 +325,7 @@ class RowsWidget : public QAbstractScrollArea,
     const int depth = rows->Depth(row), middle = cell.center().y();
     for (int level = 0; level <= depth; ++level) {
       const int x = cell.left() + level * BranchWidth() + BranchWidth() / 2;
-      const bool goesOn = rows->GoesOn(row, level), isOwn = level == depth;
+      const bool goesOn = rows->HasNextSibling(row, level), isOwn = level == depth;
       if (isOwn && row > 0) painter.drawLine(x, cell.top(), x, middle - gap);
       if (isOwn) painter.drawLine(x + gap, middle, x + BranchWidth() / 2, middle);
       if (goesOn) painter.drawLine(x, isOwn ? middle + gap : cell.top(), x, cell.bottom());
@@ -415,10 +415,10 @@ class RowsWidget : public QAbstractScrollArea,
     if (mayBeDragged)
       heldPick_ = pick;
     else
-      notes_.Add(pick);
+      queue_.Add(pick);
   }
 
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
   int beside_ = kFieldFrame;  // room left of the cells
   double squeezed_ = 1;       // factor by which columns are narrowed
@@ -433,9 +433,9 @@ class RowsWidget : public QAbstractScrollArea,
 
 class QtRows : public QtControl<RowsView, RowsWidget> {
  public:
-  QtRows(Notes& notes, QWidget* parent, Box place, bool drops, int lineHeight = 0)
-      : QtControl(notes, [](const QKeyEvent&) { return false; }), droppedFrom_(lineHeight) {
-    auto* list = new RowsWidget(notes, id_, parent);
+  QtRows(EventQueue& queue, QWidget* parent, Box place, bool drops, int lineHeight = 0)
+      : QtControl(queue, [](const QKeyEvent&) { return false; }), droppedFrom_(lineHeight) {
+    auto* list = new RowsWidget(queue, id_, parent);
     if (drops) list->setWindowFlags(Qt::Popup);
     list->setAttribute(
         // Otherwise a click on the arrow would close the list and open it again.
@@ -507,13 +507,13 @@ class QtRows : public QtControl<RowsView, RowsWidget> {
 
 }  // namespace
 
-void NoteDrop(Notes& notes, Id from, QPoint place) {
+void NoteDrop(EventQueue& queue, Id from, QPoint place) {
   QWidget* below = QApplication::widgetAt(place);
   auto* list = below ? dynamic_cast<RowsWidget*>(below->parentWidget()) : nullptr;
   while (below && !below->property(kViewId).isValid()) below = below->parentWidget();
   if (!below) return;
   const QPoint at = below->mapFromGlobal(place);
-  notes.Add({.kind = Event::kDropped,
+  queue.Add({.kind = Event::kDropped,
              .source = below->property(kViewId).toInt(),
              .other = from,
              .code = list ? list->RowAt(list->viewport()->mapFromGlobal(place)) : -1,
@@ -522,11 +522,11 @@ void NoteDrop(Notes& notes, Id from, QPoint place) {
 }
 
 std::unique_ptr<RowsView> QtMaker::NewRows(Box place) {
-  return std::make_unique<QtRows>(notes_, parent_, place, false);
+  return std::make_unique<QtRows>(queue_, parent_, place, false);
 }
 
 std::unique_ptr<RowsView> QtMaker::NewDroppedRows(Box place, int lineHeight) {
-  return std::make_unique<QtRows>(notes_, parent_, place, true, lineHeight);
+  return std::make_unique<QtRows>(queue_, parent_, place, true, lineHeight);
 }
 
 }  // namespace vlt::ui::qt

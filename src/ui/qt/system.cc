@@ -39,8 +39,8 @@ static void StartNoSessionBus() {
 
 QtSystem::QtSystem()
     : application_(argumentCount_, arguments_),
-      input_(notes_, keyboard_, passes),
-      questions_(notes_, keyboard_) {
+      input_(queue_, keyboard_, passes),
+      questions_(queue_, keyboard_) {
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
   application_.setStyle(new Style);
@@ -55,8 +55,8 @@ QtSystem::QtSystem()
 
 QtSystem::~QtSystem() = default;
 
-bool QtSystem::Take(Event& next) {
-  if (!notes_.Take(next)) return false;
+bool QtSystem::NextEvent(Event& next) {
+  if (!queue_.Next(next)) return false;
   if (next.kind == Event::kRecoloured && desktop_) desktop_ = ReadDesktop();
   return true;
 }
@@ -133,11 +133,11 @@ void QtSystem::Sleep(std::span<Watched> descriptors, int milliseconds) {
   QEventLoop loop;
   do {
     input_.Deliver();
-    bool waits = milliseconds != 0 && !ended && notes_.IsEmpty();
+    bool waits = milliseconds != 0 && !ended && queue_.IsEmpty();
     loop.processEvents(waits ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
     NoteClosedMenus();
     input_.Deliver();
-  } while (milliseconds != 0 && !ended && notes_.IsEmpty());
+  } while (milliseconds != 0 && !ended && queue_.IsEmpty());
   // Deletes objects that were passed to deleteLater. Qt does this by itself only in an event loop that never
   // ends.
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -160,33 +160,33 @@ QWidget* QtSystem::FindWidget(Id view) const {
 }
 
 std::unique_ptr<Frame> QtSystem::NewFrame(const FrameLook& look, Frame* owner) {
-  auto frame = std::make_unique<QtFrame>(notes_, keyboard_, look, RoomOf(owner));
+  auto frame = std::make_unique<QtFrame>(queue_, keyboard_, look, RoomOf(owner));
   frame->widget().setProperty(kViewId, frame->id());
   return frame;
 }
 
 std::unique_ptr<Pane> QtSystem::NewPane(View& inside, Box place) {
-  auto pane = std::make_unique<QtPane>(notes_, RoomOf(&inside), place);
+  auto pane = std::make_unique<QtPane>(queue_, RoomOf(&inside), place);
   pane->widget().setProperty(kViewId, pane->id());
   return pane;
 }
 
 std::unique_ptr<Port> QtSystem::NewPort(View& inside, Box place) {
-  return std::make_unique<QtPort>(notes_, RoomOf(&inside), place);
+  return std::make_unique<QtPort>(queue_, RoomOf(&inside), place);
 }
 
 std::unique_ptr<ControlMaker> QtSystem::NewMaker(View& inside) {
-  return std::make_unique<QtMaker>(notes_, RoomOf(&inside));
+  return std::make_unique<QtMaker>(queue_, RoomOf(&inside));
 }
 
 Id QtSystem::Open(const Menu& menu, View& inside, Point at) {
-  Id id = notes_.NewId();
+  Id id = queue_.NewId();
   QWidget* room = RoomOf(&inside);
   auto chosen = [this, id](int code) {
     for (OpenMenu& open : menus_) {
       if (open.id == id) open.answered = true;
     }
-    notes_.Add({.kind = Event::kChosen, .source = id, .code = code});
+    queue_.Add({.kind = Event::kChosen, .source = id, .code = code});
   };
   menus_.push_back({id, MakeMenu(menu, room, chosen)});
   menus_.back().menu->setProperty(kViewId, id);
@@ -198,7 +198,7 @@ Id QtSystem::Open(const Menu& menu, View& inside, Point at) {
 void QtSystem::NoteClosedMenus() {
   std::erase_if(menus_, [&](OpenMenu& open) {
     if (open.menu && open.menu->isVisible()) return false;
-    if (!open.answered) notes_.Add({.kind = Event::kChosen, .source = open.id});
+    if (!open.answered) queue_.Add({.kind = Event::kChosen, .source = open.id});
     delete open.menu;
     return true;
   });
@@ -218,7 +218,7 @@ void QtSystem::Close(Id menuOrDialog) {
     return true;
   });
   questions_.Close(menuOrDialog);
-  notes_.Forget(menuOrDialog);
+  queue_.Forget(menuOrDialog);
 }
 
 std::string QtSystem::Clipboard() {

@@ -20,7 +20,7 @@ class QtSystem : public System {
   ~QtSystem() override;
 
   void Sleep(std::span<Watched> descriptors, int milliseconds) override;
-  bool Take(Event& next) override;
+  bool NextEvent(Event& next) override;
   void HoldKeys(bool on) override { input_.Hold(on); }
   void ForgetKeys() override { input_.Forget(); }
   void Play(const Event& event) override;
@@ -58,7 +58,7 @@ class QtSystem : public System {
   char name_[9] = "varlenta";
   char* arguments_[2] = {name_, nullptr};
   QApplication application_;
-  Notes notes_;
+  EventQueue queue_;
   Keyboard keyboard_;
   DeferredInput input_;
   Questions questions_;

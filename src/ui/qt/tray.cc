@@ -10,14 +10,14 @@ namespace {
 
 class QtTrayIcon : public TrayIcon {
  public:
-  explicit QtTrayIcon(Notes& notes) : notes_(notes), id_(notes.NewId()) {
+  explicit QtTrayIcon(EventQueue& queue) : queue_(queue), id_(queue.NewId()) {
     wait_.setSingleShot(true);
     wait_.setInterval(QApplication::styleHints()->mouseDoubleClickInterval());
     QObject::connect(&wait_, &QTimer::timeout, [this] { Note(false); });
     QObject::connect(&icon_, &QSystemTrayIcon::activated,
                      [this](auto reason) { Activated(reason); });
   }
-  ~QtTrayIcon() override { notes_.Forget(id_); }
+  ~QtTrayIcon() override { queue_.Forget(id_); }
 
   Id id() const override { return id_; }
   void Show(const Picture& picture, std::string_view tip, bool shown) override {
@@ -56,10 +56,10 @@ class QtTrayIcon : public TrayIcon {
     }
   }
   void Note(bool twice) {
-    notes_.Add({.kind = Event::kPress, .source = id_, .code = button_, .twice = twice});
+    queue_.Add({.kind = Event::kPress, .source = id_, .code = button_, .twice = twice});
   }
 
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
   int button_ = 0;
   QTimer wait_;
@@ -69,7 +69,7 @@ class QtTrayIcon : public TrayIcon {
 }  // namespace
 
 std::unique_ptr<TrayIcon> QtMaker::NewTrayIcon() {
-  return std::make_unique<QtTrayIcon>(notes_);
+  return std::make_unique<QtTrayIcon>(queue_);
 }
 
 }  // namespace vlt::ui::qt

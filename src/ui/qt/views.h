@@ -10,8 +10,8 @@
 
 #include "ui/controls.h"
 #include "ui/qt/canvas.h"
+#include "ui/qt/event_queue.h"
 #include "ui/qt/keyboard.h"
-#include "ui/qt/notes.h"
 #include "ui/qt/on_cells.h"
 
 namespace vlt::ui::qt {
@@ -30,7 +30,7 @@ void ChangeState(QWidget& widget, const ViewState& state);
 // keyboard focus becomes visible: a field's cursor, the row of a list, the cell of a grid.
 void KeepKeyboardInView(QWidget& widget);
 // Records kDropped for the view at that place, in screen coordinates.
-void NoteDrop(Notes& notes, Id from, QPoint place);
+void NoteDrop(EventQueue& queue, Id from, QPoint place);
 QMenu* MakeMenu(const Menu& menu, QWidget* parent, std::function<void(int)> chosen);
 // Returns true if at most `enabled` and `checked` differ. ShowStates then updates the actions of the first menu.
 bool HasSameItems(const Menu& a, const Menu& b);
@@ -38,7 +38,7 @@ void ShowStates(const QList<QAction*>& actions, const Menu& menu);
 
 class PaneWidget : public QWidget, public CellAligned {
  public:
-  PaneWidget(Notes& notes, Id id, QWidget* parent);
+  PaneWidget(EventQueue& queue, Id id, QWidget* parent);
   ImageCanvas canvas;
 
   void Fit() override;
@@ -68,7 +68,7 @@ class PaneWidget : public QWidget, public CellAligned {
   void Mouse(Event::Kind kind, const QMouseEvent& event, bool twice = false);
   void Blink();
 
-  Notes& notes_;
+  EventQueue& queue_;
   Id id_;
   Box caret_;
   bool caretShown_ = false;
@@ -92,7 +92,7 @@ class ShadowWidget : public QWidget {
 
 class QtPane : public Pane, public HasWidget {
  public:
-  QtPane(Notes& notes, QWidget* parent, Box place);
+  QtPane(EventQueue& queue, QWidget* parent, Box place);
   ~QtPane() override;
 
   Id id() const override { return id_; }
@@ -111,7 +111,7 @@ class QtPane : public Pane, public HasWidget {
   void ShowChanges() { widget_->ShowChanges(); }
 
  private:
-  Notes& notes_;
+  EventQueue& queue_;
   Id id_;
   QPointer<PaneWidget> widget_;
   QPointer<ShadowWidget> shadow_;
@@ -119,19 +119,19 @@ class QtPane : public Pane, public HasWidget {
 
 class GroundEvents : public QObject {
  public:
-  GroundEvents(Notes& notes, Id id) : notes_(notes), id_(id) {}
+  GroundEvents(EventQueue& queue, Id id) : queue_(queue), id_(id) {}
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;
 
  private:
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
 };
 
 class QtPort : public Port, public HasWidget {
  public:
-  QtPort(Notes& notes, QWidget* parent, Box place);
+  QtPort(EventQueue& queue, QWidget* parent, Box place);
   ~QtPort() override { delete widget_; }
 
   Id id() const override { return id_; }
@@ -151,7 +151,7 @@ class QtPort : public Port, public HasWidget {
 
 class FrameWidget : public QMainWindow {
  public:
-  FrameWidget(Notes& notes, Id id, QWidget* owner);
+  FrameWidget(EventQueue& queue, Id id, QWidget* owner);
   FrameState State() const;
   void NoteSize();
   void AwaitPlace();  // waits until the desktop has placed the window
@@ -164,13 +164,13 @@ class FrameWidget : public QMainWindow {
 
  private:
   bool hasPlace_ = false;
-  Notes& notes_;
+  EventQueue& queue_;
   Id id_;
 };
 
 class QtFrame : public Frame, public HasWidget {
  public:
-  QtFrame(Notes& notes, Keyboard& keyboard, const FrameLook& look, QWidget* owner);
+  QtFrame(EventQueue& queue, Keyboard& keyboard, const FrameLook& look, QWidget* owner);
   ~QtFrame() override;
 
   Id id() const override { return id_; }
@@ -192,7 +192,7 @@ class QtFrame : public Frame, public HasWidget {
   int BarHeight() const;
   void AddMenuButton(class QMenuBar& bar);
 
-  Notes& notes_;
+  EventQueue& queue_;
   Keyboard& keyboard_;
   Id id_;
   QPointer<FrameWidget> widget_;

@@ -59,7 +59,7 @@ class Signals : public QObject {
 // widget.
 class Parts : public QObject {
  public:
-  Parts(Notes& notes, Id id) : notes_(notes), id_(id) {}
+  Parts(EventQueue& queue, Id id) : queue_(queue), id_(id) {}
   void Watch(QWidget& widget) {
     whole_ = &widget;
     WatchAll(widget);
@@ -76,7 +76,7 @@ class Parts : public QObject {
         return false;
       case QEvent::FocusIn:
         if (static_cast<QFocusEvent*>(event)->reason() == Qt::MouseFocusReason)
-          notes_.Add({.kind = Event::kFocus, .source = id_});
+          queue_.Add({.kind = Event::kFocus, .source = id_});
         return false;
       case QEvent::KeyPress: {
         auto& key = static_cast<QKeyEvent&>(*event);
@@ -84,7 +84,7 @@ class Parts : public QObject {
         if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) return TakeEnter(*part, key);
         if (key.key() != Qt::Key_Tab && !back) return !takesInput;
         if (!FocusNext(static_cast<QWidget&>(*part), back))
-          notes_.Add({.kind = Event::kKey,
+          queue_.Add({.kind = Event::kKey,
                       .source = id_,
                       .code = kKeyTab,
                       .modifiers = back ? kShift : 0});
@@ -128,7 +128,7 @@ class Parts : public QObject {
     return false;
   }
 
-  Notes& notes_;
+  EventQueue& queue_;
   const Id id_;
   QWidget* whole_ = nullptr;
 };
@@ -358,8 +358,8 @@ QWidget* ShowFile(const QString& path, QWidget* parent) {
 
 class QtWidget : public QtControl<WidgetView, QWidget> {
  public:
-  QtWidget(Notes& notes, QWidget* widget, Box place)
-      : QtControl(notes, [](const QKeyEvent&) { return true; }), parts_(notes, id_) {
+  QtWidget(EventQueue& queue, QWidget* widget, Box place)
+      : QtControl(queue, [](const QKeyEvent&) { return true; }), parts_(queue, id_) {
     widget_ = widget;
     widget->setProperty(kViewId, id_);
     parts_.Watch(*widget);
@@ -398,7 +398,7 @@ std::unique_ptr<WidgetView> QtMaker::NewWidget(std::string_view name, Box place)
   else if (WidgetMaker* maker = LoadWidgetMaker())
     widget = maker->Make(ToQt(name), parent_);
   if (!widget) return nullptr;
-  return std::make_unique<QtWidget>(notes_, widget, place);
+  return std::make_unique<QtWidget>(queue_, widget, place);
 }
 
 std::vector<std::string> QtMaker::WidgetNames() {

@@ -23,7 +23,7 @@ struct Clerk : WindowProgram {
                                                         .y = at.y,
                                                         .twice = twice});
   }
-  void Click(gui::Spot at, int modifiers = 0) {
+  void Click(gui::CellPosition at, int modifiers = 0) {
     const Point place = grid().PointOn(at, false);
     Mouse(ui::Event::kPress, place, modifiers);
     Mouse(ui::Event::kRelease, place);
@@ -52,7 +52,7 @@ TEST(GridRecords, SortingByAClickKeepsWhatIsChosen) {
 
 TEST(GridRecords, APressDoesNotScroll) {
   Clerk p("C'RowsHigh=50\nC'Row=0\nC'Column=0\nC'RowHeight=1.5");
-  const gui::Spot last{0, p.grid().viewport().rows().back().index};
+  const gui::CellPosition last{0, p.grid().viewport().rows().back().index};
   ASSERT_GT(p.grid().viewport().rows().back().end(), p.grid().viewport().Body().bottom());
   const Point place = p.grid().PointOn(last, false);
   p.Mouse(ui::Event::kPress, place);
@@ -404,7 +404,7 @@ class Model {
     EXPECT_EQ(IdAt(event.row - 1), current_);
   }
   void ClickTwice() {
-    const gui::Spot at{Below(2), Seen()};
+    const gui::CellPosition at{Below(2), Seen()};
     const int id = IdAt(at.row);
     const Point place = p_.grid().PointOn(at, false);
     p_.Mouse(ui::Event::kPress, place);

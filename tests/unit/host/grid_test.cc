@@ -228,7 +228,7 @@ TEST(Grid, RandomWorkDoesNoHarm) {
     } else {
       ActAtRandom(chance, *p);
     }
-    const gui::Spot current = p->grid().current();
+    const gui::CellPosition current = p->grid().current();
     ASSERT_LT(current.column, std::max(p->grid().sheet().columnCount(), 1));
     ASSERT_LT(current.row, std::max(p->grid().sheet().rowCount(), 1));
   }

@@ -76,7 +76,7 @@ class FakeSystem : public System {
   // --- The interface ---
 
   void Sleep(std::span<Watched>, int) override {}
-  bool Take(Event& next) override {
+  bool NextEvent(Event& next) override {
     if (notes_.empty()) return false;
     next = std::move(notes_.front());
     notes_.pop_front();

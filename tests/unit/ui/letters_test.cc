@@ -24,7 +24,7 @@ TEST(Letters, ThoseThatProgramsLackBecomeTheirBaseLetter) {
     QApplication::sendEvent(widget, &key);
   }
   std::string typed;
-  for (Event event; system.Take(event);)
+  for (Event event; system.NextEvent(event);)
     if (event.kind == Event::kText) typed += event.text;
   EXPECT_EQ(typed, "L");
   QApplication::clipboard()->setText(QStringLiteral("Łukasz Özdoğan 中"));

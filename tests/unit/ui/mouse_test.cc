@@ -27,7 +27,7 @@ class MouseTest : public testing::Test {
     std::string heard;
     for (int idle = 0; idle < 3; ++idle) {
       system.Sleep({}, 10);
-      for (Event event; system.Take(event); idle = 0) {
+      for (Event event; system.NextEvent(event); idle = 0) {
         if (event.source != pane->id()) continue;
         if (event.kind == Event::kPress) heard += event.twice ? "twice " : "press ";
         if (event.kind == Event::kRelease) heard += "release ";

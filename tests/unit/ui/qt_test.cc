@@ -27,7 +27,7 @@ class QtTest : public testing::Test {
     std::vector<Event> events;
     for (int idle = 0; idle < 3; ++idle) {
       system.Sleep({}, 10);
-      for (Event event; system.Take(event);) {
+      for (Event event; system.NextEvent(event);) {
         idle = 0;
         if (std::find(kinds.begin(), kinds.end(), event.kind) != kinds.end())
           events.push_back(event);
@@ -144,8 +144,8 @@ TEST_F(QtTest, OneActionAtATime) {
   std::string typed;
   for (Event event; typed.size() < 3;) {
     system.Sleep({}, 100);
-    ASSERT_TRUE(system.Take(event));
-    EXPECT_FALSE(system.Take(event)) << "a second one came along";
+    ASSERT_TRUE(system.NextEvent(event));
+    EXPECT_FALSE(system.NextEvent(event)) << "a second one came along";
     if (event.kind == Event::kKey && event.code == kKeyTab)
       second->Change({.focused = ViewState::kOn});
     EXPECT_EQ(event.source, typed.size() == 2 ? second->id() : pane->id());

@@ -48,7 +48,7 @@ class QuestionTest : public testing::Test {
     std::string heard;
     for (int idle = 0; idle < 3; ++idle) {
       system.Sleep({}, 10);
-      for (Event event; system.Take(event); idle = 0) {
+      for (Event event; system.NextEvent(event); idle = 0) {
         if (event.kind == Event::kAnswered) {
           heard += std::to_string(event.code);
           system.Close(event.source);
@@ -102,7 +102,7 @@ TEST_F(QuestionTest, TheNewestIsAnsweredFirst) {
   std::vector<Id> answered;
   for (Event event; answered.size() < 2;) {
     system.Sleep({}, 2000);
-    ASSERT_TRUE(system.Take(event)) << "a key was lost";
+    ASSERT_TRUE(system.NextEvent(event)) << "a key was lost";
     if (event.kind != Event::kAnswered) continue;
     EXPECT_EQ(event.code, answered.empty() ? 2 : 1);
     answered.push_back(event.source);
@@ -157,7 +157,7 @@ TEST_F(QuestionTest, TheDesktopFollowsTheProgramLater) {
     std::string heard;
     for (int idle = 0; idle < 3; ++idle) {
       system.Sleep({}, 10);
-      for (Event event; system.Take(event); idle = 0)
+      for (Event event; system.NextEvent(event); idle = 0)
         if (event.kind == Event::kText)
           heard += (list && event.source == list->id() ? "^" : "") + event.text;
     }

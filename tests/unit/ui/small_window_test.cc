@@ -39,7 +39,7 @@ class SmallWindowTest : public testing::Test {
 
   void Settle() {
     for (int i = 0; i < 5; ++i) system.Sleep({}, 5);
-    for (Event event; system.Take(event);) {
+    for (Event event; system.NextEvent(event);) {
     }
   }
   void GiveKeyboard(View& view) {

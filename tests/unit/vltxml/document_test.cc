@@ -142,7 +142,7 @@ TEST(Document, NewElementsStandWhereAPersonWouldPutThem) {
   for (const Case& c : cases) {
     WriteWholeFile("placed.xml", c.file);
     Document document = Document::Open("placed.xml");
-    const Wanted child{NodeType::kElement, c.path, {}, Match::kName};
+    const SearchTarget child{NodeType::kElement, c.path, {}, Match::kName};
     if (*c.path) ASSERT_TRUE(document.Go(Move::kChild, child));
     document.Build("n", "");
     document.Commit();
@@ -294,7 +294,7 @@ TEST(Document, WhatIsAddedAnywhereIsInTheFileAndNothingElseHasMoved) {
     WriteWholeFile("moved.xml", text);
     Document document = Document::Open("moved.xml");
     for (int step = 0; step < 12; ++step) {
-      const Wanted any{NodeType::kElement, {}, {}, Match::kAny};
+      const SearchTarget any{NodeType::kElement, {}, {}, Match::kAny};
       for (size_t moves = below(4); moves; --moves)
         document.Go(static_cast<Move>(1 + below(5)), any);
       document.Build("n", one({"", "", " x ", "<\x80>"}));
@@ -475,7 +475,7 @@ TEST(Document, NestsAsDeepAsItLikes) {
   for (int i = 0; i < kDeep; ++i) text += "<a>";
   for (int i = 0; i < kDeep; ++i) text += "</a>";
   Document document = Document::FromText(text);
-  const Wanted any{NodeType::kElement, {}, {}, Match::kAny};
+  const SearchTarget any{NodeType::kElement, {}, {}, Match::kAny};
   int depth = 1;
   while (document.Go(Move::kChild, any)) ++depth;
   EXPECT_EQ(depth, kDeep);

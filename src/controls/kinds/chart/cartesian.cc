@@ -104,7 +104,7 @@ class Shapes {
   }
   Row RowOf(int set) const;
   int PlaceOf(double item) const {  // position on the axis of items
-    const Point place = plot_.At(isBar_ ? Spot{-1, item, 1} : Spot{item, -1, 1});
+    const Point place = plot_.At(isBar_ ? PlotPoint{-1, item, 1} : PlotPoint{item, -1, 1});
     return (isBar_ ? place.y : place.x) / grain_;
   }
 
@@ -196,8 +196,10 @@ Pile Shapes::ColumnAt(size_t item, int set) const {
 }
 
 Box Shapes::FlatBox(const Pile& pile, const Part& part) const {
-  const Point a = plot_.At(isBar_ ? Spot{part.low, pile.from, 1} : Spot{pile.from, part.low, 1});
-  const Point b = plot_.At(isBar_ ? Spot{part.high, pile.to, 1} : Spot{pile.to, part.high, 1});
+  const Point a =
+      plot_.At(isBar_ ? PlotPoint{part.low, pile.from, 1} : PlotPoint{pile.from, part.low, 1});
+  const Point b =
+      plot_.At(isBar_ ? PlotPoint{part.high, pile.to, 1} : PlotPoint{pile.to, part.high, 1});
   return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(b.x - a.x), std::abs(b.y - a.y)};
 }
 

@@ -85,7 +85,7 @@ void ChartControl::ShowChanges() {
 
 // --- The user's actions ---
 
-bool ChartControl::Take(const ui::Event& event) {
+bool ChartControl::HandleEvent(const ui::Event& event) {
   if (event.kind == ui::Event::kRescaled) ShowChanges();
   if (event.code != ui::kLeftButton) return event.kind != ui::Event::kKey;
   if (event.kind == ui::Event::kPress) nextCode_ = event.twice ? kDoubleClicked : kClicked;

@@ -25,7 +25,7 @@ class ChartControl : public ListControl {
   // Throws Error::Component for an invalid font. An empty name restores the chart's own font.
   void SetFont(std::string_view text);
 
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   bool CanHaveFocus() const override { return false; }
   void ShowChanges() override;
   ui::ControlView* view() override { return view_.get(); }

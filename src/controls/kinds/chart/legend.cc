@@ -21,7 +21,7 @@ constexpr LegendSpot kSpots[][4] = {
     {{110, 20, 0}, {110, 20, 0}, {120, 20, 0}, {150, 30, 0}},
     {{110, -120, 80}, {110, -120, 100}, {120, -125, 0}, {150, -120, 0}}};
 
-Spot SpotOf(const Chart& chart, size_t index) {
+PlotPoint PlotPointOf(const Chart& chart, size_t index) {
   const bool isPie = chart.kind == ChartKind::kPie;
   const bool isLow =
       chart.legendPlace == Chart::kBottomLeft || chart.legendPlace == Chart::kBottomRight;
@@ -77,7 +77,7 @@ void Texts::PlaceLegend() {
   if (isClose_ && canvas_.Measure(longest->substr(0, 4), look.font).width > width - indent) return;
   const Legend legend(*this, look, indent, width, static_cast<size_t>(std::max(room / height, 1)));
 
-  const Point first = plot_->At(SpotOf(chart_, 0)), second = plot_->At(SpotOf(chart_, 1));
+  const Point first = plot_->At(PlotPointOf(chart_, 0)), second = plot_->At(PlotPointOf(chart_, 1));
   const int rows = static_cast<int>(legend.rows);
   const int usual = isClose_ ? height * 3 / 2 : second.y - first.y;
   const int step = std::max(std::min(usual, room / rows), height);

@@ -15,8 +15,8 @@ int ToPoint(double place) {
   return static_cast<int>(std::floor(std::clamp<double>(place, -kFarthest, kFarthest) + kSlip));
 }
 
-constexpr Spot kCorners[] = {{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1},
-                             {-1, 1, 1},  {1, 1, 1},  {1, 1, -1},  {-1, 1, -1}};
+constexpr PlotPoint kCorners[] = {{-1, -1, 1}, {1, -1, 1}, {1, -1, -1}, {-1, -1, -1},
+                                  {-1, 1, 1},  {1, 1, 1},  {1, 1, -1},  {-1, 1, -1}};
 constexpr int kEdges[][2] = {{0, 1}, {1, 2}, {2, 3}, {3, 0}, {4, 5}, {5, 6},
                              {6, 7}, {7, 4}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
 
@@ -51,7 +51,7 @@ Plot::Plot(const Chart& chart, Size size, const Margins& margins) {
   for (double* step : {&acrossY_, &upY_, &deepY_}) *step *= scaleY;
 }
 
-Point Plot::At(Spot spot) const {
+Point Plot::At(PlotPoint spot) const {
   return {ToPoint(middleX_ + acrossX_ * spot.x + deepX_ * spot.z),
           ToPoint(middleY_ - acrossY_ * spot.x - upY_ * spot.y - deepY_ * spot.z)};
 }

@@ -8,7 +8,7 @@
 namespace vlt::gui {
 
 // A position in the box, from -1 to 1: to the right, up, and towards the viewer.
-struct Spot {
+struct PlotPoint {
   double x = 0, y = 0, z = 0;
 };
 
@@ -16,7 +16,7 @@ class Plot {
  public:
   Plot(const Chart& chart, Size size, const Margins& margins);
 
-  Point At(Spot spot) const;
+  Point At(PlotPoint spot) const;
   double width() const { return 2 * acrossX_; }  // width of the front in points
   double height() const { return 2 * upY_; }
 

@@ -17,9 +17,9 @@ constexpr double kNearLine = 3.5;  // in points: clicks this close to a line hit
 
 void AddFaces(const ChartColours& colours, bool isDeep, const Plot& plot, Rgb edge,
               std::vector<Mark>& marks) {
-  auto face = [&](std::initializer_list<Spot> spots, Rgb colour) {
+  auto face = [&](std::initializer_list<PlotPoint> spots, Rgb colour) {
     std::vector<Point> corners;
-    for (Spot spot : spots) corners.push_back(plot.At(spot));
+    for (PlotPoint spot : spots) corners.push_back(plot.At(spot));
     marks.push_back(Polygon(0, std::move(corners), colour, kNarrow));
     marks.back().pen.colour = edge;
     marks.back().isSmooth = isDeep;

@@ -27,7 +27,7 @@ bool Touch(Box a, Box b) {
 // Default position of a title: which of its ends is at the spot (-1: the last one, 0: its middle), and in
 // which direction it moves if the place is taken.
 struct Texts::Anchor {
-  Spot spot;
+  PlotPoint spot;
   int across = 0, down = 0;
   Plot::Side away = Plot::kUpper;
   bool isAlone = false;  // nothing else is next to it, along the whole box
@@ -199,7 +199,7 @@ struct Texts::TickLine {
 Texts::TickLine Texts::TickLineAt(Side side, double at) const {
   const double box = side == kBottom ? plot_->height() : plot_->width();
   const double end = 1 + (isClose_ ? 4 * gap_ / std::max(box, 1.0) : kTick);
-  auto line = [&](Spot behind, Spot front, Spot end) {
+  auto line = [&](PlotPoint behind, PlotPoint front, PlotPoint end) {
     return TickLine{plot_->At(behind), plot_->At(front), plot_->At(end)};
   };
   if (side == kBottom) return line({at, -1, -1}, {at, -1, 1}, {at, -end, 1});
@@ -356,7 +356,7 @@ Box Texts::BoxBeside(const Block& title, const Anchor& anchor) const {
   return box;
 }
 
-void Texts::PlaceTitle(ChartText::Part part, Anchor anchor, Spot middle) {
+void Texts::PlaceTitle(ChartText::Part part, Anchor anchor, PlotPoint middle) {
   if (isClose_) anchor.spot = middle, anchor.across = anchor.down = 0;
   const Block title = TitleOf(part);
   if (title.lines.empty()) return;

@@ -68,7 +68,7 @@ class Texts {
   Box PlaceBeside(const Tick& tick, const TickLine& line, const TextLook& look);
   void PlaceStackTexts(const Axes& axes);
   // `middle`: the centre of the labelled side, used instead of the anchor if the texts are close to the box.
-  void PlaceTitle(ChartText::Part part, Anchor anchor, Spot middle);
+  void PlaceTitle(ChartText::Part part, Anchor anchor, PlotPoint middle);
   void PlaceLegend();
 
   const Chart& chart_;

@@ -38,7 +38,7 @@ constexpr size_t kLongestText = 8192;
 
 // --- Appearance ---
 
-template <std::optional<std::string> Look::*kText, size_t kLongest = kLongestText>
+template <std::optional<std::string> CellStyle::*kText, size_t kLongest = kLongestText>
 void TextOf(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
@@ -49,7 +49,7 @@ void TextOf(PropertyCall& c) {
   grid.Set<std::string>(grid.cell, kText, c.text);
 }
 
-template <std::optional<bool> Look::*kFlag>
+template <std::optional<bool> CellStyle::*kFlag>
 void FlagOf(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
@@ -59,7 +59,7 @@ void FlagOf(PropertyCall& c) {
   grid.Set<bool>(grid.cell, kFlag, c.Integer() != 0);
 }
 
-template <std::optional<Rgb> Look::*kColour, bool kDark>
+template <std::optional<Rgb> CellStyle::*kColour, bool kDark>
 void ColourOf(PropertyCall& c) {
   Grid& grid = GridOf(c);
   const bool isAll = grid.cell.column == 0 && grid.cell.row == 0;
@@ -72,7 +72,7 @@ void ColourOf(PropertyCall& c) {
   c.Give(ColourText(colour ? std::optional(*colour) : std::nullopt));
 }
 
-template <std::optional<uint8_t> Look::*kSide>
+template <std::optional<uint8_t> CellStyle::*kSide>
 void BorderOf(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
@@ -86,7 +86,7 @@ void Align(PropertyCall& c) {
   constexpr std::string_view kTexts[] = {"TR", "TC", "TL", "R", "C", "L", "BR", "BC", "BL"};
   Grid& grid = GridOf(c);
   if (!c.writes) {
-    const uint8_t* align = grid.Get(grid.cell, &Look::align);
+    const uint8_t* align = grid.Get(grid.cell, &CellStyle::align);
     const std::string text = AlignText(align ? std::optional(*align) : std::nullopt);
     if (c.isText) return c.Give(text);
     return c.Give(Number(
@@ -97,18 +97,18 @@ void Align(PropertyCall& c) {
     if (wish < 1 || wish > 9) Fail(Error::Range);
     c.text = kTexts[wish - 1];
   }
-  grid.Set<uint8_t>(grid.cell, &Look::align, ParseAlign(c.text));
+  grid.Set<uint8_t>(grid.cell, &CellStyle::align, ParseAlign(c.text));
 }
 
 void CellTypeName(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
-    const CellType* const* type = grid.Get(grid.cell, &Look::type);
+    const CellType* const* type = grid.Get(grid.cell, &CellStyle::type);
     return c.Give(std::string_view((type ? *type : &kCellTypes[0])->name));
   }
   const CellType* type = FindCellType(c.text);
   if (!type) Fail(Error::Component);
-  grid.Set<const CellType*>(grid.cell, &Look::type, type);
+  grid.Set<const CellType*>(grid.cell, &CellStyle::type, type);
 }
 
 void CellTypeList(PropertyCall& c) {
@@ -121,13 +121,13 @@ void CellFormat(PropertyCall& c) {
   constexpr size_t kLongestMask = 128;
   Grid& grid = GridOf(c);
   if (!c.writes) {
-    const std::string* mask = grid.Get(grid.cell, &Look::mask);
+    const std::string* mask = grid.Get(grid.cell, &CellStyle::mask);
     std::string text = mask ? *mask : "";
     if (!IsNumberMask(text)) std::replace(text.begin(), text.end(), 'c', 'C');
     return c.Give(text);
   }
   if (c.text.size() > kLongestMask) Fail(Error::Mask);
-  grid.Set<std::string>(grid.cell, &Look::mask,
+  grid.Set<std::string>(grid.cell, &CellStyle::mask,
                         c.text.empty() ? std::nullopt : std::optional(c.text));
 }
 
@@ -135,24 +135,24 @@ void CellFormat(PropertyCall& c) {
 void Length(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
-    const int* limit = grid.Get(grid.cell, &Look::limit);
-    return c.Give(Number(limit && !grid.Get(grid.cell, &Look::mask) ? *limit : 0));
+    const int* limit = grid.Get(grid.cell, &CellStyle::limit);
+    return c.Give(Number(limit && !grid.Get(grid.cell, &CellStyle::mask) ? *limit : 0));
   }
   const int limit = c.Integer();
   if (limit < 0) Fail(Error::Range);
-  grid.Set<int>(grid.cell, &Look::limit, limit);
+  grid.Set<int>(grid.cell, &CellStyle::limit, limit);
 }
 
 void EmptyText(PropertyCall& c) {
   const GridCells& cell = GridOf(c).cell;
   if (!c.writes && cell.column == 0 && cell.row == 0) return c.Give("");
-  TextOf<&Look::emptyText>(c);
+  TextOf<&CellStyle::emptyText>(c);
 }
 
 // --- Codes ---
 
 std::shared_ptr<const CodeTable> CodesOf(Grid& grid) {
-  const auto* codes = grid.Get(grid.cell, &Look::codes);
+  const auto* codes = grid.Get(grid.cell, &CellStyle::codes);
   return codes ? *codes : nullptr;
 }
 
@@ -163,7 +163,7 @@ void CellTable(PropertyCall& c) {
   std::optional<std::shared_ptr<const CodeTable>> next;
   if (!c.text.empty())
     next = std::make_shared<CodeTable>(CodeTable{c.text, codes ? codes->width : 0});
-  grid.Set(grid.cell, &Look::codes, next);
+  grid.Set(grid.cell, &CellStyle::codes, next);
 }
 
 void CellTableWidth(PropertyCall& c) {
@@ -174,7 +174,7 @@ void CellTableWidth(PropertyCall& c) {
   if (width < 0) Fail(Error::Range);
   std::shared_ptr<const CodeTable> next =
       std::make_shared<CodeTable>(CodeTable{codes ? codes->text : "", width});
-  grid.Set(grid.cell, &Look::codes, std::optional(next));
+  grid.Set(grid.cell, &CellStyle::codes, std::optional(next));
 }
 
 // --- Pictures and fonts ---
@@ -182,21 +182,21 @@ void CellTableWidth(PropertyCall& c) {
 void Bitmap(PropertyCall& c) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
-    const auto* shown = grid.Get(grid.cell, &Look::picture);
+    const auto* shown = grid.Get(grid.cell, &CellStyle::picture);
     return c.Give(shown ? std::string_view((*shown)->name) : "");
   }
   std::optional<std::shared_ptr<const CellPicture>> next;
   if (!c.text.empty()) {
     next = std::make_shared<CellPicture>(CellPicture{c.text, c.controls.NeedPicture(c.text)});
   }
-  grid.Set(grid.cell, &Look::picture, next);
+  grid.Set(grid.cell, &CellStyle::picture, next);
 }
 
 void Font(PropertyCall& c) {
   Grid& grid = GridOf(c);
   const GridCells& cell = grid.cell;
   if (!c.writes) {
-    const std::string* own = cell.column || cell.row ? grid.Get(cell, &Look::font) : nullptr;
+    const std::string* own = cell.column || cell.row ? grid.Get(cell, &CellStyle::font) : nullptr;
     const std::string& font = own ? *own : grid.font;
     return c.Give(font.empty() ? "DEFAULT" : std::string_view(font));
   }
@@ -205,11 +205,11 @@ void Font(PropertyCall& c) {
   if (cell.column == 0 && cell.row == 0) {
     grid.font = c.text;
     for (const GridCells& all : {cell, GridCells{0, -1}, GridCells{-1, 0}, GridCells{-1, -1}})
-      grid.Set<std::string>(all, &Look::font, std::nullopt);
+      grid.Set<std::string>(all, &CellStyle::font, std::nullopt);
     return;
   }
-  grid.Set<std::string>(cell, &Look::font, c.text);
-  if (grid.IsColumns(cell)) grid.Set<std::string>({cell.column, -1}, &Look::font, c.text);
+  grid.Set<std::string>(cell, &CellStyle::font, c.text);
+  if (grid.IsColumns(cell)) grid.Set<std::string>({cell.column, -1}, &CellStyle::font, c.text);
 }
 
 // --- Values ---
@@ -217,7 +217,7 @@ void Font(PropertyCall& c) {
 void ValueAt(PropertyCall& c, const GridCells& cell) {
   Grid& grid = GridOf(c);
   if (!c.writes) {
-    const Spot at = grid.One(cell);
+    const CellPosition at = grid.One(cell);
     const std::optional<Number> number = c.isText ? std::nullopt : grid.ReadNumber(at);
     c.isTyped = true;
     return number ? c.Give(*number) : c.Give(grid.Read(at));
@@ -228,7 +228,7 @@ void ValueAt(PropertyCall& c, const GridCells& cell) {
 }
 
 GridCells SelectedCell(PropertyCall& c) {
-  const Spot at = GridOf(c).SelectedAt(GridOf(c).selectIndex);
+  const CellPosition at = GridOf(c).SelectedAt(GridOf(c).selectIndex);
   if (at.column < 0) Fail(Error::NoMember);
   return {at.column + 1, at.row + 1};
 }
@@ -236,7 +236,7 @@ GridCells SelectedCell(PropertyCall& c) {
 void SelectText(PropertyCall& c) {
   Grid& grid = GridOf(c);
   const GridCells before = std::exchange(grid.cell, SelectedCell(c));
-  TextOf<&Look::text>(c);
+  TextOf<&CellStyle::text>(c);
   grid.cell = before;
 }
 
@@ -330,16 +330,16 @@ void VariableNames(PropertyCall& c) {
 void AddGridCellProperties(PropertyEntries& entries) {
   const PropertyEntry own[] = {
       {Property::kAlign, Align},
-      {Property::kBackColour, ColourOf<&Look::backColour, true>},
+      {Property::kBackColour, ColourOf<&CellStyle::backColour, true>},
       {Property::kBitmap, Bitmap},
-      {Property::kBottomBorder, BorderOf<&Look::bottomBorder>},
-      {Property::kBottomLeftTick, ColourOf<&Look::bottomTick, false>},
+      {Property::kBottomBorder, BorderOf<&CellStyle::bottomBorder>},
+      {Property::kBottomLeftTick, ColourOf<&CellStyle::bottomTick, false>},
       {Property::kCellFormat, CellFormat},
-      {Property::kCellImpliedDecimal, FlagOf<&Look::impliesDecimals>},
-      {Property::kCellTag, TextOf<&Look::tag>},
+      {Property::kCellImpliedDecimal, FlagOf<&CellStyle::impliesDecimals>},
+      {Property::kCellTag, TextOf<&CellStyle::tag>},
       {Property::kCellTbl, CellTable},
       {Property::kCellTblWidth, CellTableWidth},
-      {Property::kCellTip, TextOf<&Look::tip, 511>},
+      {Property::kCellTip, TextOf<&CellStyle::tip, 511>},
       {Property::kCellType, CellTypeName},
       {Property::kCellTypeList, CellTypeList},
       {Property::kColumn, [](PropertyCall& c) { ValueOfColumn(c, GridOf(c).cell.column); }},
@@ -354,16 +354,16 @@ void AddGridCellProperties(PropertyEntries& entries) {
        [](PropertyCall& c) { c.Value(GridOf(c).droppedOn.row, INT32_MIN, INT32_MAX); }},
       {Property::kEom, Eom},
       {Property::kFont, Font},
-      {Property::kLeftBorder, BorderOf<&Look::leftBorder>},
+      {Property::kLeftBorder, BorderOf<&CellStyle::leftBorder>},
       {Property::kLen, Length},
       {Property::kLoadIOLIST, LoadIoList},
       {Property::kLoadList, LoadList},
-      {Property::kLock, FlagOf<&Look::isLocked>},
+      {Property::kLock, FlagOf<&CellStyle::isLocked>},
       {Property::kMenuColumn, [](PropertyCall& c) { ValueOfColumn(c, GridOf(c).menuCell.column); }},
       {Property::kMenuRow,
        [](PropertyCall& c) { c.Value(GridOf(c).menuCell.row, INT32_MIN, INT32_MAX); }},
       {Property::kNul, EmptyText},
-      {Property::kRightBorder, BorderOf<&Look::rightBorder>},
+      {Property::kRightBorder, BorderOf<&CellStyle::rightBorder>},
       {Property::kRow, [](PropertyCall& c) { c.Value(GridOf(c).cell.row, INT32_MIN, INT32_MAX); }},
       {Property::kRowData, RowData},
       {Property::kSelectColumn,
@@ -379,11 +379,11 @@ void AddGridCellProperties(PropertyEntries& entries) {
        }},
       {Property::kSelectText, SelectText},
       {Property::kSelectValue, [](PropertyCall& c) { ValueAt(c, SelectedCell(c)); }},
-      {Property::kText, TextOf<&Look::text, SIZE_MAX>},
-      {Property::kTextColour, ColourOf<&Look::textColour, false>},
-      {Property::kTopBorder, BorderOf<&Look::topBorder>},
-      {Property::kTopLeftTick, ColourOf<&Look::topTick, false>},
-      {Property::kUppercase, FlagOf<&Look::makesCapitals>},
+      {Property::kText, TextOf<&CellStyle::text, SIZE_MAX>},
+      {Property::kTextColour, ColourOf<&CellStyle::textColour, false>},
+      {Property::kTopBorder, BorderOf<&CellStyle::topBorder>},
+      {Property::kTopLeftTick, ColourOf<&CellStyle::topTick, false>},
+      {Property::kUppercase, FlagOf<&CellStyle::makesCapitals>},
       {Property::kValue, [](PropertyCall& c) { ValueAt(c, GridOf(c).cell); }},
   };
   entries.insert(entries.end(), std::begin(own), std::end(own));

@@ -9,7 +9,7 @@ namespace vlt::gui {
 
 // Returns a cell's text for the clipboard. Spreadsheets would take " 12.50-" for a text, so spaces are
 // removed and the minus is moved to the front. A check box is copied as 1 or 0.
-std::string Grid::CopiedText(Spot at) const {
+std::string Grid::CopiedText(CellPosition at) const {
   if (sheet_.TypeOf(at).kind == CellType::kCheck) return IsChecked(at) ? "1" : "0";
   const std::string text = ShownText(at);
   if (!IsNumber(at, text)) return text;
@@ -27,7 +27,7 @@ static std::string Quoted(std::string text) {
 
 // Copies all rows and columns that contain selected cells. Hidden ones are omitted.
 std::string Grid::CopiedText() const {
-  const auto isCopied = [&](Spot at) {
+  const auto isCopied = [&](CellPosition at) {
     return selection_.IsEmpty() ? at == current_ : selection_.Holds(at) && sheet_.FirstOf(at) == at;
   };
   std::vector<int> rows, columns;
@@ -46,7 +46,7 @@ std::string Grid::CopiedText() const {
     if (row != rows.front()) text += '\n';
     for (int column : columns) {
       if (column != columns.front()) text += '\t';
-      if (const Spot at{column, row}; isCopied(at)) text += Quoted(CopiedText(at));
+      if (const CellPosition at{column, row}; isCopied(at)) text += Quoted(CopiedText(at));
     }
   }
   return text;

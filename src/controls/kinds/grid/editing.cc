@@ -64,7 +64,7 @@ std::optional<std::string> CellEditor::Finish() {
 }
 
 bool Grid::Edit(Begin how, std::string_view typed) {
-  const Spot at = current_;
+  const CellPosition at = current_;
   if (editor_ || !drawn_ || !sheet_.IsBody(at) || sheet_.IsLocked(at)) return false;
   const CellType& type = sheet_.TypeOf(at);
   if (type.kind == CellType::kCheck || type.Has(CellType::kQuery) ||
@@ -75,7 +75,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   view_.LayOut();
 
   const std::string& value = sheet_.ValueOf(at);
-  const std::string mask = sheet_.Get(&Look::mask, at, std::string());
+  const std::string mask = sheet_.Get(&CellStyle::mask, at, std::string());
   const bool severalLines = type.Has(CellType::kSeveralLines) || type.Has(CellType::kGrowsDown) ||
                             value.find('\n') != value.npos;
   ListRequest request;
@@ -83,12 +83,12 @@ bool Grid::Edit(Begin how, std::string_view typed) {
   request.number = number;
   request.font = FontText(at);
   request.options += 'B';
-  if (sheet_.Get(&Look::makesCapitals, at, false)) request.options += 'U';
-  const uint8_t align = sheet_.Get(&Look::align, at, uint8_t{kLeft});
+  if (sheet_.Get(&CellStyle::makesCapitals, at, false)) request.options += 'U';
+  const uint8_t align = sheet_.Get(&CellStyle::align, at, uint8_t{kLeft});
   if (align & (kRight | kCentre)) request.options += align & kRight ? 'R' : 'C';
   // A value that doesn't match the mask is edited without it.
   if (!mask.empty() && ThroughMask(*owner_.arithmetic, mask, value)) request.format = mask;
-  if (request.format.empty()) request.limit = sheet_.Get(&Look::limit, at, 0);
+  if (request.format.empty()) request.limit = sheet_.Get(&CellStyle::limit, at, 0);
   edited_ = TrackedCell(sheet_, at);
   selection_.Clear();
   target_ = current_;
@@ -111,7 +111,7 @@ bool Grid::Edit(Begin how, std::string_view typed) {
 void Grid::PlaceEditor() {
   if (!editor_) return;
   const bool isThere = FindEdited();
-  const Spot at = edited_.at();
+  const CellPosition at = edited_.at();
   Box box = isThere ? view_.SeenBox(at) : Box();
   const CellType& type = isThere ? sheet_.TypeOf(at) : kCellTypes[0];
   if (!box.IsEmpty() && type.kind == CellType::kText &&
@@ -162,7 +162,7 @@ void Grid::EndEdit(bool keeps, char code) {
   MarkStale();
   if (!keeps) return;
   if (!FindEdited()) return owner_.terminal().view().Bell();
-  const Spot at = edited_.at();
+  const CellPosition at = edited_.at();
   std::string text = editor->Finish().value_or(sheet_.ValueOf(at));
   const std::string shown = CodeOf(at, text);
   sheet_.SetValue(at, std::move(text));
@@ -184,9 +184,9 @@ char Grid::CodeOfKey(const ui::Event& event) {
 }
 
 bool Grid::TakeInEditor(const ui::Event& event) {
-  const Spot at = edited_.at();
+  const CellPosition at = edited_.at();
   if (event.kind == ui::Event::kEdited) {
-    editor_->Take(event);
+    editor_->HandleEvent(event);
     if (view_.SeenBox(at).IsEmpty()) view_.Show(at);  // the user has scrolled meanwhile
     view_.LayOut();
     PlaceEditor();
@@ -211,7 +211,7 @@ bool Grid::TakeInEditor(const ui::Event& event) {
       EndEdit(true, 0);
       // Wraps around between the last row and the first.
       const int rows = sheet_.rowCount(), row = up ? block.first.row - 1 : block.last.row + 1;
-      const Spot next{block.first.column, rows ? (row + rows) % rows : 0};
+      const CellPosition next{block.first.column, rows ? (row + rows) % rows : 0};
       if (!sheet_.IsLocked(next)) MoveTo(next, By::kKeys);
       return true;
     }
@@ -224,12 +224,12 @@ bool Grid::TakeInEditor(const ui::Event& event) {
 
 // --- Check boxes ---
 
-bool Grid::IsChecked(Spot at) const {
+bool Grid::IsChecked(CellPosition at) const {
   const std::string& value = sheet_.ValueOf(at);
   return value.find_first_of("123456789") != value.npos && value[0] != '-';
 }
 
-void Grid::Toggle(Spot at, char code) {
+void Grid::Toggle(CellPosition at, char code) {
   if (sheet_.IsLocked(at)) return;
   sheet_.SetValue(at, IsChecked(at) ? "0" : "1");
   MarkStale();
@@ -252,12 +252,12 @@ void Grid::Choices::MoveToLetter(std::string_view typed, Terminal& terminal) {
 }
 
 bool Grid::OpenChoices() {
-  const Spot at = current_;
+  const CellPosition at = current_;
   if (choices_ || editor_ || sheet_.IsLocked(at)) return false;
   choices_ = std::make_unique<Choices>();
   edited_ = TrackedCell(sheet_, at);
   std::string_view list;
-  if (const std::string* text = sheet_.Get(&Look::text, at)) list = *text;
+  if (const std::string* text = sheet_.Get(&CellStyle::text, at)) list = *text;
   const char end = list.empty() ? '\0' : list.back();
   while (!list.empty()) choices_->items.emplace_back(TakePart(list, {&end, 1}));
   LayOut();

@@ -29,7 +29,7 @@ class CellEditor : public Field {
 struct Grid::Choices : ui::Rows {
   std::vector<std::string> items;
   int current = -1;
-  Spot beside;
+  CellPosition beside;
   std::unique_ptr<ui::RowsView> view;
   LetterSearch search;
 

@@ -71,14 +71,14 @@ Block Grid::Resolve(const GridCells& cells) const {
   return {{left, top}, {right, bottom}};
 }
 
-Spot Grid::One(const GridCells& cells) const {
+CellPosition Grid::One(const GridCells& cells) const {
   if (cells.column == 0 || cells.row == 0) Fail(Error::Component);
   return Resolve({cells.column, cells.row}).first;
 }
 
 int Grid::FindColumn(std::string_view name) const {
   for (int column = 0; column < sheet_.columnCount(); ++column) {
-    const std::string* text = sheet_.Get(&Look::text, {column, -1});
+    const std::string* text = sheet_.Get(&CellStyle::text, {column, -1});
     const bool isNamed = text && !text->empty();
     if (EqualIgnoringCase(isNamed ? *text : sheet_.ValueOf({column, -1}), name)) return column + 1;
   }
@@ -87,8 +87,8 @@ int Grid::FindColumn(std::string_view name) const {
 }
 
 std::string Grid::ColumnName(int column) const {
-  const Spot heading = One({column, -1});
-  const std::string* text = sheet_.Get(&Look::text, heading);
+  const CellPosition heading = One({column, -1});
+  const std::string* text = sheet_.Get(&CellStyle::text, heading);
   const std::string& name = text && !text->empty() ? *text : sheet_.ValueOf(heading);
   return name.substr(0, name.find(':'));
 }
@@ -97,7 +97,7 @@ std::string Grid::ColumnName(int column) const {
 
 // Keeps the current cell inside the grid, without an event.
 void Grid::KeepCurrent() {
-  auto keep = [&](Spot& at) {
+  auto keep = [&](CellPosition& at) {
     at.column =
         std::clamp(at.column, std::min(0, sheet_.columnCount() - 1), sheet_.columnCount() - 1);
     at.row = std::clamp(at.row, std::min(0, sheet_.rowCount() - 1), sheet_.rowCount() - 1);
@@ -106,7 +106,7 @@ void Grid::KeepCurrent() {
   keep(target_);
   if (const auto anchor = selection_.Anchor(); anchor && !sheet_.IsBody(*anchor))
     selection_.Clear();
-  if (!sheet_.Has(held_.at)) held_ = {};
+  if (!sheet_.Has(pressed_.at)) pressed_ = {};
   MarkStale();
 }
 
@@ -118,23 +118,23 @@ void Grid::WillBeWritten(const Block& cells) {
 void Grid::FollowInHand(const Moved& moved) {
   edited_.Follow(sheet_, moved);
   clicked_.Follow(sheet_, moved);
-  if (const std::optional<Spot> at = moved(held_.at)) {
-    held_.at = *at;
-    held_.drop = {};
+  if (const std::optional<CellPosition> at = moved(pressed_.at)) {
+    pressed_.at = *at;
+    pressed_.drop = {};
   } else {
-    held_ = {};
+    pressed_ = {};
   }
   if (IsEntered() && !sheet_.IsBody(edited_.at())) LoseEdited();
   if (IsEntered()) FindEdited();
   if (sortColumn == 0) return;
-  const std::optional<Spot> sorted = moved({std::abs(sortColumn) - 1, -1});
+  const std::optional<CellPosition> sorted = moved({std::abs(sortColumn) - 1, -1});
   sortColumn = !sorted ? 0 : sortColumn < 0 ? -(sorted->column + 1) : sorted->column + 1;
 }
 
 void Grid::Follow(const Moved& moved, MovedBy who) {
   FollowInHand(moved);
   std::erase_if(events_, [&](GridEvent& event) {
-    const std::optional<Spot> to = moved({event.column - 1, event.row - 1});
+    const std::optional<CellPosition> to = moved({event.column - 1, event.row - 1});
     if (to) event.column = to->column + 1, event.row = to->row + 1;
     return !to;
   });
@@ -153,7 +153,7 @@ void Grid::SetSize(int columns, int rows) {
   if (columns > 0) sheet_.SetColumnCount(columns);
   if (HasOption('L')) LockColumnsFrom(before);
   if (rows >= 0) sheet_.SetRowCount(rows);
-  FollowInHand([&](Spot at) -> std::optional<Spot> {
+  FollowInHand([&](CellPosition at) -> std::optional<CellPosition> {
     if ((columns > 0 && at.column >= columns) || (rows >= 0 && at.row >= rows)) return {};
     return at;
   });
@@ -189,9 +189,9 @@ void Grid::Insert(int column, int row) {
     sheet_.InsertRow(row - 1);
     if (current_.row >= row) ++current_.row, ++target_.row;
   }
-  Follow([&](Spot at) {
-    return Spot{at.column + (movesColumns && at.column >= column - 1),
-                at.row + (movesRows && at.row >= row - 1)};
+  Follow([&](CellPosition at) {
+    return CellPosition{at.column + (movesColumns && at.column >= column - 1),
+                        at.row + (movesRows && at.row >= row - 1)};
   });
   KeepCurrent();
 }
@@ -201,7 +201,7 @@ void Grid::Delete(int column, int row) {
   if (column == 0 && row == 0) {
     sheet_.SetRowCount(0);
     sheet_.SetColumnCount(0);
-    FollowInHand([](Spot) { return std::nullopt; });
+    FollowInHand([](CellPosition) { return std::nullopt; });
     return KeepCurrent();
   }
   if (column < -1 || row < -1 || column > sheet_.columnCount() || row > sheet_.rowCount())
@@ -218,10 +218,10 @@ void Grid::Delete(int column, int row) {
   } else if (row < 0) {
     view_.headingHeight = headings_.height = 0;
   }
-  Follow([&](Spot at) -> std::optional<Spot> {
+  Follow([&](CellPosition at) -> std::optional<CellPosition> {
     if ((column > 0 && at.column == column - 1) || (row > 0 && at.row == row - 1)) return {};
-    return Spot{at.column - (column > 0 && at.column >= column),
-                at.row - (row > 0 && at.row >= row)};
+    return CellPosition{at.column - (column > 0 && at.column >= column),
+                        at.row - (row > 0 && at.row >= row)};
   });
   KeepCurrent();
 }
@@ -252,20 +252,20 @@ void Grid::SelectNone() {
   MarkStale();
 }
 
-std::optional<Spot> Grid::FirstSelected() {
+std::optional<CellPosition> Grid::FirstSelected() {
   lastSelected_.reset();
   if (current_.column < 0 || current_.row < 0) return std::nullopt;
-  const std::optional<Spot> first = selection_.First(sheet_, current_);
+  const std::optional<CellPosition> first = selection_.First(sheet_, current_);
   if (!selection_.IsEmpty()) lastSelected_ = first;
   return first;
 }
 
-std::optional<Spot> Grid::NextSelected() {
+std::optional<CellPosition> Grid::NextSelected() {
   if (lastSelected_) lastSelected_ = selection_.Next(sheet_, *lastSelected_);
   return lastSelected_;
 }
 
-Spot Grid::SelectedAt(int index) const {
+CellPosition Grid::SelectedAt(int index) const {
   return selection_.At(sheet_, current_, index);
 }
 
@@ -330,7 +330,7 @@ void Grid::LockFirst(int columns, int rows) {
 }
 
 Point Grid::PlaceOf(const GridCells& cell) {
-  const Spot at = One(cell);
+  const CellPosition at = One(cell);
   LayOut();
   const Box box = view_.SeenBox({std::max(at.column, 0), std::max(at.row, 0)});
   return {at.column < 0 ? 0
@@ -355,7 +355,7 @@ void Grid::Part(const GridCells& cell) {
 }
 
 Size Grid::JoinedSize(const GridCells& cell) const {
-  const Spot at = One(cell);
+  const CellPosition at = One(cell);
   const Block* block = sheet_.JoinedAt(at);
   if (!block) return {};
   if (block->first == at) return {block->width(), block->height()};
@@ -372,21 +372,23 @@ void Grid::Sort(int by, MovedBy who) {
   isSorted_ = true;
   MarkStale();
   if (by == 0) return;
-  Look& standard = sheet_.Standard(column);
+  CellStyle& standard = sheet_.Standard(column);
   const std::string months = MonthNames(DateNames(*owner_.interpreter));
-  Sheet::SortWish wish{.downwards = by < 0, .emptyLast = settings.emptyLast};
-  wish.order = {.ignoresCase = !settings.sortsByCase, .monthNames = months};
+  Sheet::SortOptions options{.downwards = by < 0, .emptyLast = settings.emptyLast};
+  options.order = {.ignoresCase = !settings.sortsByCase, .monthNames = months};
   if (standard.mask && IsNumberMask(*standard.mask)) {
-    wish.order.point = owner_.arithmetic->point;
+    options.order.point = owner_.arithmetic->point;
   } else if (standard.dateOrder) {
-    wish.order.date = *standard.dateOrder;
+    options.order.date = *standard.dateOrder;
     // Compares the displayed texts, in which the mask separates day and year. The placeholder of an empty
     // date doesn't count.
-    wish.textOf = [this](Spot at) { return EmptyTextAt(at) ? std::string() : ShownText(at); };
+    options.textOf = [this](CellPosition at) {
+      return EmptyTextAt(at) ? std::string() : ShownText(at);
+    };
   }
-  const std::vector<int> next = sheet_.Sort(column, wish);
-  sortedBy_ = std::move(wish);
-  const auto moved = [&](Spot at) {
+  const std::vector<int> next = sheet_.Sort(column, options);
+  sortedBy_ = std::move(options);
+  const auto moved = [&](CellPosition at) {
     if (at.row >= 0 && at.row < sheet_.rowCount()) at.row = next[static_cast<size_t>(at.row)];
     return at;
   };
@@ -455,7 +457,7 @@ void Grid::LayOut() {
   view_.LayOut();
 }
 
-Point Grid::PointOn(Spot at, bool part) {
+Point Grid::PointOn(CellPosition at, bool part) {
   LayOut();
   Box box = view_.SeenBox(at);
   if (part && sheet_.IsBody(at))

@@ -64,19 +64,19 @@ class Grid : public Control, private ui::Cells {
   void Clear(const GridCells& cells);
   void Select(const GridCells& cells);
   void SelectNone();
-  std::optional<Spot> FirstSelected();
-  std::optional<Spot> NextSelected();
-  Spot SelectedAt(int index) const;  // {-1, -1} if fewer cells are selected
+  std::optional<CellPosition> FirstSelected();
+  std::optional<CellPosition> NextSelected();
+  CellPosition SelectedAt(int index) const;  // {-1, -1} if fewer cells are selected
   int SelectedCount() const { return selection_.Count(sheet_); }
   void SetSelectionMode(bool several, bool wholeRows);
   bool CanSelect() const { return selection_.mode() != Selection::kNone; }
 
-  std::string Read(Spot at) const;  // in the format for programs
+  std::string Read(CellPosition at) const;  // in the format for programs
   void Write(const GridCells& cells, std::string_view value);
   void Write(const GridCells& cells, Number value);
   // Returns the number in a cell with a numeric mask. Text without a digit is 0. Throws Error::ValueKind for
   // other text that isn't a number.
-  std::optional<Number> ReadNumber(Spot at) const;
+  std::optional<Number> ReadNumber(CellPosition at) const;
   void Load(int column, int row, std::string_view text);
   void LoadRow(int row, std::string_view text);
   std::string RowText(int row) const;
@@ -88,12 +88,12 @@ class Grid : public Control, private ui::Cells {
   std::string ColumnName(int column) const;     // empty for a column without a heading
   // Throws Error::Component for cells that don't exist.
   Block Resolve(const GridCells& cells) const;
-  Spot One(const GridCells& cell) const;  // like Resolve, for a single cell
+  CellPosition One(const GridCells& cell) const;  // like Resolve, for a single cell
   bool IsColumns(const GridCells& cells) const { return cells.row == 0 && cells.column >= 0; }
 
   // Sets a property of cells, or the default of whole columns.
   template <typename Value>
-  void Set(const GridCells& cells, std::optional<Value> Look::*property,
+  void Set(const GridCells& cells, std::optional<Value> CellStyle::*property,
            const std::optional<Value>& value) {
     const Block block = Resolve(cells);
     for (int column = block.first.column; column <= block.last.column; ++column) {
@@ -103,12 +103,12 @@ class Grid : public Control, private ui::Cells {
       }
       for (int row = block.first.row; row <= block.last.row; ++row)
         if (value || sheet_.Get(property, {column, row}))
-          sheet_.OwnLook({column, row}).*property = value;
+          sheet_.OwnStyle({column, row}).*property = value;
     }
     MarkStale();
   }
   template <typename Value>
-  const Value* Get(const GridCells& cell, std::optional<Value> Look::*property) {
+  const Value* Get(const GridCells& cell, std::optional<Value> CellStyle::*property) {
     if (cell.row != 0 || cell.column < 1) return sheet_.Get(property, One(cell));
     const auto& standard = sheet_.Standard(Resolve(cell).first.column).*property;
     return standard ? &*standard : nullptr;
@@ -131,7 +131,7 @@ class Grid : public Control, private ui::Cells {
     return sheet_;
   }
   const Viewport& viewport() const { return view_; }
-  Spot current() const { return current_; }
+  CellPosition current() const { return current_; }
 
   GridSettings settings;
   GridCells cell;  // the cell to which properties refer
@@ -147,7 +147,7 @@ class Grid : public Control, private ui::Cells {
 
   // --- The user's actions ---
 
-  bool Take(const ui::Event& event) override;
+  bool HandleEvent(const ui::Event& event) override;
   void FocusGained(bool marks) override;
   void FocusLost() override;
   ui::View* focusView() override;
@@ -165,7 +165,7 @@ class Grid : public Control, private ui::Cells {
   bool Owns(ui::Id id) override;
 
   // Returns the point at which to click on that cell or heading, or on its check box or button (`part`).
-  Point PointOn(Spot at, bool part);
+  Point PointOn(CellPosition at, bool part);
 
  protected:
   void NewView(ui::ControlMaker& maker, Box place) override;
@@ -175,27 +175,27 @@ class Grid : public Control, private ui::Cells {
  private:
   // values.cc
   // Returns the displayed value for the program's code.
-  std::string Translated(Spot at, std::string_view value) const;
-  void Store(Spot at, std::string_view value);
+  std::string Translated(CellPosition at, std::string_view value) const;
+  void Store(CellPosition at, std::string_view value);
   // Null for text cells, and for cells with a code table.
-  const std::string* NumberMaskAt(Spot at) const;
-  std::string CodeOf(Spot at, const std::string& value) const;
+  const std::string* NumberMaskAt(CellPosition at) const;
+  std::string CodeOf(CellPosition at, const std::string& value) const;
   void GrowTo(int rows);
   // Sort indicator in the headings: sortColumn while the rows are in that order, else 0.
   int SortMark();
   void LockColumnsFrom(int first);
   std::vector<int> LoadColumns() const;  // from 0; -1: no column has that name
-  bool ImpliesDecimals(Spot at) const;
+  bool ImpliesDecimals(CellPosition at) const;
 
   // moving.cc
   enum class By { kKeys, kMouse, kDrag, kRightButton };
-  void MoveTo(Spot to, By by, int modifiers = 0);
-  void CurrentChanged(Spot before);
+  void MoveTo(CellPosition to, By by, int modifiers = 0);
+  void CurrentChanged(CellPosition before);
   void Leave(char code);
-  void ReportLeftCell(Spot cell, char code);  // at most once for each action of the user
-  void ReportExit(Spot cell, char code);      // like ReportLeftCell, for a row or the grid
+  void ReportLeftCell(CellPosition cell, char code);  // at most once for each action of the user
+  void ReportExit(CellPosition cell, char code);      // like ReportLeftCell, for a row or the grid
   void Report(int column, int row, std::string text, char code);
-  void ReportCell(Spot at, char code) { Report(at.column + 1, at.row + 1, Read(at), code); }
+  void ReportCell(CellPosition at, char code) { Report(at.column + 1, at.row + 1, Read(at), code); }
   bool MoveByKey(const ui::Event& event);
   bool Stop(int key, bool back);
   void KeepCurrent();  // called after columns or rows were deleted
@@ -220,8 +220,8 @@ class Grid : public Control, private ui::Cells {
   bool TakeText(std::string_view typed);
   bool TakeCopyKey(int code);
   bool TakeBehindLost(const ui::Event& event);
-  bool IsChecked(Spot at) const;
-  void Toggle(Spot at, char code);
+  bool IsChecked(CellPosition at) const;
+  void Toggle(CellPosition at, char code);
   bool OpenChoices();
   Box ChoicesPlace(int count) const;
   void PlaceChoices();
@@ -231,8 +231,8 @@ class Grid : public Control, private ui::Cells {
 
   // mouse.cc
   void Press(const ui::Event& event);
-  void PressCell(Spot at, Point place, bool twice, bool wasCurrent);
-  void PressHeading(Spot at);
+  void PressCell(CellPosition at, Point place, bool twice, bool wasCurrent);
+  void PressHeading(CellPosition at);
   GridCells NamedAt(Point place) const;
   void Move(const ui::Event& event);
   void Release(const ui::Event& event);
@@ -249,24 +249,24 @@ class Grid : public Control, private ui::Cells {
   std::optional<Edge> EdgeAt(Point place) const;
   void DragEdge(Point place);
   void FitColumn(int column);
-  Box ButtonOf(Spot at) const;  // button of a list or lookup in the cell
-  Box BoxOf(Spot at) const;     // check box in the cell
-  bool HasButton(Spot at) const;
+  Box ButtonOf(CellPosition at) const;  // button of a list or lookup in the cell
+  Box BoxOf(CellPosition at) const;     // check box in the cell
+  bool HasButton(CellPosition at) const;
 
   // copying.cc
-  std::string CopiedText(Spot at) const;
+  std::string CopiedText(CellPosition at) const;
   std::string CopiedText() const;  // for all selected cells
 
   // painter.cc
   friend class GridPainter;
   void LayOut();
   void PlaceBars();
-  std::string ShownText(Spot at) const;
-  const std::string* EmptyTextAt(Spot at) const;
-  bool IsNumber(Spot at, std::string_view shown) const;
-  std::string FontText(Spot at) const;
-  Font FontOf(Spot at) const;
-  ui::Colours ColoursOf(Spot at) const;
+  std::string ShownText(CellPosition at) const;
+  const std::string* EmptyTextAt(CellPosition at) const;
+  bool IsNumber(CellPosition at, std::string_view shown) const;
+  std::string FontText(CellPosition at) const;
+  Font FontOf(CellPosition at) const;
+  ui::Colours ColoursOf(CellPosition at) const;
 
   // ui::Cells
   Size Count() const override { return {sheet_.columnCount(), sheet_.rowCount()}; }
@@ -278,13 +278,13 @@ class Grid : public Control, private ui::Cells {
   Sheet sheet_;
   Viewport view_{sheet_};
   Selection selection_;
-  Sheet::SortWish sortedBy_;  // options with which sortColumn was sorted
+  Sheet::SortOptions sortedBy_;  // options with which sortColumn was sorted
   // Whether the rows are still sorted; unset: rows were loaded since the last check.
   std::optional<bool> isSorted_;
-  Size cell_;                         // size of a character to which all sizes refer
-  Size headings_;                     // sizes before the headings were hidden
-  Spot current_, target_;             // keys with Shift move target_ and leave current_
-  std::optional<Spot> lastSelected_;  // the last selected cell that a program has read
+  Size cell_;                                 // size of a character to which all sizes refer
+  Size headings_;                             // sizes before the headings were hidden
+  CellPosition current_, target_;             // keys with Shift move target_ and leave current_
+  std::optional<CellPosition> lastSelected_;  // the last selected cell that a program has read
   std::deque<GridEvent> events_;
   // Numbers of the user's actions for which leaving a cell, and leaving a row or the grid, was last reported.
   int cellReportedIn_ = -1, exitReportedIn_ = -1;
@@ -307,16 +307,16 @@ class Grid : public Control, private ui::Cells {
   // so further characters must not go to another cell.
   bool hasLostCell_ = false;
 
-  struct Held {  // the part held by the left mouse button
+  struct PressedPart {  // the part held by the left mouse button
     enum What { kNothing, kCells, kButton, kEdge, kHeading, kSelected, kDragged } what = kNothing;
-    Spot at;                 // a heading, or the column or row whose edge is dragged
+    CellPosition at;         // a heading, or the column or row whose edge is dragged
     bool isColumns = false;  // whether the edge belongs to a column
     int from = 0;            // original position of the edge
     Point place;
-    Box box;    // area that was pressed
-    Spot drop;  // a moved column will be inserted before this one
-  } held_;
-  Spot pointed_{-2, -2};
+    Box box;            // area that was pressed
+    CellPosition drop;  // a moved column will be inserted before this one
+  } pressed_;
+  CellPosition pointed_{-2, -2};
 };
 
 }  // namespace vlt::gui

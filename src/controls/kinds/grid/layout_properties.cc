@@ -176,7 +176,7 @@ void SortOnClick(PropertyCall& c) {
   const GridCells heading{grid.cell.column, -1};
   if (!c.writes) {
     if (heading.column == 0) return c.Give(Number(grid.settings.sortsOnClick));
-    const bool* sorts = grid.Get(heading, &Look::sortsOnClick);
+    const bool* sorts = grid.Get(heading, &CellStyle::sortsOnClick);
     return c.Give(Number(sorts ? *sorts : -1));
   }
   const int wish = c.Integer();
@@ -184,7 +184,7 @@ void SortOnClick(PropertyCall& c) {
   if (heading.column == 0) {
     grid.settings.sortsOnClick = wish;
   } else {
-    grid.Set<bool>(heading, &Look::sortsOnClick,
+    grid.Set<bool>(heading, &CellStyle::sortsOnClick,
                    wish < 0 ? std::nullopt : std::optional<bool>(wish));
   }
 }
@@ -193,11 +193,12 @@ void SortDates(PropertyCall& c) {
   Grid& grid = GridOf(c);
   const GridCells column{grid.cell.column, 0};
   if (!c.writes) {
-    const std::string* order = column.column > 0 ? grid.Get(column, &Look::dateOrder) : nullptr;
+    const std::string* order =
+        column.column > 0 ? grid.Get(column, &CellStyle::dateOrder) : nullptr;
     return c.Give(order ? std::string_view(*order) : "");
   }
   if (column.column > 0)
-    grid.Set<std::string>(column, &Look::dateOrder,
+    grid.Set<std::string>(column, &CellStyle::dateOrder,
                           c.text.empty() ? std::nullopt : std::optional(c.text));
 }
 

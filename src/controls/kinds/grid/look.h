@@ -75,7 +75,7 @@ struct CellPicture {
 
 // --- Appearance ---
 
-struct Look {
+struct CellStyle {
   std::optional<Rgb> textColour, backColour, topTick, bottomTick;
   std::optional<uint8_t> align;
   std::optional<uint8_t> topBorder, leftBorder, bottomBorder, rightBorder;  // 1 to 3 points

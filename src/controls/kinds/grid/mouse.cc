@@ -17,16 +17,16 @@ static int Named(int index) {  // converts an index to the number in programs
 
 // --- Parts of cells ---
 
-bool Grid::HasButton(Spot at) const {
+bool Grid::HasButton(CellPosition at) const {
   const CellType& type = sheet_.TypeOf(at);
   const bool isKind = type.kind == CellType::kChoices || type.kind == CellType::kLookup;
   return isKind && (at == current_ || !type.Has(CellType::kHidesButton));
 }
 
-Box Grid::ButtonOf(Spot at) const {
+Box Grid::ButtonOf(CellPosition at) const {
   const Box box = view_.WholeBox(at);
   int width = view_.scrollBar;
-  if (const auto* face = sheet_.Get(&Look::picture, at);
+  if (const auto* face = sheet_.Get(&CellStyle::picture, at);
       face && sheet_.TypeOf(at).kind == CellType::kLookup)
     width = static_cast<int>((*face)->picture.width / (*face)->picture.scale) + 6;
   width = std::min(width, box.width);
@@ -34,12 +34,12 @@ Box Grid::ButtonOf(Spot at) const {
 }
 
 // The check box is centred if it has no text and the column is centred.
-Box Grid::BoxOf(Spot at) const {
+Box Grid::BoxOf(CellPosition at) const {
   const Box cell = view_.WholeBox(at);
   const int side = std::clamp(cell.height - 6, 0, std::max(12, cell_.height - 3));
-  const std::string* text = sheet_.Get(&Look::text, at);
+  const std::string* text = sheet_.Get(&CellStyle::text, at);
   const bool isCentred =
-      sheet_.Get(&Look::align, at, uint8_t{0}) & kCentre && (!text || text->empty());
+      sheet_.Get(&CellStyle::align, at, uint8_t{0}) & kCentre && (!text || text->empty());
   return {isCentred ? cell.x + (cell.width - side) / 2 : cell.x + 3,
           cell.y + (cell.height - 1 - side) / 2, side, side};
 }
@@ -51,45 +51,46 @@ void Grid::Press(const ui::Event& event) {
   hasLostCell_ = false;
   if (event.code != ui::kLeftButton) return;
   LayOut();
-  held_ = {.place = place};
+  pressed_ = {.place = place};
   if (const std::optional<Edge> edge = EdgeAt(place)) {
     EndEdit(true, 0);
     if (event.twice && edge->isColumns && edge->index >= 0) return FitColumn(edge->index);
-    held_.what = Held::kEdge;
-    held_.at = edge->isColumns ? Spot{edge->index, -1} : Spot{-1, edge->index};
-    held_.isColumns = edge->isColumns;
+    pressed_.what = PressedPart::kEdge;
+    pressed_.at = edge->isColumns ? CellPosition{edge->index, -1} : CellPosition{-1, edge->index};
+    pressed_.isColumns = edge->isColumns;
     const int index = Named(edge->index);
-    held_.from =
+    pressed_.from =
         edge->isColumns ? place.x - SizeOf({index, 0}).width : place.y - SizeOf({0, index}).height;
     return;
   }
-  const Spot at = view_.At(place);
+  const CellPosition at = view_.At(place);
   if (!sheet_.Has(at)) return EndEdit(true, 0);
   if (at.column < 0 || at.row < 0) {
     EndEdit(true, 0);
-    held_.what = Held::kHeading;
-    held_.at = sheet_.FirstOf(at);
-    held_.box = view_.SeenBox(at);
+    pressed_.what = PressedPart::kHeading;
+    pressed_.at = sheet_.FirstOf(at);
+    pressed_.box = view_.SeenBox(at);
     return MarkStale();
   }
-  const Spot cell = sheet_.FirstOf(at), before = current_;
+  const CellPosition cell = sheet_.FirstOf(at), before = current_;
   EndEdit(true, 0);
   // Ignores a double click if another record has moved under the mouse since the first click.
   if (event.twice && !(clicked_.Find(sheet_, true) && clicked_.at() == cell && cell == current_))
     return;
   clicked_ = TrackedCell(sheet_, cell);
-  held_.box = view_.SeenBox(cell);
+  pressed_.box = view_.SeenBox(cell);
   const bool isPlain = !(event.modifiers & (ui::kShift | ui::kControl)) && !event.twice;
   if (canBeDragged_ && isPlain && selection_.Holds(cell)) {
-    held_.what = Held::kSelected;
+    pressed_.what = PressedPart::kSelected;
     return;
   }
   MoveTo(cell, By::kMouse, event.modifiers);
-  held_.what = canBeDragged_ && isPlain && !CanSelect() ? Held::kSelected : Held::kCells;
+  pressed_.what =
+      canBeDragged_ && isPlain && !CanSelect() ? PressedPart::kSelected : PressedPart::kCells;
   PressCell(cell, place, event.twice, before == cell);
 }
 
-void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent) {
+void Grid::PressCell(CellPosition at, Point place, bool twice, bool wasCurrent) {
   const CellType& type = sheet_.TypeOf(at);
   const bool isButton = HasButton(at) && ButtonOf(at).Holds(place) &&
                         (wasCurrent || !type.Has(CellType::kHidesButton));
@@ -98,47 +99,47 @@ void Grid::PressCell(Spot at, Point place, bool twice, bool wasCurrent) {
       if (BoxOf(at).Holds(place)) Toggle(at, twice ? 2 : 1);
       return;
     case CellType::kButton:
-      held_.what = Held::kButton;
+      pressed_.what = PressedPart::kButton;
       return MarkStale();
     case CellType::kChoices:
       if (isButton) OpenChoices();
-      if (isButton) held_.what = Held::kNothing;
+      if (isButton) pressed_.what = PressedPart::kNothing;
       break;
     case CellType::kLookup:
-      if (isButton && !sheet_.IsLocked(at)) held_.what = Held::kButton;
+      if (isButton && !sheet_.IsLocked(at)) pressed_.what = PressedPart::kButton;
       break;
     case CellType::kText:
       break;
   }
   if (twice && !isButton) {
-    held_.what = Held::kNothing;
+    pressed_.what = PressedPart::kNothing;
     Edit(Begin::kMarked);
   }
 }
 
 void Grid::Release(const ui::Event& event) {
   if (event.code != ui::kLeftButton) return;
-  const Held held = std::exchange(held_, {});
+  const PressedPart held = std::exchange(pressed_, {});
   const bool isThere = held.box.Holds({event.x, event.y});  // even if other rows are there now
   const auto hasRecord = [&] { return clicked_.Find(sheet_, true); };
   MarkStale();
-  if (held.what == Held::kButton && isThere && hasRecord()) {
+  if (held.what == PressedPart::kButton && isThere && hasRecord()) {
     const bool asks = sheet_.TypeOf(clicked_.at()).kind == CellType::kLookup;
     ReportCell(clicked_.at(), asks ? '\xFF' : '\0');
-  } else if (held.what == Held::kHeading && held.drop.column >= 0) {
+  } else if (held.what == PressedPart::kHeading && held.drop.column >= 0) {
     DropColumn(held.at.column, held.drop.column);
-  } else if (held.what == Held::kHeading && isThere) {
+  } else if (held.what == PressedPart::kHeading && isThere) {
     PressHeading(held.at);
-  } else if (held.what == Held::kDragged) {
+  } else if (held.what == PressedPart::kDragged) {
     drawn_->Drop({event.x, event.y});
-  } else if (held.what == Held::kSelected && hasRecord()) {  // only a click, not dragging
+  } else if (held.what == PressedPart::kSelected && hasRecord()) {  // only a click, not dragging
     MoveTo(clicked_.at(), By::kMouse);
   }
 }
 
 // A click on a heading sorts, and the next one reverses the order. Each click is reported to the program.
-void Grid::PressHeading(Spot at) {
-  if (at.column >= 0 && sheet_.Get(&Look::sortsOnClick, at, settings.sortsOnClick != 0)) {
+void Grid::PressHeading(CellPosition at) {
+  if (at.column >= 0 && sheet_.Get(&CellStyle::sortsOnClick, at, settings.sortsOnClick != 0)) {
     const bool sortsOnClick = settings.sortsOnClick;
     Sort(sortColumn == at.column + 1 ? -(at.column + 1) : at.column + 1, MovedBy::kMouse);
     settings.sortsOnClick = sortsOnClick;
@@ -148,7 +149,7 @@ void Grid::PressHeading(Spot at) {
 
 // Returns the cell at that point, with 0 for a column or row after the last one.
 GridCells Grid::NamedAt(Point place) const {
-  const Spot at = sheet_.FirstOf(view_.At(place));
+  const CellPosition at = sheet_.FirstOf(view_.At(place));
   return {at.column < sheet_.columnCount() ? Named(at.column) : 0,
           at.row < sheet_.rowCount() ? Named(at.row) : 0};
 }
@@ -163,7 +164,7 @@ void Grid::OnContextMenu(const ui::Event& click) {
   EndEdit(true, 0);
   LayOut();
   menuCell = NamedAt(place);
-  const Spot at = view_.At(place);
+  const CellPosition at = view_.At(place);
   if (sheet_.IsBody(at)) MoveTo(sheet_.FirstOf(at), By::kRightButton);
 }
 
@@ -172,26 +173,26 @@ void Grid::OnContextMenu(const ui::Event& click) {
 void Grid::Move(const ui::Event& event) {
   const Point place{event.x, event.y};
   const bool isFar =
-      std::abs(place.x - held_.place.x) + std::abs(place.y - held_.place.y) > kDragBegins;
-  switch (event.code ? held_.what : Held::kNothing) {
-    case Held::kNothing:
+      std::abs(place.x - pressed_.place.x) + std::abs(place.y - pressed_.place.y) > kDragBegins;
+  switch (event.code ? pressed_.what : PressedPart::kNothing) {
+    case PressedPart::kNothing:
       return PointAt(place);
-    case Held::kCells:
+    case PressedPart::kCells:
       return DragSelection(place);
-    case Held::kEdge:
+    case PressedPart::kEdge:
       return DragEdge(place);
-    case Held::kHeading:
-      if (isFar && settings.columnsCanMove && held_.at.row < 0 &&
-          held_.at.column >= view_.lockedColumns)
+    case PressedPart::kHeading:
+      if (isFar && settings.columnsCanMove && pressed_.at.row < 0 &&
+          pressed_.at.column >= view_.lockedColumns)
         AimColumn(place);
       return;
-    case Held::kSelected:
+    case PressedPart::kSelected:
       if (!isFar || !clicked_.Find(sheet_, true)) return;
       dragged = {clicked_.at().column + 1, clicked_.at().row + 1};
-      held_.what = Held::kDragged;
+      pressed_.what = PressedPart::kDragged;
       return drawn_->pane().SetPointer(ui::Pointer::kHand);
-    case Held::kDragged:
-    case Held::kButton:
+    case PressedPart::kDragged:
+    case PressedPart::kButton:
       return;
   }
 }
@@ -206,8 +207,8 @@ void Grid::DragSelection(Point place) {
   const Size standard = sheet_.standardSize();
   const int across = step(place.x, body.x, body.right(), standard.width);
   const int down = step(place.y, body.y, body.bottom(), standard.height);
-  Spot to = view_.At({std::clamp(place.x, body.x, std::max(body.x, body.right() - 1)),
-                      std::clamp(place.y, body.y, std::max(body.y, body.bottom() - 1))});
+  CellPosition to = view_.At({std::clamp(place.x, body.x, std::max(body.x, body.right() - 1)),
+                              std::clamp(place.y, body.y, std::max(body.y, body.bottom() - 1))});
   to.column = std::clamp(to.column + across, 0, std::max(0, sheet_.columnCount() - 1));
   to.row = std::clamp(to.row + down, 0, std::max(0, sheet_.rowCount() - 1));
   if (to != target_) MoveTo(to, By::kDrag);
@@ -218,10 +219,10 @@ void Grid::PointAt(Point place) {
   drawn_->pane().SetPointer(!edge             ? ui::Pointer::kArrow
                             : edge->isColumns ? ui::Pointer::kSizeAcross
                                               : ui::Pointer::kSizeDown);
-  const Spot at = sheet_.FirstOf(view_.At(place));
+  const CellPosition at = sheet_.FirstOf(view_.At(place));
   if (at == pointed_) return;
   pointed_ = at;
-  const std::string* own = sheet_.Has(at) ? sheet_.Get(&Look::tip, at) : nullptr;
+  const std::string* own = sheet_.Has(at) ? sheet_.Get(&CellStyle::tip, at) : nullptr;
   drawn_->SetTip(own && !own->empty() ? *own : tip);
 }
 
@@ -296,18 +297,18 @@ std::optional<Grid::Edge> Grid::EdgeAt(Point place) const {
 }
 
 void Grid::DragEdge(Point place) {
-  const bool isColumns = held_.isColumns;
-  const int index = isColumns ? held_.at.column : held_.at.row;
+  const bool isColumns = pressed_.isColumns;
+  const int index = isColumns ? pressed_.at.column : pressed_.at.row;
   const int named = Named(index);
   const Box body = view_.Body();
   if (isColumns) {
     const int most = index < 0 ? (body.width + view_.start()) / 2 : body.width;
-    SetSizeOf({named, 0}, std::clamp(place.x - held_.from, index < 0 ? 1 : 0, std::max(most, 1)),
+    SetSizeOf({named, 0}, std::clamp(place.x - pressed_.from, index < 0 ? 1 : 0, std::max(most, 1)),
               -1);
   } else {
     const int most = index < 0 ? (body.height + view_.headingHeight) / 2 : body.height;
     SetSizeOf({0, named}, -1,
-              std::clamp(place.y - held_.from, index < 0 ? 1 : 0, std::max(most, 1)));
+              std::clamp(place.y - pressed_.from, index < 0 ? 1 : 0, std::max(most, 1)));
   }
 }
 
@@ -316,7 +317,7 @@ void Grid::FitColumn(int column) {
   int width = 3;
   Canvas& canvas = drawn_->pane().canvas();
   const auto fit = [&](int row) {
-    const Spot at{column, row};
+    const CellPosition at{column, row};
     if (sheet_.JoinedAt(at)) return;
     const int more = HasButton(at) ? view_.scrollBar : 0;
     width = std::max(width, canvas.Measure(ShownText(at), FontOf(at)).width + more + 10);
@@ -338,7 +339,7 @@ void Grid::AimColumn(Point place) {
     before = column.index;
     break;
   }
-  held_.drop.column = std::max(before, view_.lockedColumns);
+  pressed_.drop.column = std::max(before, view_.lockedColumns);
   MarkStale();
 }
 
@@ -350,7 +351,7 @@ void Grid::DropColumn(int from, int before) {
   if (sequence > 0 && sequence <= sheet_.columnCount())
     sequence = next[static_cast<size_t>(sequence - 1)] + 1;
   Follow(
-      [&](Spot at) {
+      [&](CellPosition at) {
         if (at.column >= 0 && at.column < sheet_.columnCount())
           at.column = next[static_cast<size_t>(at.column)];
         return at;

@@ -12,12 +12,12 @@ enum StopMode { kNoStops, kRowOnly, kRowByRow, kDownwards, kRowStarts };
 
 // Returns the next cell that the user can change, or nothing if the key leaves the grid. `skipsLocked`: skips
 // locked cells, except buttons.
-std::optional<Spot> NextStop(const Sheet& sheet, Spot from, StopMode mode, bool back,
-                             bool skipsLocked);
+std::optional<CellPosition> NextStop(const Sheet& sheet, CellPosition from, StopMode mode,
+                                     bool back, bool skipsLocked);
 
 // Returns the next cell for an arrow key, or `from` if there is none.
-Spot Beside(const Sheet& sheet, Spot from, int across, int down, bool skipsLocked);
+CellPosition Beside(const Sheet& sheet, CellPosition from, int across, int down, bool skipsLocked);
 // Returns the first or last cell of a row.
-Spot EndOfRow(const Sheet& sheet, Spot from, bool last, bool skipsLocked);
+CellPosition EndOfRow(const Sheet& sheet, CellPosition from, bool last, bool skipsLocked);
 
 }  // namespace vlt::gui

@@ -9,11 +9,11 @@ void Grid::Report(int column, int row, std::string text, char code) {
   owner_.Queue(number);
 }
 
-void Grid::ReportLeftCell(Spot cell, char code) {
+void Grid::ReportLeftCell(CellPosition cell, char code) {
   if (cellReportedIn_ != owner_.actions) ReportCell(cell, code);
 }
 
-void Grid::ReportExit(Spot cell, char code) {
+void Grid::ReportExit(CellPosition cell, char code) {
   if (exitReportedIn_ == owner_.actions) return;
   Report(0, signalsExit == kExitOfGrid ? 0 : cell.row + 1, Read(cell), code);
 }
@@ -29,7 +29,7 @@ GridEvent Grid::NextEvent(bool takes) {
 
 // --- Moves ---
 
-void Grid::MoveTo(Spot to, By by, int modifiers) {
+void Grid::MoveTo(CellPosition to, By by, int modifiers) {
   if (!sheet_.IsBody(to)) return;
   const bool adds = modifiers & ui::kControl;
   const bool extends = by == By::kDrag || (modifiers & ui::kShift && by != By::kRightButton &&
@@ -47,13 +47,13 @@ void Grid::MoveTo(Spot to, By by, int modifiers) {
   // Doesn't scroll after a click, so that a second click hits the same cell, and a button is released where
   // it was pressed.
   if (by == By::kKeys || by == By::kDrag) view_.Show(to);
-  const Spot before = current_;
+  const CellPosition before = current_;
   current_ = sheet_.FirstOf(selection_.Anchor().value_or(to));
   MarkStale();
   if (current_ != before) CurrentChanged(before);
 }
 
-void Grid::CurrentChanged(Spot before) {
+void Grid::CurrentChanged(CellPosition before) {
   if (reportsAll && sheet_.IsBody(before)) {
     if (isRetried_ || signalsExit == kExitOfCell) ReportLeftCell(before, 0);
     if (signalsExit == kExitOfRow && before.row != current_.row) ReportExit(before, 0);
@@ -68,7 +68,7 @@ bool Grid::GoTo(const GridCells& cell) {
   if (cell.column < 1 || cell.row < 1 || cell.column > sheet_.columnCount() ||
       cell.row > sheet_.rowCount())
     return false;
-  const Spot to{cell.column - 1, cell.row - 1};
+  const CellPosition to{cell.column - 1, cell.row - 1};
   if (IsEntered()) {  // the user may not have seen the change yet
     if (FindEdited() && edited_.at() == to) return true;
     EndEdit(true, 0);
@@ -82,8 +82,8 @@ bool Grid::GoTo(const GridCells& cell) {
 bool Grid::MoveByKey(const ui::Event& event) {
   const bool control = event.modifiers & ui::kControl;
   const bool across = settings.skipLocked & 1, down = settings.skipLocked & 2;
-  const Spot from = target_;
-  Spot to = from;
+  const CellPosition from = target_;
+  CellPosition to = from;
   switch (event.code) {
     case ui::kKeyLeft:
       to = Beside(sheet_, from, -1, 0, across);
@@ -167,7 +167,7 @@ void Grid::Leave(char code) {
   if (signalsExit > kExitOfCell) ReportExit(current_, code);
 }
 
-bool Grid::Take(const ui::Event& event) {
+bool Grid::HandleEvent(const ui::Event& event) {
   if (IsEntered() && !FindEdited()) LoseEdited();
   LayOut();
   if (editor_ && editor_->Owns(event.source)) return TakeInEditor(event);

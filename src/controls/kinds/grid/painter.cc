@@ -17,12 +17,12 @@ constexpr int kSortMark = 14;  // width of the sort indicator in a heading
 
 // --- Texts ---
 
-std::string Grid::FontText(Spot at) const {
-  const std::string* own = sheet_.Get(&Look::font, at);
+std::string Grid::FontText(CellPosition at) const {
+  const std::string* own = sheet_.Get(&CellStyle::font, at);
   return own ? *own : font;
 }
 
-Font Grid::FontOf(Spot at) const {
+Font Grid::FontOf(CellPosition at) const {
   const std::string text = FontText(at);
   const std::optional<FontRequest> wish =
       text.empty() || text == "*" ? std::nullopt : ParseFontText(text);
@@ -36,13 +36,13 @@ Font Grid::FontOf(Spot at) const {
 }
 
 // Returns the text displayed by a cell without a value. Null if it has a value, or no such text.
-const std::string* Grid::EmptyTextAt(Spot at) const {
-  const std::string* text = sheet_.IsBody(at) ? sheet_.Get(&Look::emptyText, at) : nullptr;
+const std::string* Grid::EmptyTextAt(CellPosition at) const {
+  const std::string* text = sheet_.IsBody(at) ? sheet_.Get(&CellStyle::emptyText, at) : nullptr;
   if (!text || text->empty()) return nullptr;
   return sheet_.ValueOf(at).find_first_not_of("0,.") == std::string::npos ? text : nullptr;
 }
 
-std::string Grid::ShownText(Spot at) const {
+std::string Grid::ShownText(CellPosition at) const {
   if (at.row >= 0 && settings.sequenceColumn != 0 &&
       (settings.sequenceColumn < 0 ? at.column < 0 : at.column + 1 == settings.sequenceColumn))
     return std::to_string(at.row + 1);
@@ -52,8 +52,8 @@ std::string Grid::ShownText(Spot at) const {
   const CellType& type = sheet_.TypeOf(at);
   std::string shown = value;
   if (type.kind == CellType::kCheck || type.Has(CellType::kShowsText)) {
-    shown = sheet_.Get(&Look::text, at, std::string());
-  } else if (const std::string* mask = isBody ? sheet_.Get(&Look::mask, at) : nullptr) {
+    shown = sheet_.Get(&CellStyle::text, at, std::string());
+  } else if (const std::string* mask = isBody ? sheet_.Get(&CellStyle::mask, at) : nullptr) {
     shown = ShownByMask(*owner_.arithmetic, *mask, value);
   }
   if (type.Has(CellType::kOneLine))
@@ -62,17 +62,18 @@ std::string Grid::ShownText(Spot at) const {
   return shown;
 }
 
-bool Grid::IsNumber(Spot at, std::string_view shown) const {
+bool Grid::IsNumber(CellPosition at, std::string_view shown) const {
   constexpr std::string_view kOfNumbers = "0123456789.,-+() $%'";
   return sheet_.IsBody(at) &&
-         (sheet_.Get(&Look::align, at, uint8_t{0}) & kRight || sheet_.Get(&Look::mask, at)) &&
+         (sheet_.Get(&CellStyle::align, at, uint8_t{0}) & kRight ||
+          sheet_.Get(&CellStyle::mask, at)) &&
          shown.find_first_not_of(kOfNumbers) == shown.npos;
 }
 
-ui::Colours Grid::ColoursOf(Spot at) const {
+ui::Colours Grid::ColoursOf(CellPosition at) const {
   ui::Colours own = colours;
-  if (const Rgb* text = sheet_.Get(&Look::textColour, at)) own.text = *text;
-  if (const Rgb* behind = sheet_.Get(&Look::backColour, at)) own.behind = *behind;
+  if (const Rgb* text = sheet_.Get(&CellStyle::textColour, at)) own.text = *text;
+  if (const Rgb* behind = sheet_.Get(&CellStyle::backColour, at)) own.behind = *behind;
   return OnDesktop(own);
 }
 
@@ -147,7 +148,7 @@ void GridPainter::Paint() {
                   {});
 }
 
-bool GridPainter::IsCurrent(Spot at) const {
+bool GridPainter::IsCurrent(CellPosition at) const {
   if (at.row != grid_.current_.row) return false;
   return at.column == grid_.current_.column || grid_.settings.wholeRows;
 }
@@ -156,7 +157,7 @@ ColourPair GridPainter::OfState(ColourPair own, Rgb around) const {
   return IsUsable() ? own : Paled(own, around);
 }
 
-ColourPair GridPainter::ColoursOf(Spot at) const {
+ColourPair GridPainter::ColoursOf(CellPosition at) const {
   const GridSettings& settings = grid_.settings;
   const bool isCurrent = IsCurrent(at);
   if (isCurrent ? (settings.highlight & 2) != 0 : grid_.selection_.Holds(at)) {
@@ -173,13 +174,13 @@ ColourPair GridPainter::ColoursOf(Spot at) const {
 void GridPainter::PaintBody() {
   // Joined blocks are drawn over the lines between their cells.
   struct Joined {
-    Spot first;
+    CellPosition first;
     Box whole, seen;
   };
   std::vector<Joined> joined;
   for (const Lane& row : view_.rows()) {
     for (const Lane& column : view_.columns()) {
-      const Spot at{column.index, row.index};
+      const CellPosition at{column.index, row.index};
       const Box box{column.from, row.from, column.size, row.size};
       if (const Block* block = sheet_.JoinedAt(at)) {
         const Box seen = view_.SeenBox(at);
@@ -218,7 +219,7 @@ void GridPainter::PaintBody() {
   canvas_.Clip({});
 }
 
-void GridPainter::PaintCell(Spot at, Box whole, Box seen) {
+void GridPainter::PaintCell(CellPosition at, Box whole, Box seen) {
   const ColourPair colours = ColoursOf(at);
   const Box body = view_.Body();
   if (colours.ground != fill_ || sheet_.JoinedAt(at)) Fill(seen.Common(body), colours.ground);
@@ -230,9 +231,10 @@ void GridPainter::PaintCell(Spot at, Box whole, Box seen) {
   canvas_.Clip({});
 }
 
-void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours) {
+void GridPainter::PaintContents(CellPosition at, Box inner, Box seen, ColourPair colours) {
   const CellType& type = sheet_.TypeOf(at);
-  const bool isPressed = grid_.held_.what == Grid::Held::kButton && grid_.clicked_.at() == at;
+  const bool isPressed =
+      grid_.pressed_.what == Grid::PressedPart::kButton && grid_.clicked_.at() == at;
   const int state = (isPressed ? ui::kPartPressed : 0) |
                     (sheet_.IsLocked(at) && type.kind != CellType::kButton ? ui::kPartDisabled : 0);
   if (type.kind == CellType::kCheck) PaintCheckBox(at, inner, state);
@@ -244,7 +246,7 @@ void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours
     const Box button = grid_.ButtonOf(at);
     const bool drops = type.kind == CellType::kChoices;
     pane_.Draw(drops ? ui::Part::kDropButton : ui::Part::kButton, button, state);
-    if (const auto* face = sheet_.Get(&Look::picture, at); face && !drops) {
+    if (const auto* face = sheet_.Get(&CellStyle::picture, at); face && !drops) {
       PaintPicture(at, button);
       inner.width -= button.width;
       canvas_.Clip(seen.Common(inner));
@@ -265,7 +267,7 @@ void GridPainter::PaintContents(Spot at, Box inner, Box seen, ColourPair colours
   PaintText(at, inner, seen, colours);
 }
 
-void GridPainter::PaintCheckBox(Spot at, Box& inner, int state) {
+void GridPainter::PaintCheckBox(CellPosition at, Box& inner, int state) {
   const Box box = grid_.BoxOf(at);
   if (box.height > 4)
     pane_.Draw(ui::Part::kCheckBox, box, state | (grid_.IsChecked(at) ? ui::kPartOn : 0));
@@ -275,8 +277,8 @@ void GridPainter::PaintCheckBox(Spot at, Box& inner, int state) {
 }
 
 // Draws the picture at the left edge, reduced for a low cell. Returns the width that it takes.
-int GridPainter::PaintPicture(Spot at, Box inner) {
-  const auto* shared = sheet_.Get(&Look::picture, at);
+int GridPainter::PaintPicture(CellPosition at, Box inner) {
+  const auto* shared = sheet_.Get(&CellStyle::picture, at);
   if (!shared || (*shared)->picture.IsEmpty()) return 0;
   const Picture& picture = (*shared)->picture;
   const int room = std::max(inner.height - 4, 1);
@@ -290,7 +292,7 @@ int GridPainter::PaintPicture(Spot at, Box inner) {
   return size.width + 4;
 }
 
-void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
+void GridPainter::PaintText(CellPosition at, Box inner, Box seen, ColourPair colours) {
   std::string text = grid_.ShownText(at);
   if (text.empty()) return;
   const CellType& type = sheet_.TypeOf(at);
@@ -303,7 +305,7 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
     return letter ? letter * static_cast<int>(line.size()) : canvas_.Measure(line, font).width;
   };
   const uint8_t usual = isHeading ? kCentre | kMiddle : type.kind == CellType::kCheck ? kMiddle : 0;
-  const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&Look::align, at, usual);
+  const uint8_t align = isButton ? kCentre | kMiddle : sheet_.Get(&CellStyle::align, at, usual);
   // Shortens a line so that there is room for the sign after it.
   const auto cut = [&](std::string_view line, std::string_view sign) {
     std::string shown(line);
@@ -359,17 +361,18 @@ void GridPainter::PaintText(Spot at, Box inner, Box seen, ColourPair colours) {
 
 // --- Texts that extend into empty cells ---
 
-bool GridPainter::MayRunOn(Spot at) const {
+bool GridPainter::MayRunOn(CellPosition at) const {
   const CellType& type = sheet_.TypeOf(at);
   constexpr int kAllowed = CellType::kOneLine | CellType::kShowsText;
   return type.kind == CellType::kText && !(type.flags & ~kAllowed) &&
-         !(sheet_.Get(&Look::align, at, uint8_t{0}) & (kRight | kCentre)) && !sheet_.JoinedAt(at);
+         !(sheet_.Get(&CellStyle::align, at, uint8_t{0}) & (kRight | kCentre)) &&
+         !sheet_.JoinedAt(at);
 }
 
 void GridPainter::PaintRunOn(const Lane& row) {
-  auto isEmpty = [&](Spot at) {
-    return MayRunOn(at) && !sheet_.Get(&Look::mask, at) && !sheet_.Get(&Look::picture, at) &&
-           grid_.ShownText(at).empty();
+  auto isEmpty = [&](CellPosition at) {
+    return MayRunOn(at) && !sheet_.Get(&CellStyle::mask, at) &&
+           !sheet_.Get(&CellStyle::picture, at) && grid_.ShownText(at).empty();
   };
   const std::vector<Lane>& columns = view_.columns();
   for (size_t i = 0; i < columns.size(); ++i) {
@@ -383,8 +386,8 @@ void GridPainter::PaintRunOn(const Lane& row) {
     while (end + 1 < columns.size() && isEmpty({columns[end + 1].index, row.index}) &&
            (columns[end + 1].index != locked || last >= locked))
       ++end;
-    const Spot from{source, row.index};
-    if (source >= first && MayRunOn(from) && !sheet_.Get(&Look::picture, from)) {
+    const CellPosition from{source, row.index};
+    if (source >= first && MayRunOn(from) && !sheet_.Get(&CellStyle::picture, from)) {
       const int width = sheet_.WidthOf(source);
       left -= width;
       const int needed = kMargin + canvas_.Measure(grid_.ShownText(from), grid_.FontOf(from)).width;
@@ -403,15 +406,15 @@ void GridPainter::PaintRunOn(const Lane& row) {
 
 // --- Lines ---
 
-void GridPainter::PaintBorders(Spot at, Box box) {
+void GridPainter::PaintBorders(CellPosition at, Box box) {
   struct Side {
-    std::optional<uint8_t> Look::*width;
+    std::optional<uint8_t> CellStyle::*width;
     bool isUpright, isFar;
   };
-  constexpr Side kSides[] = {{&Look::topBorder, false, false},
-                             {&Look::leftBorder, true, false},
-                             {&Look::bottomBorder, false, true},
-                             {&Look::rightBorder, true, true}};
+  constexpr Side kSides[] = {{&CellStyle::topBorder, false, false},
+                             {&CellStyle::leftBorder, true, false},
+                             {&CellStyle::bottomBorder, false, true},
+                             {&CellStyle::rightBorder, true, true}};
   for (const Side& side : kSides) {
     const int width = sheet_.Get(side.width, at, uint8_t{0});
     if (width == 0) continue;
@@ -420,7 +423,7 @@ void GridPainter::PaintBorders(Spot at, Box box) {
     Fill({x, y, side.isUpright ? width : box.width, side.isUpright ? box.height : width},
          desktop_.fieldText);
   }
-  auto tick = [&](std::optional<Rgb> Look::*property, int corner, int down) {
+  auto tick = [&](std::optional<Rgb> CellStyle::*property, int corner, int down) {
     const Rgb* colour = sheet_.Get(property, at);
     if (!colour) return;
     const Outline triangle{
@@ -428,8 +431,8 @@ void GridPainter::PaintBorders(Spot at, Box box) {
         .points = {{box.x, corner}, {box.x + 4, corner}, {box.x, corner + down}}};
     canvas_.Shape(triangle, {.colour = *colour}, {.pattern = Brush::kSolid, .colour = *colour});
   };
-  tick(&Look::topTick, box.y, 4);
-  tick(&Look::bottomTick, box.bottom() - 2, -4);
+  tick(&CellStyle::topTick, box.y, 4);
+  tick(&CellStyle::bottomTick, box.bottom() - 2, -4);
 }
 
 // Frames the current cell, or its row if whole rows are selected, and draws the edges of locked columns and
@@ -472,11 +475,12 @@ void GridPainter::PaintHeadings() {
   if (width > 0) pane_.Draw(ui::Part::kHeading, {0, height, width, body.height + 1});
   const int sorted = grid_.SortMark();
   // Joined headings are drawn once, where the first visible one is.
-  auto paint = [&](Spot at, Point place) {
+  auto paint = [&](CellPosition at, Point place) {
     const Box seen = view_.SeenBox(at), whole = view_.WholeBox(at);
     if (seen.x != place.x || seen.y != place.y) return;
     at = sheet_.FirstOf(at);
-    const bool isPressed = grid_.held_.what == Grid::Held::kHeading && grid_.held_.at == at;
+    const bool isPressed =
+        grid_.pressed_.what == Grid::PressedPart::kHeading && grid_.pressed_.at == at;
     const int by = at.column >= 0 && std::abs(sorted) == at.column + 1 ? sorted : 0;
     PaintHeading(at, whole, seen,
                  (isPressed ? ui::kPartPressed : 0) | (by > 0   ? ui::kPartSortedUp
@@ -488,7 +492,7 @@ void GridPainter::PaintHeadings() {
   for (const Lane& row : view_.rows())
     if (width > 0) paint({-1, row.index}, {0, row.from});
   if (width > 0 && height > 0) paint({-1, -1}, {0, 0});
-  const int before = grid_.held_.drop.column;
+  const int before = grid_.pressed_.drop.column;
   if (before < 0) return;
   int x = body.x;  // insertion mark for a dragged column
   for (const Lane& column : view_.columns())
@@ -496,13 +500,13 @@ void GridPainter::PaintHeadings() {
   Fill({x - 2, 0, 4, body.bottom()}, desktop_.selection);
 }
 
-void GridPainter::PaintHeading(Spot at, Box box, Box seen, int state) {
+void GridPainter::PaintHeading(CellPosition at, Box box, Box seen, int state) {
   const Block block = sheet_.BlockOf(at);
-  const Spot current = grid_.current_;
+  const CellPosition current = grid_.current_;
   const bool isTracked = grid_.settings.track &&
                          (at.row < 0 ? block.Holds({current.column, -1}) : at.row == current.row);
-  const Rgb* own = isTracked ? &*grid_.settings.track : sheet_.Get(&Look::backColour, at);
-  const Rgb* colour = sheet_.Get(&Look::textColour, at);
+  const Rgb* own = isTracked ? &*grid_.settings.track : sheet_.Get(&CellStyle::backColour, at);
+  const Rgb* colour = sheet_.Get(&CellStyle::textColour, at);
   const Rgb usual = own ? ReadableOn(*own, desktop_.faceText) : desktop_.faceText;
   canvas_.Clip(seen);
   pane_.Draw(ui::Part::kHeading, box, state);

@@ -12,26 +12,27 @@ class GridPainter {
   void Paint();
 
  private:
-  ColourPair ColoursOf(Spot at) const;
+  ColourPair ColoursOf(CellPosition at) const;
   bool IsUsable() const { return grid_.IsUsable(); }
   ColourPair OfState(ColourPair own, Rgb around) const;  // paler while the grid is disabled
-  bool IsCurrent(Spot at) const;
-  bool MayRunOn(Spot at) const;  // the cell's text may extend into the following empty cells
+  bool IsCurrent(CellPosition at) const;
+  // Returns true if the cell's text may extend into the following empty cells.
+  bool MayRunOn(CellPosition at) const;
 
   void Fill(Box box, Rgb colour);
   void Line(Point from, Point to, Rgb colour);
   void PaintBody();
-  void PaintCell(Spot at, Box whole, Box seen);
-  void PaintContents(Spot at, Box inner, Box seen, ColourPair colours);
-  void PaintCheckBox(Spot at, Box& inner, int state);
-  int PaintPicture(Spot at, Box inner);
-  void PaintText(Spot at, Box inner, Box seen, ColourPair colours);
+  void PaintCell(CellPosition at, Box whole, Box seen);
+  void PaintContents(CellPosition at, Box inner, Box seen, ColourPair colours);
+  void PaintCheckBox(CellPosition at, Box& inner, int state);
+  int PaintPicture(CellPosition at, Box inner);
+  void PaintText(CellPosition at, Box inner, Box seen, ColourPair colours);
   void PaintRunOn(const Lane& row);
   void PaintLines();
-  void PaintBorders(Spot at, Box box);
+  void PaintBorders(CellPosition at, Box box);
   void PaintFrame();
   void PaintHeadings();
-  void PaintHeading(Spot at, Box box, Box seen, int state);
+  void PaintHeading(CellPosition at, Box box, Box seen, int state);
   void PaintRulers();
 
   Grid& grid_;

@@ -5,26 +5,26 @@
 
 namespace vlt::gui {
 
-Block Selection::Area(Spot from, Spot to) const {
+Block Selection::Area(CellPosition from, CellPosition to) const {
   Block area = Block{from, from}.Around({to, to});
   if (mode_ == kRows) area.first.column = 0, area.last.column = Sheet::kMostColumns;
   return area;
 }
 
-void Selection::Begin(Spot at) {
+void Selection::Begin(CellPosition at) {
   if (mode_ == kNone) return;
   last_ = blocks_.size();
   anchor_ = at;
   blocks_.push_back(Area(at, at));
 }
 
-void Selection::Extend(Spot to) {
+void Selection::Extend(CellPosition to) {
   if (!anchor_) return;
   blocks_.resize(last_);
   blocks_.push_back(Area(*anchor_, to));
 }
 
-bool Selection::Holds(Spot at) const {
+bool Selection::Holds(CellPosition at) const {
   return std::any_of(blocks_.begin(), blocks_.end(),
                      [&](const Block& block) { return block.Holds(at); });
 }
@@ -60,7 +60,7 @@ void Selection::AddParts(const Block& block, const Place& column, const Place& r
       blocks_.push_back({{across.first, down.first}, {across.last, down.last}});
 }
 
-void Selection::ExtendSeen(const Sheet& sheet, Spot to) {
+void Selection::ExtendSeen(const Sheet& sheet, CellPosition to) {
   if (!anchor_) return;
   blocks_.resize(last_);
   const auto seen = [](int size, int index) {
@@ -110,18 +110,19 @@ std::optional<std::vector<Block>> Selection::InOrder(const Sheet& sheet) const {
   return parts;
 }
 
-std::optional<Spot> Selection::First(const Sheet& sheet, Spot current) const {
+std::optional<CellPosition> Selection::First(const Sheet& sheet, CellPosition current) const {
   if (blocks_.empty()) return current;
   return Next(sheet, {sheet.columnCount(), -1});
 }
 
 // Returns the next selected cell row by row, without the cells between the blocks.
-std::optional<Spot> Selection::Next(const Sheet& sheet, Spot behind) const {
-  std::optional<Spot> next;
+std::optional<CellPosition> Selection::Next(const Sheet& sheet, CellPosition behind) const {
+  std::optional<CellPosition> next;
   for (const Block& block : blocks_) {
     const Block area = Inside(sheet, block);
     if (area.width() <= 0) continue;
-    Spot at{std::max(behind.column + 1, area.first.column), std::max(behind.row, area.first.row)};
+    CellPosition at{std::max(behind.column + 1, area.first.column),
+                    std::max(behind.row, area.first.row)};
     if (behind.row < area.first.row) at.column = area.first.column;
     if (at.column > area.last.column) at = {area.first.column, at.row + 1};
     if (at.row > area.last.row) continue;
@@ -131,8 +132,8 @@ std::optional<Spot> Selection::Next(const Sheet& sheet, Spot behind) const {
 }
 
 // Fast if no blocks share a row, because programs read thousands of cells one by one.
-Spot Selection::At(const Sheet& sheet, Spot current, int index) const {
-  if (blocks_.empty()) return index > 1 ? Spot() : current;
+CellPosition Selection::At(const Sheet& sheet, CellPosition current, int index) const {
+  if (blocks_.empty()) return index > 1 ? CellPosition() : current;
   int before = std::max(index, 1) - 1;
   if (const auto parts = InOrder(sheet)) {
     for (const Block& part : *parts) {
@@ -142,9 +143,9 @@ Spot Selection::At(const Sheet& sheet, Spot current, int index) const {
     }
     return {};
   }
-  std::optional<Spot> at = First(sheet, current);
+  std::optional<CellPosition> at = First(sheet, current);
   for (; at && before > 0; --before) at = Next(sheet, *at);
-  return at.value_or(Spot());
+  return at.value_or(CellPosition());
 }
 
 int Selection::Count(const Sheet& sheet) const {

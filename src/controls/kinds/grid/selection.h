@@ -17,26 +17,26 @@ class Selection {
   Mode mode() const { return mode_; }
 
   void Clear() { blocks_.clear(), anchor_.reset(); }
-  void Begin(Spot at);   // adds a block
-  void Extend(Spot to);  // extends the last block
+  void Begin(CellPosition at);   // adds a block
+  void Extend(CellPosition to);  // extends the last block
   // Like Extend, without hidden cells, because users select only what they see.
-  void ExtendSeen(const Sheet& sheet, Spot to);
+  void ExtendSeen(const Sheet& sheet, CellPosition to);
   bool IsEmpty() const { return blocks_.empty(); }
-  bool Holds(Spot at) const;
+  bool Holds(CellPosition at) const;
   // Returns the cell where the last block was begun: the current cell.
-  std::optional<Spot> Anchor() const { return anchor_; }
+  std::optional<CellPosition> Anchor() const { return anchor_; }
   void Follow(const Moved& moved);
 
   // Iterate over the selected cells, row by row, from the first one or after a given one. If whole rows are
   // selected, only their first cells are returned. Without a selection, the current cell counts.
   // From 1; {-1, -1} after the last one.
-  Spot At(const Sheet& sheet, Spot current, int index) const;
-  std::optional<Spot> First(const Sheet& sheet, Spot current) const;
-  std::optional<Spot> Next(const Sheet& sheet, Spot behind) const;
+  CellPosition At(const Sheet& sheet, CellPosition current, int index) const;
+  std::optional<CellPosition> First(const Sheet& sheet, CellPosition current) const;
+  std::optional<CellPosition> Next(const Sheet& sheet, CellPosition behind) const;
   int Count(const Sheet& sheet) const;
 
  private:
-  Block Area(Spot from, Spot to) const;
+  Block Area(CellPosition from, CellPosition to) const;
   // Adds a block whose columns and rows have moved or were deleted. Parts that are still adjacent stay in one
   // block.
   using Place = std::function<std::optional<int>(int)>;
@@ -47,7 +47,7 @@ class Selection {
 
   Mode mode_ = kCells;
   std::vector<Block> blocks_;
-  std::optional<Spot> anchor_;
+  std::optional<CellPosition> anchor_;
   size_t last_ = 0;  // index where the last selection begins, which may consist of several blocks
 };
 

@@ -124,7 +124,7 @@ std::vector<int> Sheet::MoveColumn(int from, int to) {
 
 // --- Cells ---
 
-const Cell* Sheet::Find(Spot at) const {
+const Cell* Sheet::Find(CellPosition at) const {
   if (at.row < 0)
     return at.column < 0 ? &corner_ : &columns_[static_cast<size_t>(at.column)].heading;
   const Row& row = rows_[static_cast<size_t>(at.row)];
@@ -133,7 +133,7 @@ const Cell* Sheet::Find(Spot at) const {
   return column < row.cells.size() ? &row.cells[column] : nullptr;
 }
 
-Cell& Sheet::Make(Spot at) {
+Cell& Sheet::Make(CellPosition at) {
   if (at.row < 0) return at.column < 0 ? corner_ : columns_[static_cast<size_t>(at.column)].heading;
   Row& row = rows_[static_cast<size_t>(at.row)];
   if (at.column < 0) {
@@ -148,20 +148,20 @@ Cell& Sheet::Make(Spot at) {
   return row.cells[column];
 }
 
-const std::string& Sheet::ValueOf(Spot at) const {
+const std::string& Sheet::ValueOf(CellPosition at) const {
   static const std::string kNothing;
   const Cell* cell = Find(at);
   return cell ? cell->value : kNothing;
 }
 
-void Sheet::Clear(Spot at) {
+void Sheet::Clear(CellPosition at) {
   if (Find(at)) Make(at) = Cell();
 }
 
-Look& Sheet::OwnLook(Spot at) {
+CellStyle& Sheet::OwnStyle(CellPosition at) {
   Cell& cell = Make(at);
-  if (!cell.look) cell.look = std::make_unique<Look>();
-  return *cell.look;
+  if (!cell.style) cell.style = std::make_unique<CellStyle>();
+  return *cell.style;
 }
 
 void Sheet::Scale(Size from, Size to) {
@@ -182,7 +182,7 @@ void Sheet::ChangeJoined(Change change) {
   });
 }
 
-const Block* Sheet::JoinedAt(Spot at) const {
+const Block* Sheet::JoinedAt(CellPosition at) const {
   const auto from =
       std::lower_bound(joined_.begin(), joined_.end(), at.row - tallest_ + 1,
                        [](const Block& block, int row) { return block.first.row < row; });
@@ -191,12 +191,12 @@ const Block* Sheet::JoinedAt(Spot at) const {
   return nullptr;
 }
 
-Block Sheet::BlockOf(Spot at) const {
+Block Sheet::BlockOf(CellPosition at) const {
   const Block* block = JoinedAt(at);
   return block ? *block : Block{at, at};
 }
 
-Spot Sheet::FirstOf(Spot at) const {
+CellPosition Sheet::FirstOf(CellPosition at) const {
   return BlockOf(at).first;
 }
 
@@ -213,35 +213,35 @@ void Sheet::Join(Block block) {
   tallest_ = std::max(tallest_, block.height());
 }
 
-void Sheet::Part(Spot at) {
+void Sheet::Part(CellPosition at) {
   std::erase_if(joined_, [&](const Block& block) { return block.Holds(at); });
 }
 
 // --- Sorting ---
 
-SortKey Sheet::KeyOf(Spot at, const SortWish& wish) const {
+SortKey Sheet::KeyOf(CellPosition at, const SortOptions& options) const {
   const std::string& own = ValueOf(at);
-  const std::string value = wish.textOf && !own.empty() ? wish.textOf(at) : own;
-  if (value.empty()) return {.rank = wish.emptyLast || wish.downwards ? 1 : -1};
-  return SortKeyOf(value, wish.order);
+  const std::string value = options.textOf && !own.empty() ? options.textOf(at) : own;
+  if (value.empty()) return {.rank = options.emptyLast || options.downwards ? 1 : -1};
+  return SortKeyOf(value, options.order);
 }
 
-bool Sheet::IsSorted(int column, const SortWish& wish) const {
+bool Sheet::IsSorted(int column, const SortOptions& options) const {
   SortKey before;
   for (int row = 0; row < rowCount(); ++row) {
-    SortKey key = KeyOf({column, row}, wish);
-    if (row > 0 && ComesBefore(key, before, wish.downwards)) return false;
+    SortKey key = KeyOf({column, row}, options);
+    if (row > 0 && ComesBefore(key, before, options.downwards)) return false;
     before = std::move(key);
   }
   return true;
 }
 
 // Joined blocks move with their row. Blocks of several rows are separated.
-std::vector<int> Sheet::Sort(int column, const SortWish& wish) {
+std::vector<int> Sheet::Sort(int column, const SortOptions& options) {
   std::vector<SortKey> keys;
   keys.reserve(rows_.size());
-  for (int row = 0; row < rowCount(); ++row) keys.push_back(KeyOf({column, row}, wish));
-  const std::vector<size_t> places = InOrder(keys, wish.downwards);
+  for (int row = 0; row < rowCount(); ++row) keys.push_back(KeyOf({column, row}, options));
+  const std::vector<size_t> places = InOrder(keys, options.downwards);
   Rearrange(rows_, places);
 
   const std::vector<int> next = Next(places);

@@ -15,17 +15,17 @@
 
 namespace vlt::gui {
 
-struct Spot {  // position of a cell
+struct CellPosition {  // position of a cell
   int column = -1, row = -1;
-  friend bool operator==(Spot, Spot) = default;
+  friend bool operator==(CellPosition, CellPosition) = default;
 };
 
 struct Block {  // a rectangle of cells, from the first to the last column and row
-  Spot first, last;
+  CellPosition first, last;
 
   int width() const { return last.column - first.column + 1; }
   int height() const { return last.row - first.row + 1; }
-  bool Holds(Spot at) const {
+  bool Holds(CellPosition at) const {
     return at.column >= first.column && at.column <= last.column && at.row >= first.row &&
            at.row <= last.row;
   }
@@ -34,11 +34,11 @@ struct Block {  // a rectangle of cells, from the first to the last column and r
 };
 
 // Returns the new position of a cell, or nothing if it was deleted.
-using Moved = std::function<std::optional<Spot>(Spot)>;
+using Moved = std::function<std::optional<CellPosition>(CellPosition)>;
 
 struct Cell {
   std::string value;
-  std::unique_ptr<Look> look;  // only what was set for this cell
+  std::unique_ptr<CellStyle> style;  // only what was set for this cell
 };
 
 class Sheet {
@@ -51,8 +51,8 @@ class Sheet {
 
   int columnCount() const { return static_cast<int>(columns_.size()); }
   int rowCount() const { return static_cast<int>(rows_.size()); }
-  bool Has(Spot at) const { return at.column < columnCount() && at.row < rowCount(); }
-  bool IsBody(Spot at) const { return at.column >= 0 && at.row >= 0 && Has(at); }
+  bool Has(CellPosition at) const { return at.column < columnCount() && at.row < rowCount(); }
+  bool IsBody(CellPosition at) const { return at.column >= 0 && at.row >= 0 && Has(at); }
   void SetColumnCount(int count);  // cells beyond the count are deleted
   void SetRowCount(int count);
   void InsertColumn(int at);
@@ -64,29 +64,31 @@ class Sheet {
 
   // --- Cells ---
 
-  const std::string& ValueOf(Spot at) const;
-  void SetValue(Spot at, std::string value) { Make(at).value = std::move(value); }
-  void Clear(Spot at);
-  const Cell* Find(Spot at) const;  // null for a cell that was never written
-  Look& OwnLook(Spot at);
-  Look& Standard(int column) { return columns_[static_cast<size_t>(column)].standard; }
+  const std::string& ValueOf(CellPosition at) const;
+  void SetValue(CellPosition at, std::string value) { Make(at).value = std::move(value); }
+  void Clear(CellPosition at);
+  const Cell* Find(CellPosition at) const;  // null for a cell that was never written
+  CellStyle& OwnStyle(CellPosition at);
+  CellStyle& Standard(int column) { return columns_[static_cast<size_t>(column)].standard; }
 
   // Returns the value set for a cell, or else for its column. Null if neither is set.
   template <typename Value>
-  const Value* Get(std::optional<Value> Look::*property, Spot at) const {
-    if (const Cell* cell = Find(at); cell && cell->look && (*cell->look).*property)
-      return &*((*cell->look).*property);
+  const Value* Get(std::optional<Value> CellStyle::*property, CellPosition at) const {
+    if (const Cell* cell = Find(at); cell && cell->style && (*cell->style).*property)
+      return &*((*cell->style).*property);
     if (at.column < 0 || at.row < 0 || at.column >= columnCount()) return nullptr;
     const auto& standard = columns_[static_cast<size_t>(at.column)].standard.*property;
     return standard ? &*standard : nullptr;
   }
   template <typename Value>
-  Value Get(std::optional<Value> Look::*property, Spot at, Value otherwise) const {
+  Value Get(std::optional<Value> CellStyle::*property, CellPosition at, Value otherwise) const {
     const Value* value = Get(property, at);
     return value ? *value : otherwise;
   }
-  const CellType& TypeOf(Spot at) const { return *Get(&Look::type, at, &kCellTypes[0]); }
-  bool IsLocked(Spot at) const { return Get(&Look::isLocked, at, false); }
+  const CellType& TypeOf(CellPosition at) const {
+    return *Get(&CellStyle::type, at, &kCellTypes[0]);
+  }
+  bool IsLocked(CellPosition at) const { return Get(&CellStyle::isLocked, at, false); }
 
   // --- Sizes in points; 0: hidden ---
 
@@ -102,36 +104,38 @@ class Sheet {
   // --- Joined cells: a block displayed as its first cell ---
 
   void Join(Block block);
-  void Part(Spot at);
-  const Block* JoinedAt(Spot at) const;
-  Spot FirstOf(Spot at) const;   // first cell of its block, or the cell itself
-  Block BlockOf(Spot at) const;  // the joined block, or the cell itself as a block
+  void Part(CellPosition at);
+  const Block* JoinedAt(CellPosition at) const;
+  CellPosition FirstOf(CellPosition at) const;  // first cell of its block, or the cell itself
+  Block BlockOf(CellPosition at) const;         // the joined block, or the cell itself as a block
 
   // --- Sorting ---
 
-  struct SortWish {
+  struct SortOptions {
     bool downwards = false;
     bool emptyLast = false;  // in both directions
     SortOrder order;
-    std::function<std::string(Spot at)> textOf;  // returns the text to compare; null: the value
+    // Returns the text to compare; null: the value.
+    std::function<std::string(CellPosition at)> textOf;
   };
-  std::vector<int> Sort(int column, const SortWish& wish);  // returns the new position of each row
-  bool IsSorted(int column, const SortWish& wish) const;
+  // Returns the new position of each row.
+  std::vector<int> Sort(int column, const SortOptions& options);
+  bool IsSorted(int column, const SortOptions& options) const;
 
  private:
   struct Column {
     int width = 0;
     bool hasFixedWidth = false;  // the user can't resize it
     Cell heading;
-    Look standard;
+    CellStyle standard;
   };
   struct Row {  // only as long as its last written cell
     std::vector<Cell> cells;
     std::unique_ptr<Cell> heading;
     int height = 0;
   };
-  Cell& Make(Spot at);
-  SortKey KeyOf(Spot at, const SortWish& wish) const;
+  Cell& Make(CellPosition at);
+  SortKey KeyOf(CellPosition at, const SortOptions& options) const;
   // Applies a change to all joined blocks. Blocks for which it returns false, or that are left with one cell,
   // are removed.
   template <typename Change>

@@ -14,7 +14,7 @@ namespace {
 void SelectCells(Grid& grid, GridRequest& request) {
   if (request.then == Token::Reset) return grid.SelectNone();
   if (request.then == Token::None) return grid.Select(request.cells);
-  const std::optional<Spot> found =
+  const std::optional<CellPosition> found =
       request.then == Token::Read ? grid.FirstSelected() : grid.NextSelected();
   if (!found) Fail(Error::NoRecord);
   request.cells = {found->column + 1, found->row + 1};
@@ -41,7 +41,7 @@ void Grid::Do(GridRequest& request) {
       return Clear(cells);
     case Token::Lock:
     case Token::Unlock:
-      return Set<bool>(cells, &Look::isLocked, request.verb == Token::Lock);
+      return Set<bool>(cells, &CellStyle::isLocked, request.verb == Token::Lock);
     case Token::Select:
       return SelectCells(*this, request);
     case Token::Goto:

@@ -2,7 +2,7 @@
 
 namespace vlt::gui {
 
-TrackedCell::TrackedCell(const Sheet& sheet, Spot at)
+TrackedCell::TrackedCell(const Sheet& sheet, CellPosition at)
     : at_(at),
       above_(RecordAt(sheet, at.row - 1)),
       record_(RecordAt(sheet, at.row)),
@@ -57,7 +57,7 @@ bool TrackedCell::Find(const Sheet& sheet, bool isClick) {
 
 void TrackedCell::Follow(const Sheet& sheet, const Moved& moved) {
   if (at_.row < 0) return;
-  at_ = moved(at_).value_or(Spot());
+  at_ = moved(at_).value_or(CellPosition());
   if (at_.row < 0 || !isDoubtful_) *this = TrackedCell(sheet, at_);
 }
 

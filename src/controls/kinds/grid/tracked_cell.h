@@ -13,9 +13,9 @@ namespace vlt::gui {
 class TrackedCell {
  public:
   TrackedCell() = default;
-  TrackedCell(const Sheet& sheet, Spot at);
+  TrackedCell(const Sheet& sheet, CellPosition at);
 
-  Spot at() const { return at_; }  // valid after Find
+  CellPosition at() const { return at_; }  // valid after Find
   // Returns false if the record no longer exists. `isClick`: also accepts a changed record at the same place,
   // because a program that reacts to the user's input may change that record before the mouse button is
   // released.
@@ -29,7 +29,7 @@ class TrackedCell {
   static bool Stands(const Sheet& sheet, const Record& record, int row);
   bool HasChangedInPlace(const Sheet& sheet) const;
 
-  Spot at_;
+  CellPosition at_;
   Record above_, record_, below_;
   bool isDoubtful_ = false;  // the cell may contain another record now
 };

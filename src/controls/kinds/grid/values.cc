@@ -41,34 +41,35 @@ std::string ShownByMask(const Arithmetic& a, std::string_view mask, const std::s
 
 // --- Single values ---
 
-bool Grid::ImpliesDecimals(Spot at) const {
-  return sheet_.Get(&Look::impliesDecimals, at, impliesDecimals);
+bool Grid::ImpliesDecimals(CellPosition at) const {
+  return sheet_.Get(&CellStyle::impliesDecimals, at, impliesDecimals);
 }
 
-std::string Grid::Translated(Spot at, std::string_view value) const {
-  const auto* codes = sheet_.Get(&Look::codes, at);
+std::string Grid::Translated(CellPosition at, std::string_view value) const {
+  const auto* codes = sheet_.Get(&CellStyle::codes, at);
   if (!codes || value.empty()) return std::string(value);
   const int index = (*codes)->Find(value);
   if (index < 0) Fail(Error::NoRecord);
   if (sheet_.TypeOf(at).kind == CellType::kCheck) return std::to_string(index);
-  const std::string* choices = sheet_.Get(&Look::text, at);
+  const std::string* choices = sheet_.Get(&CellStyle::text, at);
   const auto choice = choices ? PartAt(*choices, index) : std::nullopt;
   if (!choice) Fail(Error::NoRecord);
   return std::string(*choice);
 }
 
-std::string Grid::CodeOf(Spot at, const std::string& value) const {
-  const auto* codes = sheet_.Get(&Look::codes, at);
+std::string Grid::CodeOf(CellPosition at, const std::string& value) const {
+  const auto* codes = sheet_.Get(&CellStyle::codes, at);
   if (!codes || value.empty()) return value;
-  const std::string* choices = sheet_.Get(&Look::text, at);
+  const std::string* choices = sheet_.Get(&CellStyle::text, at);
   const bool isCheck = sheet_.TypeOf(at).kind == CellType::kCheck;
   const int index = isCheck ? value[0] - '0' : choices ? FindPart(*choices, value) : -1;
   return std::string((*codes)->At(index).value_or(""));
 }
 
-void Grid::Store(Spot at, std::string_view value) {
+void Grid::Store(CellPosition at, std::string_view value) {
   std::string shown = Translated(at, value);
-  const std::string* mask = at.column >= 0 && at.row >= 0 ? sheet_.Get(&Look::mask, at) : nullptr;
+  const std::string* mask =
+      at.column >= 0 && at.row >= 0 ? sheet_.Get(&CellStyle::mask, at) : nullptr;
   if (mask) {
     auto fitted = ThroughMask(*owner_.arithmetic, *mask, shown);
     if (fitted) shown = std::move(*fitted);
@@ -76,7 +77,7 @@ void Grid::Store(Spot at, std::string_view value) {
   sheet_.SetValue(at, std::move(shown));
 }
 
-std::string Grid::Read(Spot at) const {
+std::string Grid::Read(CellPosition at) const {
   return sheet_.Has(at) ? CodeOf(at, sheet_.ValueOf(at)) : "";
 }
 
@@ -89,9 +90,9 @@ void Grid::Write(const GridCells& cells, std::string_view value) {
   MarkStale();
 }
 
-const std::string* Grid::NumberMaskAt(Spot at) const {
-  const std::string* mask = sheet_.IsBody(at) ? sheet_.Get(&Look::mask, at) : nullptr;
-  return mask && IsNumberMask(*mask) && !sheet_.Get(&Look::codes, at) ? mask : nullptr;
+const std::string* Grid::NumberMaskAt(CellPosition at) const {
+  const std::string* mask = sheet_.IsBody(at) ? sheet_.Get(&CellStyle::mask, at) : nullptr;
+  return mask && IsNumberMask(*mask) && !sheet_.Get(&CellStyle::codes, at) ? mask : nullptr;
 }
 
 void Grid::Write(const GridCells& cells, Number value) {
@@ -100,7 +101,7 @@ void Grid::Write(const GridCells& cells, Number value) {
   WillBeWritten(block);
   for (int column = block.first.column; column <= block.last.column; ++column) {
     for (int row = block.first.row; row <= block.last.row; ++row) {
-      const Spot at{column, row};
+      const CellPosition at{column, row};
       if (const std::string* mask = NumberMaskAt(at))
         sheet_.SetValue(at, NumberToEdit(arithmetic, *mask, value));
       else
@@ -110,7 +111,7 @@ void Grid::Write(const GridCells& cells, Number value) {
   MarkStale();
 }
 
-std::optional<Number> Grid::ReadNumber(Spot at) const {
+std::optional<Number> Grid::ReadNumber(CellPosition at) const {
   if (!NumberMaskAt(at)) return std::nullopt;
   const std::string& value = sheet_.ValueOf(at);
   Number x;
@@ -151,11 +152,11 @@ void Grid::Load(int column, int row, std::string_view text) {
   if (text.empty()) return;
   if (text.back() != separator) recordSeparator = text.back();
   const int first = column > 0 ? column - 1 : column;
-  Spot at{first, row > 0 ? row - 1 : row < 0 ? -1 : sheet_.rowCount()};
+  CellPosition at{first, row > 0 ? row - 1 : row < 0 ? -1 : sheet_.rowCount()};
   const char ends[] = {separator, recordSeparator};
   while (!text.empty()) {
     const size_t size = std::min(text.find_first_of({ends, 2}), text.size());
-    Spot to = at;
+    CellPosition to = at;
     if (!named.empty() && at.column >= 0) {
       const auto index = static_cast<size_t>(at.column);
       to.column = index < named.size() ? named[index] : -1;
@@ -164,7 +165,7 @@ void Grid::Load(int column, int row, std::string_view text) {
     if (to.row >= sheet_.rowCount()) GrowTo(to.row + 1);
     if (named.empty() || to.column >= 0) Store(to, text.substr(0, size));
     const bool endsRecord = size < text.size() && text[size] != separator;
-    at = endsRecord ? Spot{first, at.row + 1} : Spot{at.column + 1, at.row};
+    at = endsRecord ? CellPosition{first, at.row + 1} : CellPosition{at.column + 1, at.row};
     text.remove_prefix(std::min(size + 1, text.size()));
   }
   KeepCurrent();
@@ -255,12 +256,12 @@ void Grid::SetFormat(std::string_view format) {
     sheet_.SetValue({column - 1, -1}, wish.heading);
     if (!wish.align.empty()) {
       const uint8_t align = ParseAlign(wish.align);
-      Set<uint8_t>(heading, &Look::align, align);
-      Set<uint8_t>(whole, &Look::align, align);
+      Set<uint8_t>(heading, &CellStyle::align, align);
+      Set<uint8_t>(whole, &CellStyle::align, align);
     }
     if (const CellType* type = FindCellType(wish.type))
-      Set<const CellType*>(whole, &Look::type, type);
-    if (!wish.name.empty()) Set<std::string>(heading, &Look::text, wish.name);
+      Set<const CellType*>(whole, &CellStyle::type, type);
+    if (!wish.name.empty()) Set<std::string>(heading, &CellStyle::text, wish.name);
     if (wish.width) sheet_.SetWidth(column - 1, *wish.width * cell_.width / 1000);
   }
   MarkStale();
@@ -272,8 +273,8 @@ std::string Grid::Format() const {
     if (column) format += ' ';
     const std::string& heading = sheet_.ValueOf({column, -1});
     if (!heading.empty()) format += "[" + heading + "]";
-    const Look& standard = const_cast<Sheet&>(sheet_).Standard(column);
-    const std::string* name = sheet_.Get(&Look::text, {column, -1});
+    const CellStyle& standard = const_cast<Sheet&>(sheet_).Standard(column);
+    const std::string* name = sheet_.Get(&CellStyle::text, {column, -1});
     format += std::string("(") + standard.type.value_or(&kCellTypes[0])->name;
     if (name && !name->empty()) format += ":" + *name;
     format += ")" + AlignText(standard.align);

@@ -114,13 +114,13 @@ int Viewport::RoomDown() const {
   return room;
 }
 
-Spot Viewport::At(Point place) const {
+CellPosition Viewport::At(Point place) const {
   return {IndexAt(columns_, headingWidth ? place.x : std::max(place.x, start()), start(),
                   sheet_.columnCount()),
           IndexAt(rows_, place.y, headingHeight, sheet_.rowCount())};
 }
 
-Box Viewport::WholeBox(Spot at) const {
+Box Viewport::WholeBox(CellPosition at) const {
   const Block block = sheet_.BlockOf(at);
   Reach across{0, start()}, down{0, headingHeight};
   if (at.column >= 0)
@@ -132,7 +132,7 @@ Box Viewport::WholeBox(Spot at) const {
   return {across.from, down.from, across.size, down.size};
 }
 
-Box Viewport::SeenBox(Spot at) const {
+Box Viewport::SeenBox(CellPosition at) const {
   const Block block = sheet_.BlockOf(at);
   Reach across{0, start()}, down{0, headingHeight};
   if (at.column >= 0) across = Seen(columns_, block.first.column, block.last.column);
@@ -142,7 +142,7 @@ Box Viewport::SeenBox(Spot at) const {
       {0, 0, body.right(), body.bottom()});
 }
 
-void Viewport::Show(Spot at) {
+void Viewport::Show(CellPosition at) {
   if (at.column >= lockedColumns) {
     const int first =
         FirstBefore(at.column, RoomAcross(), [&](int i) { return sheet_.WidthOf(i); });

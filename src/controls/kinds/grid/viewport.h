@@ -35,13 +35,13 @@ class Viewport {
   Box Body() const;  // without headings and scroll bars
 
   // Returns the cell at a point. -1: heading; the column or row count: beyond the last one.
-  Spot At(Point place) const;
+  CellPosition At(Point place) const;
   // Returns the area of a cell with its whole block. It may begin outside the visible part. SeenBox returns
   // only the visible part, which may be empty.
-  Box WholeBox(Spot at) const;
-  Box SeenBox(Spot at) const;
+  Box WholeBox(CellPosition at) const;
+  Box SeenBox(CellPosition at) const;
 
-  void Show(Spot at);  // scrolls to the cell
+  void Show(CellPosition at);  // scrolls to the cell
   void ScrollTo(int column, int row);
   int lastLeft() const { return lastLeft_; }  // the highest scroll positions
   int lastTop() const { return lastTop_; }

@@ -66,7 +66,7 @@ void CheckLinks(const Login& login) {
 Link::Link(const Login& login) {
   CheckLinks(login);
   if (!SQL_SUCCEEDED(odbc.SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &environment_)))
-    throw Failure{Trouble::kOther, "No ODBC environment"};
+    throw Failure{FailureKind::kOther, "No ODBC environment"};
   odbc.SQLSetEnvAttr(environment_, SQL_ATTR_ODBC_VERSION,
                      reinterpret_cast<SQLPOINTER>(uintptr_t{SQL_OV_ODBC3}), 0);
   try {
@@ -111,7 +111,7 @@ void Link::Connect(const std::string& text, const Login& login) {
       failure.text += ". " + DriversThere();
     if (failure.text.find("[SQLite]") != std::string::npos) {
       const std::string file = DatabaseFile(login);
-      if (!FindFile(file)) failure.trouble = Trouble::kNoFile;
+      if (!FindFile(file)) failure.kind = FailureKind::kNoFile;
       failure.text += ": " + file;
     }
     throw failure;
@@ -163,13 +163,13 @@ Failure Link::FailureOf(SQLSMALLINT type, SQLHANDLE handle) {
   const Diagnostic d = DiagnosticOf(type, handle);
   const Database& database = database_ ? *database_ : DatabaseCalled("");
   Failure failure{database.troubleOf(d.state, d.number, d.text), d.state + ": " + d.text, d.state};
-  if (watch_.TakeEnded()) failure = {Trouble::kBusy, "HYT00: Timeout expired", "HYT00"};
+  if (watch_.TakeEnded()) failure = {FailureKind::kBusy, "HYT00: Timeout expired", "HYT00"};
   SQLUINTEGER isDead = SQL_CD_FALSE;
   if (isConnected_ &&
       SQL_SUCCEEDED(
           odbc.SQLGetConnectAttr(connection_, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
       isDead == SQL_CD_TRUE) {
-    failure.trouble = Trouble::kLost;
+    failure.kind = FailureKind::kLost;
     if (!d.state.starts_with("08")) failure.state = "08S01";
   }
   return failure;

@@ -239,7 +239,7 @@ bool Prepared::Fetch(Rows& rows, size_t most) {
   constexpr size_t kPart = 1000;
   for (; link_.Kind().isFile && most > kPart; most -= kPart) {
     if (!FetchPart(rows, kPart)) return false;
-    if (SignalPending()) throw Failure{Trouble::kOther, "Interrupted", ""};
+    if (SignalPending()) throw Failure{FailureKind::kOther, "Interrupted", ""};
   }
   return FetchPart(rows, most);
 }

@@ -13,7 +13,7 @@ inline constexpr const char* kViewId = "vltId";
 // True for a menu that is a text to read (MenuItem::isNote).
 inline constexpr const char* kIsNote = "vltIsNote";
 
-class Notes {
+class EventQueue {
  public:
   Id NewId() { return ++lastId_; }
 
@@ -27,7 +27,7 @@ class Notes {
       events_.push_back(std::move(event));
     }
   }
-  bool Take(Event& next) {
+  bool Next(Event& next) {
     if (events_.empty()) return false;
     next = std::move(events_.front());
     events_.pop_front();
