@@ -4,10 +4,10 @@
 #include "channels/state.h"
 #include "channels/statements.h"
 #include "core/code.h"
-#include "core/held_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/step.h"
+#include "core/string_snapshot.h"
 
 namespace vlt {
 namespace {

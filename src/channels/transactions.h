@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/interpreter.h"
-#include "platform/held_interrupts.h"
+#include "platform/delayed_interrupts.h"
 
 namespace vlt {
 
@@ -34,7 +34,7 @@ struct Transactions {
   std::vector<std::unique_ptr<TransactionPart>> parts;
   // Has a value while a transaction is open, and delays Ctrl+C: nobody else should have to wait for a user at the
   // prompt.
-  std::optional<InterruptsHeldBack> open;
+  std::optional<InterruptsDelayed> open;
   int owner = 0;                // the callback that has begun it; 0: the program itself
   bool blocksCallbacks = true;  // until a callback has waited too long for its end
   std::vector<int> partners;    // callbacks that have said BEGIN within it, but can't end it

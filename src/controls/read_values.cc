@@ -56,12 +56,12 @@ ReadValue ValueOf(Control& control) {
 
 }  // namespace
 
-bool ValuesHere::MayChange(char command) {
+bool ValueReporter::MayChange(char command) {
   constexpr std::string_view kOthers = "*PefFWimO. ";  // screen, files, printers, pictures
   return kOthers.find(command) == kOthers.npos;
 }
 
-std::string ValuesHere::News(Controls& controls, int64_t position) {
+std::string ValueReporter::Changes(Controls& controls, int64_t position) {
   std::map<int, ReadValue> now;
   std::map<int, const Control*> firsts;
   // Uses the first control with the number, or the radio button that is on, as READ does. If a control of the
@@ -93,25 +93,26 @@ std::string ValuesHere::News(Controls& controls, int64_t position) {
 
 // --- The program's side ---
 
-ValuesThere::ValuesThere(Controls& controls, ClientLink& link) : controls_(controls), link_(link) {
+ClientValueCache::ClientValueCache(Controls& controls, ClientLink& link)
+    : controls_(controls), link_(link) {
   link_.onValues = [this](std::string_view told) { Apply(told); };
   link_.onRequest = [this](char command, char code, std::string_view payload) {
     Follow(command, code, payload);
   };
 }
 
-ValuesThere::~ValuesThere() {
+ClientValueCache::~ClientValueCache() {
   link_.onValues = nullptr;
   link_.onRequest = nullptr;
 }
 
-void ValuesThere::LookAtWindows() {
+void ClientValueCache::LookAtWindows() {
   const int window = controls_.terminal().screen().window().serial;
   const bool isSame = std::exchange(window_, window) == window;
   if (std::exchange(isForgotten_, false) || !isSame) allChangedAt_ = link_.position();
 }
 
-void ValuesThere::Apply(std::string_view told) {
+void ClientValueCache::Apply(std::string_view told) {
   // Limits the age of values, so that a program that reads continuously and never waits for a key sees the
   // user's actions.
   constexpr int kFresh = 500;  // milliseconds
@@ -134,9 +135,9 @@ void ValuesThere::Apply(std::string_view told) {
   freshUntil_ = Ticks() + kFresh;
 }
 
-void ValuesThere::Follow(char command, char code, std::string_view payload) {
+void ClientValueCache::Follow(char command, char code, std::string_view payload) {
   if (command == 'w') freshUntil_ = 0;
-  if (command == 'w' || !ValuesHere::MayChange(command)) return;
+  if (command == 'w' || !ValueReporter::MayChange(command)) return;
   const int64_t now = link_.position();
   const bool isControl = IsButtonLetter(command) ||
                          std::string_view("LlDdMGa|-V~").find(command) != std::string_view::npos;
@@ -161,7 +162,7 @@ void ValuesThere::Follow(char command, char code, std::string_view payload) {
   }
 }
 
-ValuesThere::Known* ValuesThere::Find(int number, char kind) {
+ClientValueCache::Known* ClientValueCache::Find(int number, char kind) {
   LookAtWindows();
   if (Ticks() > freshUntil_ || toldAt_ < allChangedAt_ || changedAt_.contains(number))
     return nullptr;
@@ -171,7 +172,7 @@ ValuesThere::Known* ValuesThere::Find(int number, char kind) {
 }
 
 // Takes a code from the cache, and tells the client to take it too, without waiting for an answer.
-char ValuesThere::TakeCode(Known& known, char kind, const FieldWriter& fields) {
+char ClientValueCache::TakeCode(Known& known, char kind, const FieldWriter& fields) {
   std::string& codes = known.value.codes;
   if (codes.empty()) return '\0';
   const char code = codes.front();
@@ -181,7 +182,7 @@ char ValuesThere::TakeCode(Known& known, char kind, const FieldWriter& fields) {
   return code;
 }
 
-bool ValuesThere::Read(ButtonRequest& request, char kind, const FieldWriter& fields) {
+bool ClientValueCache::Read(ButtonRequest& request, char kind, const FieldWriter& fields) {
   Known* known = Find(request.number, MapByte(kind, kUpperCase));
   if (!known) return false;
   request.answer = known->value.text.value_or("");
@@ -191,7 +192,7 @@ bool ValuesThere::Read(ButtonRequest& request, char kind, const FieldWriter& fie
   return true;
 }
 
-bool ValuesThere::Read(ListRequest& request, char kind, const FieldWriter& fields) {
+bool ClientValueCache::Read(ListRequest& request, char kind, const FieldWriter& fields) {
   Known* known = Find(request.number, kListLetter);
   if (!known || (request.wantsNumber && known->value.chosen < 0)) return false;
   if (request.wantsNumber) {

@@ -40,10 +40,10 @@ struct ReadValue {
 };
 
 // The client's side.
-class ValuesHere {
+class ValueReporter {
  public:
   // Returns the message with all changes; `position` as above.
-  std::string News(Controls& controls, int64_t position);
+  std::string Changes(Controls& controls, int64_t position);
   // Returns true if this request may change what READ returns, or waits for the user.
   static bool MayChange(char command);
 
@@ -53,11 +53,11 @@ class ValuesHere {
 
 // The program's side. It repeats only what the client has sent, and invalidates it at each request that may
 // change it.
-class ValuesThere {
+class ClientValueCache {
  public:
-  ValuesThere(Controls& controls, ClientLink& link);
-  ~ValuesThere();
-  ValuesThere(const ValuesThere&) = delete;
+  ClientValueCache(Controls& controls, ClientLink& link);
+  ~ClientValueCache();
+  ClientValueCache(const ClientValueCache&) = delete;
 
   // These functions return false if the client has to be asked. `fields`: those of the request.
   bool Read(ButtonRequest& request, char kind, const FieldWriter& fields);

@@ -9,7 +9,8 @@ namespace vlt::gui {
 RemoteControls::RemoteControls(Controls& controls, std::shared_ptr<RemoteLink> link)
     : controls_(controls), link_(std::move(link)) {
   auto* client = dynamic_cast<ClientLink*>(link_.get());
-  if (client && client->TellsValues()) values_ = std::make_unique<ValuesThere>(controls, *client);
+  if (client && client->TellsValues())
+    values_ = std::make_unique<ClientValueCache>(controls, *client);
 }
 
 RemoteControls::~RemoteControls() = default;

@@ -13,7 +13,7 @@
 namespace vlt::gui {
 
 class Controls;
-class ValuesThere;
+class ClientValueCache;
 struct ChartRequest;
 
 class RemoteControls {
@@ -39,8 +39,8 @@ class RemoteControls {
 
   Controls& controls_;
   std::shared_ptr<RemoteLink> link_;
-  std::set<int> withPictures_;           // lists with a column of picture names
-  std::unique_ptr<ValuesThere> values_;  // null: the client doesn't send values
+  std::set<int> withPictures_;                // lists with a column of picture names
+  std::unique_ptr<ClientValueCache> values_;  // null: the client doesn't send values
 };
 
 // Registers the client's side (control_answers.cc).

@@ -5,9 +5,9 @@
 
 #include "core/code.h"
 #include "core/expression_nodes.h"
-#include "core/held_text.h"
 #include "core/open_blocks.h"
 #include "core/ports.h"
+#include "core/string_snapshot.h"
 #include "core/uncompiled_lines.h"
 
 namespace vlt {
@@ -162,7 +162,7 @@ static const Step* RunAppendResult(Interpreter& in, const Step& step) {
   if (!isWorthIt || !isPlain(variable) || (variable.flags & kHeld) || variable.hasPoint ||
       in.recordsRunCode)
     return RunAssignText(in, step);
-  HeldText held(in, variable);
+  StringSnapshot held(in, variable);
   const std::string_view tail = static_cast<const Joined&>(*step.value).Tail(in);
   Variable& target = CellOf(in, step.name);
   const bool isUnchanged = held.IsUnchanged();

@@ -3,11 +3,11 @@
 
 #include "core/code.h"
 #include "core/control.h"
-#include "core/held_text.h"
 #include "core/inner_prompt.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
 #include "core/statements.h"
+#include "core/string_snapshot.h"
 
 namespace vlt {
 namespace {

@@ -87,7 +87,7 @@ void TraceStatement(Interpreter& in, Cursor& c) {
   if (c.Accept(Token::Print)) {
     std::string text(c.Text());
     in.host->Trace(text);
-    in.host->TraceThere(text);
+    in.host->TraceOnClient(text);
     if (in.tracing.IsOn()) WriteTrace(in, text);
     return;
   }

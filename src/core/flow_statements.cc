@@ -115,7 +115,7 @@ void ExecuteStatement(Interpreter& in, Cursor& c) {
   std::string text(c.Text());
   if (c.Accept(Token::On)) return in.objects->MapEntry(c, text, false);
   c.ErrClause();
-  if (text.starts_with('[') && in.host->RunThere(text)) return;
+  if (text.starts_with('[') && in.host->RunOnClient(text)) return;
   if (!text.empty()) in.jump = StartText(in, text, StepAt(in, c.InLine(), c.Code()));
 }
 
@@ -140,9 +140,9 @@ void SetErrorStatement(Interpreter& in, Cursor& c) {
 void SetEscapeStatement(Interpreter& in, Cursor& c) {
   Interrupts& interrupts = in.interruptSettings;
   if (c.Accept(Token::Disable)) {
-    interrupts.lineAside = true;
+    interrupts.ignoresLine = true;
   } else if (c.Accept(Token::Enable)) {
-    interrupts.lineAside = false;
+    interrupts.ignoresLine = false;
   } else if (c.At(Token::LineNumber) || c.At(Token::Label)) {
     in.level->interrupt = c.LineOnly();
   } else if (c.Accept(Token::Star)) {

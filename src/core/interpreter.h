@@ -151,9 +151,9 @@ struct ErrorState : LastError, RunErrors {};
 // Settings for Ctrl-C and ESCAPE, apart from the line that the program sets for Ctrl-C (Level::interrupt).
 struct Interrupts {
   bool off = false;
-  bool lineAside = false;  // ignore that line
-  bool noStops = false;    // ESCAPE alone does nothing
-  std::string program;     // called instead
+  bool ignoresLine = false;  // Ctrl-C doesn't jump to it
+  bool noStops = false;      // ESCAPE alone does nothing
+  std::string program;       // called instead
 };
 
 struct Tracing {
@@ -222,9 +222,9 @@ class Interpreter {
   int budget = 0;              // statements until the next check of `pending`
   int budgetAfter = 0;         // the budget before RequestBrief, which continues after that work
   uint32_t pending = 0;
-  std::atomic<int> interrupts = 0;      // Ctrl-C, counted by the signal handler
-  class HeldText* heldText = nullptr;   // the innermost one
-  Value held;                           // the operand of the Choice that is evaluated
+  std::atomic<int> interrupts = 0;                 // Ctrl-C, counted by the signal handler
+  class StringSnapshot* stringSnapshot = nullptr;  // the innermost one
+  Value held;                                      // the operand of the Choice that is evaluated
   std::optional<Value> functionResult;  // from a function's RETURN; a string is in functionText
   std::string functionText;
   int64_t elementIndex = 0;  // in an assignment to a whole array or a slice

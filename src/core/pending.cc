@@ -155,7 +155,7 @@ const Step* ServeInterrupt(Interpreter& in, const Step* next) {
   if (in.debugging->evaluates) FailBefore(in, next, Error::Interrupted);
   const Interrupts& settings = in.interruptSettings;
   if (settings.off) return next;
-  if (in.level->interrupt && !settings.lineAside) {
+  if (in.level->interrupt && !settings.ignoresLine) {
     PushFrame(in, FrameKind::Gosub, ResumeStepFor(in, next));
     in.errors.number = static_cast<int>(Error::Interrupted);
     return FindTarget(in, in.level->interrupt);

@@ -292,10 +292,10 @@ class HostPort {
     bool asAdministrator = false;
   };
   virtual int RunCommand(const Command&) { return 0; }  // returns the system's error number, or 0
-  // For programs whose terminal is shown by a client on another machine: RunThere runs the
+  // For programs whose terminal is shown by a client on another machine: RunOnClient runs the
   // statement "[rmt]..." on the client. Returns false if it is no such statement.
-  virtual bool RunThere(std::string_view /*statement*/) { return false; }
-  virtual void TraceThere(std::string_view /*text*/) {}
+  virtual bool RunOnClient(std::string_view /*statement*/) { return false; }
+  virtual void TraceOnClient(std::string_view /*text*/) {}
   virtual bool HasKey() { return false; }  // returns true if typed input hasn't been read yet
 
   struct Restart {

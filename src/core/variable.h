@@ -32,7 +32,7 @@ enum VariableFlag : uint8_t {
   kTemplated = 2,        // the value is built from fields of a record template
   kAssigned = 4,
   kReadOnly = 8,
-  kHeld = 0x10,  // a running statement uses the string: see held_text.h
+  kHeld = 0x10,  // a running statement uses the string: see string_snapshot.h
   // Property of an object: others can see it while it is an argument of a program.
   kProperty = 0x40,
   kFixedLength = 0x80,  // assignments pad with blanks or truncate

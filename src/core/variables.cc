@@ -4,9 +4,9 @@
 #include "core/control.h"
 #include "core/expression_nodes.h"
 #include "core/foreign_syntax.h"
-#include "core/held_text.h"
 #include "core/interpreter.h"
 #include "core/ports.h"
+#include "core/string_snapshot.h"
 
 namespace vlt {
 namespace {

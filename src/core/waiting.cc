@@ -3,7 +3,7 @@
 #include "core/executed_text.h"
 #include "core/parameter_names.h"
 #include "core/ports.h"
-#include "platform/held_interrupts.h"
+#include "platform/delayed_interrupts.h"
 
 namespace vlt {
 
@@ -27,7 +27,7 @@ void EndInterpreter(Interpreter& in) {
 void EndWaitingRun(Interpreter& in) {
   in.Request(kPendingStop);
   RequestInterrupt();
-  LetInterruptsThrough();
+  DeliverInterrupts();
 }
 
 void LogRequestToEnd(Interpreter& in) {
@@ -35,7 +35,7 @@ void LogRequestToEnd(Interpreter& in) {
 }
 
 bool TakeSignals(Interpreter& in) {
-  LetOldInterruptsThrough();
+  DeliverOldInterrupts();
   if (EndRequested() && !in.isEnding) {
     LogRequestToEnd(in);
     EndInterpreter(in);

@@ -11,7 +11,7 @@
 #include "core/ports.h"
 #include "core/waiting.h"
 #include "host/prompt.h"
-#include "platform/held_interrupts.h"
+#include "platform/delayed_interrupts.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 
@@ -138,7 +138,7 @@ void DebugLink::RunLine(std::string_view line) {
   if (line.starts_with("suspend")) {
     in_.parameters[param::kEndsInsteadOfPrompt] = 0;
     if (!standsStill_) RequestInterrupt();
-    LetInterruptsThrough();
+    DeliverInterrupts();
     steps_ = false;
   } else if (line.starts_with("resume")) {
     SetCommand(kResume);

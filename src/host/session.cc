@@ -124,7 +124,7 @@ Session::Session(const StartOptions& options, WaitPoint& wait, Terminal& termina
   ReadSettings();
   window_ = WindowHost::For(in_, debugger_, terminal_);
   if (window_) commands_.clicks = [this] { return window_->clicks(); };
-  debuggerThere_ = DebuggerAtClient::For(in_, debugger_);
+  clientDebugger_ = DebuggerAtClient::For(in_, debugger_);
   constexpr int kStartError = 84, kStartedProcess = 85, kIsService = 170;
   in_.builtins->counters[kStartError] = &commands_.startError;
   in_.builtins->counters[kStartedProcess] = &commands_.startedProcess;
@@ -370,7 +370,7 @@ static bool ComeHome(Interpreter& in, Terminal& own) {
 void Session::PromptComes() {
   ++FindChannel(in_, 0)->texts;
   if (window_) window_->PromptComes();
-  if (debuggerThere_) debugger_.Stopped();
+  if (clientDebugger_) debugger_.Stopped();
 }
 
 // Returns nothing at the end of the input. If the user leaves while an interrupted program is

@@ -103,7 +103,7 @@ class Session {
   Debugger debugger_;
   NamedSettings namedSettings_;
   std::unique_ptr<WindowHost> window_;  // null if the terminal isn't a window
-  std::unique_ptr<DebuggerAtClient> debuggerThere_;
+  std::unique_ptr<DebuggerAtClient> clientDebugger_;
   std::unique_ptr<DebugLink> debugLink_;
   // Destroyed first. The terminal outlives the session and uses this to check whether its pages
   // still exist.

@@ -46,16 +46,16 @@ class Session::Port : public HostPort, public OptionKeeper {
   bool Stopped(bool byInterrupt) override { return session_.Stopped(byInterrupt); }
   void Start(const Restart& restart) override { session_.Start(restart); }
   int RunCommand(const Command& command) override { return session_.commands_.Run(command); }
-  bool RunThere(std::string_view statement) override {
-    return vlt::RunThere(session_.in_, statement);
+  bool RunOnClient(std::string_view statement) override {
+    return vlt::RunOnClient(session_.in_, statement);
   }
 
   // --- Logs and settings ---
   void Log(std::string_view text) override;
   std::string LogFile() override { return session_.log_.Path(); }
   void Trace(std::string_view text) override { session_.debugger_.Trace(text); }
-  void TraceThere(std::string_view text) override {
-    if (!session_.debugger_.TracesElsewhere()) vlt::TraceThere(session_.in_, text);
+  void TraceOnClient(std::string_view text) override {
+    if (!session_.debugger_.TracesElsewhere()) vlt::TraceOnClient(session_.in_, text);
   }
   void MadeOption(std::string_view name, std::string_view value) override {
     session_.namedSettings_.Made(name, value);

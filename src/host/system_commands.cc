@@ -34,7 +34,7 @@ std::string DocumentIn(std::string_view line) {
 }  // namespace
 
 int SystemCommands::Run(const HostPort::Command& command) {
-  if (RunCommandThere(in_, command)) return 0;
+  if (RunCommandOnClient(in_, command)) return 0;
   in_.channels->Flush();                    // the command may read the files
   const bool isOurs = terminal_.Suspend();  // false while another command uses the terminal
   startError = startedProcess = 0;

@@ -36,12 +36,12 @@ void DefineKey(Interpreter& in, Cursor& c) {
   bool ofWindow = c.Accept(Token::Window);
   bool marked = ofWindow && c.Accept(Token::Plus);
   if (!ReadChannelClause(in, c, Token::Defctl)) return;
-  if (Channel& channel = *CurrentRequest(in).channel; IsThere(channel)) {
+  if (Channel& channel = *CurrentRequest(in).channel; IsRemote(channel)) {
     constexpr int kMost = 32000;
     if (ofWindow) RaiseError(in, Error::NotAvailable);
     const std::string key(c.Text());
     c.Expect(Token::Equal);
-    return DefineKeyThere(
+    return DefineRemoteKey(
         channel, key,
         c.Accept(Token::Star) ? std::nullopt : std::optional(c.Integer(-kMost, kMost)));
   }

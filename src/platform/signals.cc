@@ -9,8 +9,8 @@
 #include <thread>
 
 #include "platform/clock.h"
+#include "platform/delayed_interrupts.h"
 #include "platform/end_signal.h"
-#include "platform/held_interrupts.h"
 
 namespace vlt {
 
@@ -52,7 +52,7 @@ void CallHook(void (*hook)(Arguments...), Arguments... arguments) {
 
 // Ends the process by the default action of the signal, so that the parent process sees the reason.
 void Die(int signal) {
-  CallHook(terminal.giveBack);
+  CallHook(terminal.suspend);
   ::signal(signal, SIG_DFL);
   raise(signal);
 }
@@ -61,7 +61,7 @@ void Die(int signal) {
 // could continue the process, which would then keep its locks for good. In this case, no SIGCONT
 // follows, so the terminal is taken over again here.
 void Stop() {
-  CallHook(terminal.giveBack);
+  CallHook(terminal.suspend);
   hasGoneOn = false;
   struct sigaction usual = {}, ours = {};
   usual.sa_handler = SIG_DFL;
@@ -73,7 +73,7 @@ void Stop() {
   pthread_sigmask(SIG_UNBLOCK, &stop, &before);  // here it stops
   pthread_sigmask(SIG_SETMASK, &before, nullptr);
   sigaction(SIGTSTP, &ours, nullptr);
-  if (!hasGoneOn) CallHook(terminal.takeAgain, false);
+  if (!hasGoneOn) CallHook(terminal.resume, false);
 }
 
 void Handle(int signal, siginfo_t* info, void*) {
@@ -100,7 +100,7 @@ void Handle(int signal, siginfo_t* info, void*) {
       break;
     case SIGCONT:
       hasGoneOn = true;
-      CallHook(terminal.takeAgain, true);
+      CallHook(terminal.resume, true);
       break;
     case SIGWINCH:
       CallHook(terminal.resized);
@@ -207,33 +207,33 @@ InterruptsIgnored::~InterruptsIgnored() {
   --othersInterrupted;
 }
 
-InterruptsHeldBack::InterruptsHeldBack() {
+InterruptsDelayed::InterruptsDelayed() {
   ++interruptsHeldBack;
 }
 
-InterruptsHeldBack::~InterruptsHeldBack() {
-  if (--interruptsHeldBack == 0) LetInterruptsThrough();
+InterruptsDelayed::~InterruptsDelayed() {
+  if (--interruptsHeldBack == 0) DeliverInterrupts();
 }
 
 // Counts as one, however often the key was pressed: its user has seen no reaction yet.
-void LetInterruptsThrough() {
+void DeliverInterrupts() {
   if (heldInterrupts.exchange(0) > 0) ++interrupts;
 }
 
-int LetOldInterruptsThrough() {
+int DeliverOldInterrupts() {
   constexpr int64_t kLongest = 5000;
   if (heldInterrupts == 0) return -1;
   const int64_t left = heldSince + kLongest - Ticks();
   if (left > 0) return static_cast<int>(left);
-  LetInterruptsThrough();
+  DeliverInterrupts();
   return -1;
 }
 
-StopsHeldBack::StopsHeldBack() {
+StopsDelayed::StopsDelayed() {
   ++stopsHeldBack;
 }
 
-StopsHeldBack::~StopsHeldBack() {
+StopsDelayed::~StopsDelayed() {
   if (--stopsHeldBack == 0 && stopWaits && stopWaits.exchange(false)) raise(SIGTSTP);
 }
 

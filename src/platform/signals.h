@@ -58,19 +58,19 @@ class InterruptsIgnored {
 
 // A stopped process keeps its locks, and others wait for them. While an object of this class
 // exists, Ctrl+Z is delayed.
-class StopsHeldBack {
+class StopsDelayed {
  public:
-  StopsHeldBack();
-  ~StopsHeldBack();
-  StopsHeldBack(const StopsHeldBack&) = delete;
-  StopsHeldBack& operator=(const StopsHeldBack&) = delete;
+  StopsDelayed();
+  ~StopsDelayed();
+  StopsDelayed(const StopsDelayed&) = delete;
+  StopsDelayed& operator=(const StopsDelayed&) = delete;
 };
 bool StopPending();  // true if a Ctrl+Z waits for the end of the last of these objects
 
 // For console.h. All these functions run inside signal handlers.
 struct TerminalHooks {
-  void (*giveBack)() = nullptr;
-  void (*takeAgain)(bool wasStopped) = nullptr;  // false: restored, but not stopped
+  void (*suspend)() = nullptr;
+  void (*resume)(bool wasStopped) = nullptr;  // false: restored, but not stopped
   void (*resized)() = nullptr;
 };
 void SetTerminalHooks(TerminalHooks hooks);

@@ -17,7 +17,7 @@
 #include <thread>
 #include <vector>
 
-#include "platform/held_interrupts.h"
+#include "platform/delayed_interrupts.h"
 #include "platform/namesakes.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
@@ -229,7 +229,7 @@ void WaitPoint::SaveFirst() {
 }
 
 void WaitPoint::Rest() {
-  LetOldInterruptsThrough();
+  DeliverOldInterrupts();
   Watched wake = {wakeDescriptor_, true};
   Sleep({&wake, 1}, 1);
   if (TakeWake(wake)) wasWoken_ = true;
@@ -255,7 +255,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
   if (const int64_t next = callbackScheduler_.NextAt(interrupted); next != INT64_MAX)
     limit = std::min(limit, std::max<int64_t>(next - now, 0));
   if (std::exchange(wasWoken_, false)) limit = 0;
-  if (const int left = LetOldInterruptsThrough(); left >= 0)
+  if (const int left = DeliverOldInterrupts(); left >= 0)
     limit = std::min<int64_t>(limit, what == Awaited::kUsers ? 0 : left);
 
   if (what == Awaited::kUsers && limit > 0) ForgetWatchedFolders();
@@ -263,7 +263,7 @@ void WaitPoint::Serve(int milliseconds, Awaited what) {
   Sleep(watched,
         limit == INT64_MAX ? kForever : static_cast<int>(std::min<int64_t>(limit, INT_MAX)));
   awaited_ = Awaited::kAnything;
-  if (what == Awaited::kUsers) LetInterruptsThrough();
+  if (what == Awaited::kUsers) DeliverInterrupts();
 
   TakeWake(watched[0]);
   for (size_t i = 1; i < watched.size(); ++i)

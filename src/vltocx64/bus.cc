@@ -131,7 +131,7 @@ void Bus::Take(Message message) {
     }
     return;
   }
-  if (type == SD_BUS_MESSAGE_METHOD_CALL) return offered().Take(std::move(message));
+  if (type == SD_BUS_MESSAGE_METHOD_CALL) return offered().ScheduleCall(std::move(message));
   uint64_t call = 0;
   sd_bus_message_get_reply_cookie(message.get(), &call);
   const auto waiting = waiting_.find(call);

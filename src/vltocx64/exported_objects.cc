@@ -69,7 +69,7 @@ std::string ExportedObjects::Describe(const std::string& path) const {
 // Calls
 // ------------------------------------------------------------------------------------------------
 
-void ExportedObjects::Take(Message call) {
+void ExportedObjects::ScheduleCall(Message call) {
   const CallbackSource source = {"calls", true};
   const std::string caller = TextOrEmpty(sd_bus_message_get_sender(call.get()));
   if (onCall) onCall(caller);

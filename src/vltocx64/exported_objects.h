@@ -27,7 +27,7 @@ class ExportedObjects {
 
   bool IsForAll() const;  // true if a component has a name, and wasn't only passed to a program
 
-  void Take(Message call);  // to be answered at the wait point
+  void ScheduleCall(Message call);  // to be answered at the wait point
   void Emit(const std::string& path, const ComponentEvent& event,
             std::span<const Variant> arguments);
   std::function<void(const std::string& caller)> onCall;      // when the call arrives

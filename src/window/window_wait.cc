@@ -21,7 +21,7 @@ bool WindowWait::NextEvent(ui::Event& next) {
 }
 
 // Sleeps and collects events. Returns true if anything has happened.
-bool WindowWait::SleepOnce(std::vector<Watched>& outside, int milliseconds) {
+bool WindowWait::CollectEvents(std::vector<Watched>& outside, int milliseconds) {
   system_.Sleep(outside, milliseconds);
   for (ui::Event event; system_.NextEvent(event);) events_.push_back(std::move(event));
   return !events_.empty() ||
@@ -50,8 +50,8 @@ void WindowWait::Sleep(std::span<Watched> watched, int milliseconds) {
   milliseconds = HoldKeys(events_.empty() ? milliseconds : 0);
   const int64_t begin = Now();
   const bool isPlayed = onIdle && AwaitsUsers() && milliseconds != 0;
-  if (!isPlayed || !SleepOnce(outside, 0))
-    SleepOnce(outside, isPlayed && onIdle() ? 0 : milliseconds);
+  if (!isPlayed || !CollectEvents(outside, 0))
+    CollectEvents(outside, isPlayed && onIdle() ? 0 : milliseconds);
   if (awaited() == Awaited::kTime) idle_ += Now() - begin;
   auto next = outside.begin();
   for (Watched& w : watched) w.ready = w.descriptor == kEvents ? !events_.empty() : next++->ready;

@@ -25,7 +25,7 @@ class WindowWait : public WaitPoint {
 
  protected:
   void Sleep(std::span<Watched> watched, int milliseconds) override;
-  bool SleepOnce(std::vector<Watched>& outside, int milliseconds);
+  bool CollectEvents(std::vector<Watched>& outside, int milliseconds);
 
  private:
   int HoldKeys(int milliseconds);

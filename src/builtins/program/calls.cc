@@ -10,10 +10,10 @@
 #include "core/code.h"
 #include "core/control.h"
 #include "core/expression_nodes.h"
-#include "core/held_text.h"
 #include "core/ports.h"
 #include "core/step.h"
 #include "core/stops.h"
+#include "core/string_snapshot.h"
 #include "core/waiting.h"
 
 namespace vlt {

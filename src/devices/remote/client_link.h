@@ -69,7 +69,7 @@ class ClientLink : public RemoteLink {
       kDebuggerNews{"\0\xFD\2", 3}, kStopped{"\0\xFD\3", 3}, kValues{"\0\xFD\4", 3},
       kReasons{"\0\xFD\5", 3};
 
-  PicturesThere pictures;
+  SentPictures pictures;
   // Callback of the code that knows the program's names.
   std::function<PictureSent(std::string_view name)> sendPicture;
 

@@ -71,7 +71,7 @@ void DistantClient::Drop(int64_t handle) {
 }
 
 void DistantClient::Execute(std::string_view statements) {
-  RunThere(*link_, statements);
+  RunRemotely(*link_, statements);
 }
 
 int32_t DistantMaker::Make(Interpreter& in, const NewObjectRequest& request) {

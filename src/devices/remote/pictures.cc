@@ -65,15 +65,15 @@ ClientLink* ClientWithPictures(RemoteLink& link) {
 
 }  // namespace
 
-void PicturesThere::SendPage(ClientLink& client, std::string_view name, Sent& sent,
-                             const Picture& shown) {
+void SentPictures::SendPage(ClientLink& client, std::string_view name, Sent& sent,
+                            const Picture& shown) {
   if (shown.IsEmpty() || sent.pixels.lock() == shown.pixels) return;
   sent.pixels = shown.pixels;
   SendFile(client, name, sent.page, WritePicture(shown, PictureFormat::kPng));
 }
 
-PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string_view typed,
-                                bool isPrinted) {
+PictureSent SentPictures::Send(Interpreter& in, ClientLink& client, std::string_view typed,
+                               bool isPrinted) {
   using enum PictureSent;
   const std::string_view name = typed.substr(0, typed.find(','));  // the rest are options
   if (name.empty() || name == "!" || BeginsIgnoringCase(name, "[rmt]")) return kDone;
@@ -110,8 +110,8 @@ PictureSent PicturesThere::Send(Interpreter& in, ClientLink& client, std::string
   return file->path.empty() ? without : kDone;
 }
 
-void PicturesThere::Renew(ClientLink& client,
-                          const std::function<Picture(std::string_view page)>& pictureOfPage) {
+void SentPictures::Renew(ClientLink& client,
+                         const std::function<Picture(std::string_view page)>& pictureOfPage) {
   for (auto& [name, sent] : sent_)
     if (!sent.page.empty()) SendPage(client, name, sent, pictureOfPage(name + ":" + sent.page));
 }

@@ -24,7 +24,7 @@ class RemoteLink;
 
 enum class PictureSent { kDone, kMissing, kLeftOut };
 
-class PicturesThere {
+class SentPictures {
  public:
   // The name is one for 'PICTURE'(. In a printed text, and in any text for an untrusted client, it
   // only leads to some pictures (MadePicture).

@@ -456,7 +456,7 @@ void RunOnFile(Interpreter& in, std::string_view name, std::string_view word,
                std::string_view rest) {
   const std::shared_ptr<RemoteLink> link = TakeLink(in, name);
   if (!link) RaiseError(in, Error::FileName);
-  RunThere(*link, std::string(word) + " " + QuoteBasicString(name) + std::string(rest));
+  RunRemotely(*link, std::string(word) + " " + QuoteBasicString(name) + std::string(rest));
 }
 
 bool EraseRemote(Interpreter& in, const std::string& path) {
@@ -469,7 +469,7 @@ void SavePictureThere(Interpreter& in, Channel& channel, std::string_view name) 
   const std::shared_ptr<RemoteLink> link = TakeLink(in, name);
   if (!link) RaiseError(in, Error::FileName);
   if (const auto* remote = dynamic_cast<RemoteChannel*>(&channel); remote && remote->IsOver(*link))
-    return RunThere(
+    return RunRemotely(
         *link, "SAVE FILE (" + std::to_string(remote->file()) + ") TO " + QuoteBasicString(name));
   constexpr int kLevelWithWholeFiles = 13;
   if (link->level < kLevelWithWholeFiles) RaiseError(in, Error::NotAvailable);
@@ -584,15 +584,15 @@ Size AskTextSize(RemoteLink& link, int file, std::string_view text, std::string_
   return {wide, size.AtEnd() ? FieldReader(link.Ask('f', 'h', fields)).Long() : size.Long()};
 }
 
-bool IsThere(const Channel& channel) {
+bool IsRemote(const Channel& channel) {
   return channel.Is(kRemoteKind);
 }
 
-void DefineKeyThere(Channel& channel, std::string_view key, std::optional<int> value) {
+void DefineRemoteKey(Channel& channel, std::string_view key, std::optional<int> value) {
   static_cast<RemoteChannel&>(channel).DefineKey(key, value);
 }
 
-void RunThere(RemoteLink& link, std::string_view statement) {
+void RunRemotely(RemoteLink& link, std::string_view statement) {
   FieldWriter fields = link.Fields();
   fields.Text(statement);
   link.Ask('$', 'E', fields);

@@ -18,7 +18,7 @@
 #include "core/command_mode.h"
 #include "core/ports.h"
 #include "host/debugger/debugger.h"
-#include "platform/held_interrupts.h"
+#include "platform/delayed_interrupts.h"
 #include "platform/signals.h"
 
 namespace vlt {
@@ -149,7 +149,7 @@ void Debugger::TakeWords(std::string_view text) {
       if (onCopy) onCopy(lines);
     } else if (words.Accept("halt")) {
       RequestInterrupt();
-      LetInterruptsThrough();
+      DeliverInterrupts();
     } else if (words.Accept("step")) {
       PrepareSteps(in_, ".");
     } else if (words.AcceptAny("ontop", "always", "on top")) {

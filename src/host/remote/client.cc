@@ -200,7 +200,7 @@ class Client {
   // values.
   std::string Values() {
     if (!takesValues_ || isAwaited_ || refused_ || !terminal_.addition()) return {};
-    const std::string news = values_.News(gui::Controls::Of(terminal_), position_);
+    const std::string news = values_.Changes(gui::Controls::Of(terminal_), position_);
     return LongNews(ClientLink::kValues, news);
   }
 
@@ -298,7 +298,7 @@ class Client {
     // The interrupt may have ended the wait for a record lock: the program must know the reason.
     PassInterrupt();
     answer_ = made.refusal ? Refusal(made) : AnswerText(made.data, LinkKind::kTerminal);
-    Send(gui::ValuesHere::MayChange(frame.command) ? Values() + answer_ : answer_);
+    Send(gui::ValueReporter::MayChange(frame.command) ? Values() + answer_ : answer_);
   }
 
   void TakeAbilities(const Frame& frame) {
@@ -320,7 +320,7 @@ class Client {
   RemoteDebugger debugger_;
   std::string toSend_, answer_;
   std::optional<RemoteAnswer> refused_;
-  gui::ValuesHere values_;
+  gui::ValueReporter values_;
   int64_t position_ = 0;  // bytes of handled requests, as ClientLink counts them
   bool takesValues_ = false, takesReasons_ = false;  // the program supports these messages
   bool asksForKeys_ = false;  // the program gets keys only when it asks for them
@@ -330,7 +330,7 @@ class Client {
   bool isLeft_ = false;    // by the user, whatever the program does
   bool isHeldUp_ = false;  // until the program has received its answers
   bool isAwaited_ = false, hasEnded_ = false;
-  std::optional<StopsHeldBack> stopsHeldBack_{std::in_place};
+  std::optional<StopsDelayed> stopsHeldBack_{std::in_place};
 };
 
 // Tells the user why the window closes. On a text terminal, the message appears below the last

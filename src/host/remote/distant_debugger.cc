@@ -59,7 +59,7 @@ std::unique_ptr<DebuggerAtClient> DebuggerAtClient::For(Interpreter& in, Debugge
 DebuggerAtClient::DebuggerAtClient(Interpreter& in, Debugger& debugger, ClientLink& link)
     : in_(in), debugger_(debugger), link_(link) {
   debugger_.onChange = [this](Debugger::Tool tool) { Changed(tool); };
-  debugger_.onTraced = [this](std::string_view line) { TraceThere(in_, line); };
+  debugger_.onTraced = [this](std::string_view line) { TraceOnClient(in_, line); };
   link_.onDebugger = [this] {
     if (!news_) news_ = in_.host->waitPoint().After(0, [this] { TakeNews(); });
   };

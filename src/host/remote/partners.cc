@@ -51,9 +51,9 @@ int ServePartner(const StartOptions& options, const std::string& folder, TcpPeer
 // Returns once with each client, in a process of its own, and with nothing in this process when it
 // has to end.
 std::optional<TcpPeer> AwaitPartner(const TcpName& name, bool isGuarded, Socket listener) {
-  ConnectionAcceptor door(name, isGuarded, std::move(listener));
+  ConnectionAcceptor acceptor(name, isGuarded, std::move(listener));
   std::vector<int> processes;
-  while (std::optional<TcpPeer> partner = door.Await()) {
+  while (std::optional<TcpPeer> partner = acceptor.Await()) {
     std::erase_if(processes, HasEnded);
     try {
       const int process = ForkProcess();

@@ -180,13 +180,13 @@ ClientLink* ClientFor(Interpreter& in, std::string_view text) {
 
 }  // namespace
 
-bool RunThere(Interpreter& in, std::string_view statement) {
+bool RunOnClient(Interpreter& in, std::string_view statement) {
   ClientLink* client = ClientFor(in, statement);
-  if (client) RunThere(*client, statement.substr(kThere.size()));
+  if (client) RunRemotely(*client, statement.substr(kThere.size()));
   return client != nullptr;
 }
 
-bool RunCommandThere(Interpreter& in, const HostPort::Command& command) {
+bool RunCommandOnClient(Interpreter& in, const HostPort::Command& command) {
   ClientLink* client = ClientFor(in, command.line);
   if (!client) return false;
   FieldWriter fields = client->Fields();
@@ -196,7 +196,7 @@ bool RunCommandThere(Interpreter& in, const HostPort::Command& command) {
   return true;
 }
 
-void TraceThere(Interpreter& in, std::string_view text) {
+void TraceOnClient(Interpreter& in, std::string_view text) {
   constexpr int kLevelWithTraces = 9;
   ClientLink* client = ClientOf(in);
   if (!client || !MayCommand(in) || client->level < kLevelWithTraces) return;

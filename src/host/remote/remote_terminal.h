@@ -57,9 +57,9 @@ ClientLink* ClientOf(Interpreter& in);
 void NoteClient(Interpreter& in);
 // Run "[rmt]..." on the client, as a statement or as a command of SHELL. Return false if the text
 // doesn't begin with that, or if there is no client.
-bool RunThere(Interpreter& in, std::string_view statement);
-bool RunCommandThere(Interpreter& in, const HostPort::Command& command);
-void TraceThere(Interpreter& in, std::string_view text);
+bool RunOnClient(Interpreter& in, std::string_view statement);
+bool RunCommandOnClient(Interpreter& in, const HostPort::Command& command);
+void TraceOnClient(Interpreter& in, std::string_view text);
 // Runs a statement on the client that changes a setting, without waiting for the result.
 void TellClient(Terminal& terminal, std::string_view statement);
 // Resizes the terminal, and the client's windows if there is one.

@@ -14,8 +14,8 @@ constexpr uint64_t kOffset = ShadowPages::kOffset;
 constexpr size_t kLeastHeader = 512;
 
 // Locked, shared, by every process that has the file open from another computer.
-constexpr Region kAfar = {2, 1, true};
-constexpr Region kLookingAnew = {3, 1, true};  // excludes nobody
+constexpr Region kRemoteUse = {2, 1, true};
+constexpr Region kRefresh = {3, 1, true};  // excludes nobody
 
 // Disk space is claimed in pieces of this size, if there is that much.
 constexpr uint64_t kClaimed = uint64_t{256} << 10;
@@ -88,11 +88,12 @@ void DiskStore::Unlock() noexcept {
 
 // Takes the lock and reads the newest state. What a killed program has left is settled before anything else.
 void DiskStore::LockAndRefresh(LockKind kind, Turn turn, Live live) {
-  const bool comes = !CanShareMemory() && ComeFromAfar();
+  const bool comes = !CanShareMemory() && LockForRemoteUse();
   try {
     LockSettled(kind, turn, live);
   } catch (...) {
-    if (comes) afar_.Close();  // this process hasn't settled anything: others may still have pages
+    if (comes)
+      remoteLock_.Close();  // this process hasn't settled anything: others may still have pages
     throw;
   }
 }
@@ -108,7 +109,7 @@ void DiskStore::LockSettled(LockKind kind, Turn turn, Live live) {
         Join(live);
       }
       isSettled = !IsStaged() || Settle();
-      if (isSettled && isNew && dataSize_ && IsUsedFromAfar()) FinishForOthers();
+      if (isSettled && isNew && dataSize_ && IsUsedRemotely()) FinishForOthers();
       CountHeldRecords();
       Refresh();
     } catch (...) {
@@ -131,29 +132,29 @@ bool DiskStore::CanShareMemory() {
   return canShareMemory_ == kYes;
 }
 
-bool DiskStore::IsUsedFromAfar() {
-  return !CanShareMemory() || file_->IsLocked(kAfar, LockKind::kExclusive);
+bool DiskStore::IsUsedRemotely() {
+  return !CanShareMemory() || file_->IsLocked(kRemoteUse, LockKind::kExclusive);
 }
 
 // Returns false if this process has that lock already, or if nobody else can see the file.
-bool DiskStore::ComeFromAfar() {
-  if (afar_ || !file_->HasName()) return false;
+bool DiskStore::LockForRemoteUse() {
+  if (remoteLock_ || !file_->HasName()) return false;
   // The lock belongs to the store, whichever of its channels is closed first. If the file was renamed meanwhile, the
   // statement is retried.
   File lock = File::Open(file_->Path(), Access::kRead, Sharing::kUnseen);
   if (lock.Id() != file_->Id()) throw OsError(kOsBusy);
-  lock.TryLock(kAfar, LockKind::kShared);
-  afar_ = std::move(lock);
+  lock.TryLock(kRemoteUse, LockKind::kShared);
+  remoteLock_ = std::move(lock);
   return true;
 }
 
 // Taking a lock makes the system forget what it has cached of a file on another computer. That costs a round trip, so a
 // program that reads one record after the other may be some moments behind.
-void DiskStore::LookFromAfar(bool readsOn) {
+void DiskStore::RefreshRemoteFile(bool readsOn) {
   constexpr int64_t kBehind = 50;
-  if (!afar_ || (readsOn && Ticks() - lookedFromAfar_ < kBehind)) return;
-  if (afar_.TryLock(kLookingAnew, LockKind::kShared)) afar_.Unlock(kLookingAnew);
-  lookedFromAfar_ = Ticks();
+  if (!remoteLock_ || (readsOn && Ticks() - refreshedAt_ < kBehind)) return;
+  if (remoteLock_.TryLock(kRefresh, LockKind::kShared)) remoteLock_.Unlock(kRefresh);
+  refreshedAt_ = Ticks();
 }
 
 bool DiskStore::IsDiskFull() {
@@ -167,7 +168,7 @@ void DiskStore::Join(Live live) {
   live_.reset();
   dataSize_.reset();
   state_ = {};
-  hasPagesAfar_ = false;
+  hasRemotePages_ = false;
   if (!file_->HasName()) return;  // nobody else sees this file
   const auto kind = CanShareMemory() ? FileMemory::kShared : FileMemory::kOwn;
   const std::string header = FirstBytes();
@@ -179,7 +180,7 @@ void DiskStore::Join(Live live) {
     if (live_ && use_ != Use::kNobody && !live_->IsCurrent()) live_.reset();
   }
   if (!live_ && live != Live::kFind && CanShareMemory() && !file_->ReadOnly() &&
-      (live == Live::kMakeAgain || use_ == Use::kAlone || !IsUsedFromAfar())) {
+      (live == Live::kMakeAgain || use_ == Use::kAlone || !IsUsedRemotely())) {
     if (dataSize_)
       CutLive();
     else if (live == Live::kMake)
@@ -210,21 +211,21 @@ void DiskStore::JoinBesideTransaction() {
   } catch (const ValueError&) {
     live_.reset();  // they are being cut off right now
   }
-  if (live_ && live_->IsSaving() && IsUsedFromAfar())
+  if (live_ && live_->IsSaving() && IsUsedRemotely())
     live_.reset();  // they exist for one statement only
 }
 
 // Saves what others had in memory, or what a process has left that was killed in the middle of a statement. A process
 // that may not write, or is not the only reader, sees these pages over the data instead.
 void DiskStore::FinishForOthers() {
-  hasPagesAfar_ = live_ != nullptr;
+  hasRemotePages_ = live_ != nullptr;
   if (IsStaged() || file_->ReadOnly() || !lock_.TryLock(*file_)) return;
   if (live_) {
     File::SyncAll(BringIn());
     live_->SetDataSize(live_->End());
   }
   CutLive();
-  hasPagesAfar_ = false;
+  hasRemotePages_ = false;
 }
 
 // The count contains one for all records that this process has locked. It is removed when the process has the header
@@ -354,12 +355,12 @@ void DiskStore::BeginRead(File& file, bool blockWriters, bool isLate) {
     }
     // Writers may make pages at any time. And no part of a transaction may be seen before the others.
     blockWriters |= !live_ || !live_->IsKnown() || !SeesTransaction();
-  } else if (!afar_ && file.HasName()) {
+  } else if (!remoteLock_ && file.HasName()) {
     LockAndRefresh(LockKind::kExclusive, Live::kFind);
     Unlock();
     if (IsHeld()) return;
-  } else if (!blockWriters && !(blockWriters = hasPagesAfar_)) {
-    LookFromAfar(readsOn);
+  } else if (!blockWriters && !(blockWriters = hasRemotePages_)) {
+    RefreshRemoteFile(readsOn);
   }
   if (!blockWriters) {
     try {

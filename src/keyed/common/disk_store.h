@@ -187,9 +187,9 @@ class DiskStore : public KeyedStore, private ShadowPages::Data {
     LockAndRefresh(kind, kind == LockKind::kShared ? Turn::kLetOthersPass : Turn::kAtOnce, live);
   }
   bool CanShareMemory();
-  bool IsUsedFromAfar();
-  bool ComeFromAfar();
-  void LookFromAfar(bool readsOn);
+  bool IsUsedRemotely();
+  bool LockForRemoteUse();
+  void RefreshRemoteFile(bool readsOn);
   bool IsDiskFull();
   void Join(Live live);
   void FinishForOthers();
@@ -262,9 +262,9 @@ class DiskStore : public KeyedStore, private ShadowPages::Data {
   std::optional<uint64_t> dataSize_;  // of the data, if pages follow them, valid or not
   std::unordered_set<uint64_t> claimed_;
   int readsWithoutLive_ = 0;
-  File afar_;  // holds the lock for uses from another computer
-  int64_t lookedFromAfar_ = 0;
-  bool hasPagesAfar_ = false;                            // which this process may not save
+  File remoteLock_;  // holds the lock for uses from another computer
+  int64_t refreshedAt_ = 0;
+  bool hasRemotePages_ = false;                          // which this process may not save
   enum { kEnough, kLacksIt, kSavesIt } room_ = kEnough;  // for the running statement
   uint64_t roomAhead_ = 0;  // blocks that may wait in memory, since the disk has room for them
   int heldRecords_ = 0;

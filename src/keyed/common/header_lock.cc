@@ -67,7 +67,7 @@ bool HeaderLock::TakeTurn(File& file, LockKind kind, Turn turn, int patience) {
 // it continues.
 bool HeaderLock::TryLock(File& file) {
   if (isMine_) return true;
-  const StopsHeldBack meanwhile;
+  const StopsDelayed meanwhile;
   isMine_ = file.TryLock(region_, LockKind::kExclusive);
   if (isMine_ && !stops_) stops_.emplace();
   return isMine_;

@@ -15,7 +15,7 @@ class HeaderLock {
   // kLetOthersPass: processes that are waiting already come first. kOnce: the same, and after one failed attempt this
   // process may do without the lock.
   enum class Turn { kAtOnce, kLetOthersPass, kOnce };
-  // Waits for a moment; returns false if the lock isn't free by then. Until Unlock or LetStopsThrough, Ctrl+Z can't
+  // Waits for a moment; returns false if the lock isn't free by then. Until Unlock or DeliverStops, Ctrl+Z can't
   // stop this process, since others would wait as long. isLong: others have held the lock for a while, and another
   // process is watching it.
   bool LockSoon(File& file, LockKind kind, Turn turn, bool isLong = false);
@@ -25,7 +25,7 @@ class HeaderLock {
   // twice.
   bool TryLock(File& file);
   void Unlock(File& file) noexcept;
-  void LetStopsThrough() { stops_.reset(); }  // others wait in any case
+  void DeliverStops() { stops_.reset(); }  // others wait in any case
 
   bool OthersWrite(const File& file) const { return file.IsLocked(region_, LockKind::kShared); }
 
@@ -35,7 +35,7 @@ class HeaderLock {
   const Region region_;
   bool isMine_ = false;  // exclusively
   bool isNext_ = false;
-  std::optional<StopsHeldBack> stops_;
+  std::optional<StopsDelayed> stops_;
 };
 
 }  // namespace vlt

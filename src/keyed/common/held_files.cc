@@ -72,7 +72,7 @@ void DiskStore::BeginTransaction(File& file) {
     if (isAlone) use_ = Use::kAlone;
     throw;
   }
-  lock_.LetStopsThrough();
+  lock_.DeliverStops();
   holder_ = &file;
   use_ = isAlone ? Use::kTransactionAlone : Use::kTransaction;
 }

@@ -55,7 +55,7 @@ void LinkedItemList::SetLink(uint32_t from, uint32_t offset, uint32_t to) {
   WriteBig<uint32_t>(const_cast<char*>(At(from).data()) + offset, to);
 }
 
-void LinkedItemList::Take(uint32_t address) {
+void LinkedItemList::Erase(uint32_t address) {
   uint32_t size = static_cast<uint32_t>(At(address).size());
   Block& block = store_.Get(store_.BlockOf(address), kind_);
   store_.Change(block);
@@ -105,7 +105,7 @@ bool LinkedItemList::Write(int n, std::string_view content) {
     return true;
   }
   uint32_t address = Put(item, place.address ? place.address : place.neighbour);
-  if (place.address != 0) Take(place.address);
+  if (place.address != 0) Erase(place.address);
   SetLink(next, kPrevious, address);
   SetLink(previous, kNext, address);
   if (previous == 0) first_ = address;
@@ -118,7 +118,7 @@ bool LinkedItemList::Remove(int n) {
   std::string_view item = At(address);
   uint32_t next = Link(item, kNext), previous = Link(item, kPrevious);
   if (address == first_ && next != 0) return false;
-  Take(address);
+  Erase(address);
   SetLink(next, kPrevious, previous);
   SetLink(previous, kNext, next);
   if (address == first_) first_ = next;

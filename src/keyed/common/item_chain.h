@@ -41,7 +41,7 @@ class LinkedItemList {
   Place Walk(int n) const;
   std::string_view At(uint32_t address) const;
   void SetLink(uint32_t from, uint32_t offset, uint32_t to);
-  void Take(uint32_t address);
+  void Erase(uint32_t address);
   uint32_t Put(std::string_view item, uint32_t near);
 
   BlockStore& store_;

@@ -165,9 +165,9 @@ class ShadowPages {
   uint64_t Maker() const { return head_->maker; }
 
   // Processes that wait for a record, or for the whole file, sleep until another process wakes them. To miss nothing, a
-  // process first gets WakeCount, then looks whether the lock is free, and then passes that number to WaitForWake. A killed
-  // process wakes nobody. None of these functions needs the header lock. Each bit of `who` and `whom` stands for some
-  // of the waiting processes: the others sleep on.
+  // process first gets WakeCount, then looks whether the lock is free, and then passes that number to WaitForWake. A
+  // killed process wakes nobody. None of these functions needs the header lock. Each bit of `who` and `whom` stands for
+  // some of the waiting processes: the others sleep on.
   static constexpr uint32_t kEverybody = FileMemory::kEverybody;
   static constexpr uint32_t kFileIsFree = 1u << 31;  // wakes only those who wait for the whole file
   uint32_t WakeCount() const { return static_cast<uint32_t>(head_->news) / 2; }

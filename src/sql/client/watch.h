@@ -10,7 +10,7 @@
 #include <thread>
 #include <utility>
 
-#include "platform/held_interrupts.h"
+#include "platform/delayed_interrupts.h"
 #include "platform/os_error.h"
 #include "platform/signals.h"
 #include "platform/thread.h"
@@ -45,8 +45,8 @@ class Watch {
 
  private:
   using Clock = std::chrono::steady_clock;
-  static constexpr std::chrono::milliseconds kLook{250};
-  static constexpr int kQuietLooks = 8;  // then the thread sleeps until there is a statement again
+  static constexpr std::chrono::milliseconds kPollInterval{250};
+  static constexpr int kQuietPolls = 8;  // then the thread sleeps until there is a statement again
 
   void Set(void* statement) {
     std::lock_guard lock(mutex_);
@@ -57,20 +57,20 @@ class Watch {
     if (std::exchange(sleeps_, false)) wake_.notify_all();
     if (thread_.joinable()) return;
     try {
-      thread_ = StartThread([this] { Look(); });
+      thread_ = StartThread([this] { Poll(); });
     } catch (const OsError&) {  // a machine that has no more threads still runs the statement
     }
   }
 
   // A statement that is the same at two looks has run for a while.
-  void Look() {
+  void Poll() {
     std::unique_lock lock(mutex_);
     int quiet = 0;
     Clock::time_point since = Clock::now();
     for (uint64_t seen = 0; !isOver_; seen = count_) {
-      wake_.wait_for(lock, kLook);
+      wake_.wait_for(lock, kPollInterval);
       quiet = seen == count_ && !statement_ ? quiet + 1 : 0;
-      if (quiet > kQuietLooks) {
+      if (quiet > kQuietPolls) {
         sleeps_ = true;
         wake_.wait(lock, [this] { return !sleeps_ || isOver_; });
         quiet = 0;
@@ -78,7 +78,7 @@ class Watch {
       if (seen != count_) since = Clock::now();
       if (!statement_ || seen != count_) continue;
       hasEnded_ = hasEnded_ || (limit_ > 0 && Clock::now() - since >= std::chrono::seconds(limit_));
-      LetOldInterruptsThrough();
+      DeliverOldInterrupts();
       if (hasEnded_ || SignalPending()) cancel_(statement_);
     }
   }

@@ -147,14 +147,14 @@ class Visits : public testing::Test {
   void Note(const std::string& what) {
     said_ += (said_.empty() ? "" : " ") + what + std::to_string(wait_.Now() / 1000);
   }
-  void Visit(const char* door, const std::string& name, int seconds, const char* from = "") {
+  void Visit(const char* source, const std::string& name, int seconds, const char* from = "") {
     const auto stay = [=, this] {
       Note(name);
       if (!seconds) return;
       wait_.Pass(seconds * 1000);
       Note(name + "-");
     };
-    wait_.ScheduleCallback({door}, stay, from);
+    wait_.ScheduleCallback({source}, stay, from);
   }
   std::string Said() { return std::exchange(said_, {}); }
 

@@ -108,7 +108,7 @@ void Link::Connect(const std::string& text, const Login& login) {
   if (!SQL_SUCCEEDED(done)) {
     Failure failure = FailureOf(SQL_HANDLE_DBC, connection_);
     if (failure.state == "IM002" || failure.text.find("open lib") != std::string::npos)
-      failure.text += ". " + DriversThere();
+      failure.text += ". " + InstalledDrivers();
     if (failure.text.find("[SQLite]") != std::string::npos) {
       const std::string file = DatabaseFile(login);
       if (!FindFile(file)) failure.kind = FailureKind::kNoFile;
@@ -119,7 +119,7 @@ void Link::Connect(const std::string& text, const Login& login) {
   isConnected_ = true;
 }
 
-std::string Link::DriversThere() const {
+std::string Link::InstalledDrivers() const {
   std::string names;
   SQLCHAR name[200], attributes[2];
   SQLSMALLINT length = 0, ignored = 0;

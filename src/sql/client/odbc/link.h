@@ -47,7 +47,7 @@ class Link {
   void Disconnect();
   void Free();
   bool SpeaksUtf8();
-  std::string DriversThere() const;
+  std::string InstalledDrivers() const;
   void CheckConnection(SQLRETURN done) {
     if (!SQL_SUCCEEDED(done)) throw FailureOf(SQL_HANDLE_DBC, connection_);
   }

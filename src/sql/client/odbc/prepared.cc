@@ -256,7 +256,7 @@ bool Prepared::FetchPart(Rows& rows, size_t most) {
       for (size_t i = 0; i < bound_.size(); ++i, ++cell) {
         if (TakeBound(bound_[i], *cell, rows)) continue;
         if (comesInBlocks_) odbc_.SQLSetPos(handle_, row, SQL_POSITION, SQL_LOCK_NO_CHANGE);
-        Take(i, rows);
+        ReadCell(i, rows);
       }
   }
   return true;
@@ -291,7 +291,7 @@ bool Prepared::TakeBound(const BoundColumn& column, const BoundCell& cell, Rows&
 }
 
 // Numbers and dates are fetched as single bytes, which takes half the time.
-void Prepared::Take(size_t column, Rows& rows) {
+void Prepared::ReadCell(size_t column, Rows& rows) {
   const ColumnFacts& facts = rows.Columns()[column];
   const SQLSMALLINT as = FormOf(facts);
   const size_t unit = as == SQL_C_WCHAR ? sizeof(SQLWCHAR) : 1;

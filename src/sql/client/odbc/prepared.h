@@ -51,7 +51,7 @@ class Prepared {
   bool FetchPart(Rows& rows, size_t most);
   void Bind();
   static bool TakeBound(const BoundColumn& column, const BoundCell& cell, Rows& rows);
-  void Take(size_t column, Rows& rows);
+  void ReadCell(size_t column, Rows& rows);
 
   Link& link_;
   const Calls& odbc_ = link_.odbc;

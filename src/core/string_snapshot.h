@@ -24,11 +24,11 @@ inline constexpr size_t kWorthHolding = 1000;
 inline constexpr size_t kWorthHolding = 0;
 #endif
 
-class HeldText {
+class StringSnapshot {
  public:
-  HeldText(Interpreter& in, Variable& variable);
-  ~HeldText();  // also if a function has failed and the variable no longer exists
-  HeldText(const HeldText&) = delete;
+  StringSnapshot(Interpreter& in, Variable& variable);
+  ~StringSnapshot();  // also if a function has failed and the variable no longer exists
+  StringSnapshot(const StringSnapshot&) = delete;
 
   // Returns true if the variable still has the string.
   bool IsUnchanged() const;
@@ -39,7 +39,7 @@ class HeldText {
 
  private:
   Interpreter& in_;
-  HeldText* const outer_;
+  StringSnapshot* const outer_;
   Variable& variable_;
   const std::weak_ptr<LifetimeToken> existence_;
   std::optional<std::string> saved_;
@@ -51,7 +51,7 @@ class HeldText {
 // Call this before the string of a variable changes. Only LOCAL needn't, since it moves the string as it is.
 inline void BeforeChange(Interpreter& in, Variable& variable) {
   if (variable.flags & kHeld) [[unlikely]]
-    HeldText::Save(in, variable);
+    StringSnapshot::Save(in, variable);
 }
 
 }  // namespace vlt

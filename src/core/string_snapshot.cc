@@ -1,4 +1,4 @@
-#include "core/held_text.h"
+#include "core/string_snapshot.h"
 
 #include <cassert>
 
@@ -14,9 +14,9 @@ std::weak_ptr<LifetimeToken> ExistenceOf(Variable& variable) {
 
 }  // namespace
 
-HeldText::HeldText(Interpreter& in, Variable& variable)
+StringSnapshot::StringSnapshot(Interpreter& in, Variable& variable)
     : in_(in),
-      outer_(std::exchange(in.heldText, this)),
+      outer_(std::exchange(in.stringSnapshot, this)),
       variable_(variable),
       existence_(ExistenceOf(variable))
 #ifndef NDEBUG
@@ -27,19 +27,19 @@ HeldText::HeldText(Interpreter& in, Variable& variable)
   variable.flags |= kHeld;
 }
 
-HeldText::~HeldText() {
-  in_.heldText = outer_;
+StringSnapshot::~StringSnapshot() {
+  in_.stringSnapshot = outer_;
   if (!saved_ && !existence_.expired()) variable_.flags &= static_cast<uint8_t>(~kHeld);
 }
 
-bool HeldText::IsUnchanged() const {
+bool StringSnapshot::IsUnchanged() const {
   assert(saved_ || variable_.text == before_);
   return !saved_;
 }
 
-void HeldText::Save(Interpreter& in, Variable& variable) {
+void StringSnapshot::Save(Interpreter& in, Variable& variable) {
   variable.flags &= static_cast<uint8_t>(~kHeld);
-  HeldText* held = in.heldText;
+  StringSnapshot* held = in.stringSnapshot;
   while (held && (&held->variable_ != &variable || held->saved_)) held = held->outer_;
   assert(held);
   if (held) held->saved_ = variable.text;
