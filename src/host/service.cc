@@ -156,7 +156,7 @@ int InstallService(const std::vector<std::string>& all) {
   if (start != "1" && start != "2" && start != "3")
     return Refuse(settings, "Install: Start type invalid");
   if (!WithArgumentsMarked(WordsOf(words[kArguments])).empty())
-    return Refuse(settings, std::string("Install: ") + kOnlyOneProgram);
+    return Refuse(settings, std::string("Install: ").append(kOnlyOneProgram));
   try {
     if (FindFile(UnitFile(name))) throw OsError(kOsExists);
     MakeFolders(FolderPart(LinkFile(name)));

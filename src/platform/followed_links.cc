@@ -222,7 +222,7 @@ unsigned Walk::RightsFor(int flags) const {
   if ((flags & O_PATH) != 0) {
     const bool isWritable =
         last_ && faccessat(AT_FDCWD, LinkTo(last_.Number()).c_str(), W_OK, AT_EACCESS) == 0;
-    return kSearch | (isWritable ? kWrite : 0);
+    return isWritable ? kSearch | kWrite : kSearch;
   }
   const int access = flags & O_ACCMODE;
   return access == O_RDONLY ? kRead : access == O_WRONLY ? kWrite : kRead | kWrite;

@@ -54,7 +54,7 @@ struct Texts::Legend {
     columns = std::clamp<size_t>(fits, 1, (most + lines - 1) / lines);
     hasAll = all.size() <= columns * lines;
     names.resize(std::min(most, columns * lines));
-    if (!hasAll) names.back() = "\x85";
+    if (!hasAll) names.back().assign(1, '\x85');
     rows = (names.size() + columns - 1) / columns;
   }
 };
