@@ -7,10 +7,10 @@ struct ForeignWord {
   std::string_view word, advice;
 };
 constexpr std::string_view
-    kLoops = "write WHILE ... WEND or REPEAT ... UNTIL for a loop",
+    kLoops = "write FOR ... NEXT, WHILE ... WEND or REPEAT ... UNTIL for a loop",
     kParts = "write MID(A$,2,3), or A$(2,3), for 3 characters from the second on",
-    kColumns = "write @(5) for column 5, as in PRINT \"a\",@(5),\"b\"",
-    kRecords = "write WRITE (1,IND=5)A$,X for a file created by INDEXED",
+    kColumns = "write PRINT \"a\",@(5),\"b\"; columns count from 0",
+    kRecords = "use READ or WRITE (1,IND=5)A$,X with a file created by INDEXED",
     kPacked = "write numbers as they are; for old files, see docs/howto.md",
     kKinds = "names ending in $ are strings, all others numbers",
     kMemory = "programs can't access the machine's memory",
@@ -28,7 +28,7 @@ constexpr std::string_view
     kPrecision = "there is only one type of number, an exact decimal",
     kBits = "XOR(A$,B$) combines strings; conditions have AND and OR",
     kFunctions = "define functions with DEF FN",
-    kSubroutines = "a function begins with DEF FN, a subroutine with a label",
+    kSubroutines = "write NAME: ... RETURN for a subroutine, DEF FN for a function",
     kRounded = "write INT(X) to cut off decimals, ROUND(X,0) to round",
     kErrors = "for errors, write ERR=label in the statement, or SETERR label",
     kClasses = "a class begins with DEF CLASS \"Name\" and ends with END_DEF";
@@ -84,7 +84,7 @@ constexpr ForeignWord kForeignWords[] = {
     {"CINT", kRounded},
     {"CLNG", kRounded},
     {"FIX", kRounded},
-    {"FLOOR", kRounded},
+    {"FLOOR", "write INT(X)-(X<INT(X)) to round down"},
     {"CEIL", "write INT(X)+(X>INT(X)) to round up"},
     {"SQRT", "write SQR(X) for the square root"},
     {"POW", "write X^2 for a power"},
@@ -177,7 +177,7 @@ constexpr ForeignWord kForeignStatements[] = {
     {"DEFDBL", kKinds},
     {"DEFSTR", kKinds},
     {"SWAP", "write C=A; A=B; B=C to exchange two values"},
-    {"OPTION", "DIM A[1:10] sets the first element of an array"},
+    {"OPTION", "write DIM A[1:10] for an array that begins at 1"},
     {"CHAIN", "CALL calls another program, RUN replaces this one"},
     {"COMMON", "write CALL \"b\",A$,X to pass values, ENTER A$,X to receive them"},
     {"SHARED", "subroutines share all variables; LOCAL declares their own"},
@@ -288,6 +288,7 @@ constexpr ForeignSyntax kHabits[] = {
     {R"(^(?:SWITCH|MATCH) ?(.+?) ?[:{]$)", "SWITCH $1"},
     {R"(^END (SELECT|SWITCH)$)", "END_SWITCH"},
     {R"(^END (IF|DEF)$)", "END_$1"},
+    {R"(^(IF .*) END ?IF$)", "$1 END_IF"},
     {R"(^END ?WHILE$)", "WEND"},
     {R"(^END FOR$)", "NEXT I"},
     {R"(^REDIM PRESERVE (.+)$)", "REDIM $1"},

@@ -13,7 +13,7 @@ std::string_view AdviceForForeignWord(std::string_view word);
 std::string_view AdviceForForeignFunction(std::string_view word);
 std::string_view AdviceForForeignStatement(std::string_view word);
 
-// Returns "There is no function CHR$(: ..." for a variable CHR$ of which the line takes a
+// Returns "Unknown function CHR$(): ..." for a variable CHR$ of which the line takes a
 // substring, where the user meant the function. Empty for other names.
 std::string AdviceForForeignCall(const std::string& name);
 

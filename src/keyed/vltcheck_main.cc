@@ -44,7 +44,7 @@ void Repair(const char* name, const char* password) {
     std::printf(", %llu blocks or records cannot be read",
                 static_cast<unsigned long long>(report.unreadable));
   if (report.refused)
-    std::printf(", %llu records left out because of a duplicate key",
+    std::printf(", %llu records left out because of a missing or duplicate key",
                 static_cast<unsigned long long>(report.refused));
   std::printf(". The damaged file is kept as %s\n", Shown(NativePath(report.damaged)).c_str());
 }

@@ -185,7 +185,7 @@ int64_t MemberPath::Handle(Interpreter& in) const {
   int64_t handle = ToInt32(handle_->AsNumber(in));
   if (handle == 0)
     RaiseErrorWithHint(in, Error::NoObject,
-                       "The value before the quote mark is 0: so is an unset variable");
+                       "The value before the quote mark is 0: the variable may be unset");
   return handle;
 }
 
