@@ -52,6 +52,13 @@ bool HasValuesOnly(const uint8_t* at, const uint8_t* end, bool mayGoOn) {
   return true;
 }
 
+// True if the first argument ends here: a file's name that goes on, as in "a"+"b", is another one.
+bool IsEndOfName(const uint8_t* at) {
+  constexpr Token kEnds[] = {Token::EndOfLine, Token::Comma, Token::OptBsz, Token::OptSep,
+                             Token::OptOpt};
+  return std::ranges::any_of(kEnds, [at](Token end) { return IsAt(at, end); });
+}
+
 // Returns the statement with another path between its quotes.
 std::string WithPath(std::string_view text, std::string_view path) {
   const size_t begin = text.find('"');
@@ -77,7 +84,7 @@ void Execute(RemoteCall& call) {
   const bool isSetUp = std::ranges::find(kSetUpWords, word) != std::end(kSetUpWords);
   const bool isThere = word == Token::Erase || word == Token::Refile;
   const bool isOfFile = std::ranges::find(kFileWords, word) != std::end(kFileWords) &&
-                        IsAt(behind, Token::LitString) &&
+                        IsAt(behind, Token::LitString) && IsEndOfName(SkipToken(behind, end)) &&
                         (!isThere || IsAt(SkipToken(behind, end), Token::EndOfLine));
   const bool isPlain =
       compiled.code[0] == 0 && compiled.code[1] == 0 && HasValuesOnly(behind, end, isSetUp);

@@ -162,7 +162,8 @@ TEST(RemoteLinks, RunOnlyTheStatementsOfTheSystem) {
     EXPECT_EQ(refusal(known), std::nullopt) << known;
   for (const char* other :
        {"SERIAL \"a\";\"touch broken\"", "ERASE \"a\",\"b\"", "ERASE A$", "SERIAL \"a\"+ENV(\"X\")",
-        "DIM _1[1];_1'Run", "DIM _1[1];\"touch broken\"", "DIM A[1]", "DEFCTL $01$=FNA", "10 PRINT",
+        "SERIAL \"a\"+\"/../../broken\"", "KEYED \"a\"+\"b\",[1:1:6],0,-200", "DIM _1[1];_1'Run",
+        "DIM _1[1];\"touch broken\"", "DIM A[1]", "DEFCTL $01$=FNA", "10 PRINT",
         "SHELL \"touch broken\"", "\"touch broken\"", "DIM _1[1] ! x", "RUN \"a\""})
     EXPECT_EQ(refusal(other), Error::Access) << other;
   EXPECT_FALSE(FindFile("broken"));
