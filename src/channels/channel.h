@@ -107,9 +107,10 @@ struct ChannelData {
   bool exclusive = false;  // nobody else has the file: no record locks are needed
   bool purgedAtOpen = false, forLoad = false;
   bool deviceLink = false;
-  bool isAlias = false;    // another number for the terminal
-  bool isWaiting = false;  // a statement waits on it, see Waiting
-  bool closed = false;     // closed while a statement still works on it
+  bool isAlias = false;          // another number for the terminal
+  bool isWaiting = false;        // a statement waits on it, see Waiting
+  bool closed = false;           // closed while a statement still works on it
+  bool closesAfterWork = false;  // see WorkAndClose
   // The callback that has locked a record (CallbackScheduler::current), and whether that still holds back others
   static constexpr int kNobody = -1;
   int holder = kNobody;

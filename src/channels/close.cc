@@ -85,6 +85,7 @@ std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel) {
 }
 
 void WorkAndClose(Interpreter& in, Channel& channel, Callable work) {
+  channel.closesAfterWork = true;
   const std::optional<Error> failed = CatchError(in, work);
   const std::optional<Error> unclosed = CloseAnyway(in, channel);
   if (failed || unclosed) RaiseError(in, failed ? *failed : *unclosed);

@@ -14,6 +14,10 @@ void KeyedTransaction::Join(KeyedChannel& channel) {
   if (!isOpen_) return;
   CheckJoining(channel.in);
   if (Has(channel)) return;
+  // The channel would have to stay open until the transaction ends.
+  if (channel.closesAfterWork)
+    channel.RefuseSaying("a transaction can't include this: use TRANSACTION SAVE or RESTORE first",
+                         Error::Channel);
   channel.Keyed().BeginTransaction();
   channels_.push_back(&channel);
 }

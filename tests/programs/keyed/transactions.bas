@@ -62,6 +62,10 @@ GOSUB OWNER_ENDS; READ (1,KEY="A001")K$,N; READ (1,KEY="B001")K$,M; PRINT N,M; N
 GOSUB OWNER; TRANSACTION BEGIN; WRITE (1,RETRY=0,ERR=*NEXT)"A001",0
 CLOSE (1); CLOSE (2); TRANSACTION SAVE; GOSUB OWNER_ENDS
 
+! REFILE closes the file at once, so it can't be part of a transaction. It is refused, and the file stays as it was.
+TRANSACTION BEGIN; REFILE "stock",ERR=*NEXT
+PRINT ERR,; TRANSACTION SAVE; OPEN (1)"stock"; PRINT KEF(1); CLOSE (1)  ! =>  14A001
+
 ! Settings for database transactions don't affect these files.
 TRANSACTION AUTO OFF
 WRITE (70,KEY="C")"at once"
