@@ -53,6 +53,8 @@ void CloseChannel(Interpreter& in, Channel& channel) {
   }
   if (!channel.closed) RunClosingProgram(in, channel);
   if (channel.closed) return;
+  channel.closeTriggered = false;  // if it can't be closed now, the program may try again
+  channel.CheckClose();            // these programs may have changed the file in a transaction
   channel.trigger.clear();
 
   if (!channel.isAlias) {
@@ -76,6 +78,8 @@ void CloseChannel(Interpreter& in, Channel& channel) {
 std::optional<Error> CloseAnyway(Interpreter& in, Channel& channel) {
   const std::optional<Error> failed = CatchError(in, [&] { CloseChannel(in, channel); });
   if (failed && !channel.closed && CatchError(in, [&] { CloseChannel(in, channel); })) {
+    // A transaction needs the channel until its end.
+    if (CatchError(in, [&] { channel.CheckClose(); })) return failed;
     // The channel lives on for a while, and would keep the file locked.
     CatchError(in, [&] { channel.Close(); });
     channel.file.Close();

@@ -66,6 +66,10 @@ CLOSE (1); CLOSE (2); TRANSACTION SAVE; GOSUB OWNER_ENDS
 TRANSACTION BEGIN; REFILE "stock",ERR=*NEXT
 PRINT ERR,; TRANSACTION SAVE; OPEN (1)"stock"; PRINT KEF(1); CLOSE (1)  ! =>  14A001
 
+! A trigger program may change the file when it is closed. In a transaction, the channel then stays open.
+OPEN (1)"stock"; SET_CHANNEL (1)PROGRAM "logs"; TRANSACTION BEGIN; CLOSE (1,ERR=*NEXT)
+PRINT ERR,; TRANSACTION SAVE; CLOSE (1); OPEN (1)"stock"; PRINT KEL(1); CLOSE (1)  ! =>  14Z001
+
 ! Settings for database transactions don't affect these files.
 TRANSACTION AUTO OFF
 WRITE (70,KEY="C")"at once"
