@@ -149,12 +149,12 @@ std::optional<uint8_t> Terminal::ReadKey(int timeLimit) {
   std::optional<uint8_t> key = p.input->ReadKey(timeLimit);
   // At the end of the input, waits for the rest of the time. A program that works whenever no key was pressed
   // would otherwise do so without pause.
-  while (!key && !SignalPending() && Ticks() < end) {
+  for (int64_t left; !key && !SignalPending() && (left = end - Ticks()) > 0;) {
     const auto done = [&] {
       p.Show();
       return SignalPending() || HasInput();
     };
-    if (p.wait.Until(done, static_cast<int>(end - Ticks()), Awaited::kUsers) && HasInput())
+    if (p.wait.Until(done, static_cast<int>(left), Awaited::kUsers) && HasInput())
       key = p.input->ReadKey(0);
   }
   return key;
