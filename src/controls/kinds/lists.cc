@@ -238,6 +238,7 @@ void List::CountLoaded(int items) {
 void List::Supply(int item, std::string_view text) {
   Item& supplied = at(item);
   const bool wasMissing = std::exchange(supplied.isMissing, false);
+  const bool wasWanted = wantedFrom_ != 0;
   supplied.text = text;
   supplied.picture = PictureFor(text);
   readTo_ = 0;
@@ -249,7 +250,8 @@ void List::Supply(int item, std::string_view text) {
   }
   if (wantedFrom_ > wantedTo_) AskForNone();
   CountLoaded(wasMissing);
-  if (wasMissing && !wantedFrom_) AskForNeeded();
+  // Not for each item that a program loads without a request: this looks at all items.
+  if (wasMissing && !wantedFrom_ && (wasWanted || NeedsAll())) AskForNeeded();
 }
 
 // Requests the first missing item in this range and those that follow it directly, unless they are requested
