@@ -144,8 +144,8 @@ struct ChannelData {
 
   // Changes by statements of this program
   uint32_t writes = 0, removals = 0;
-  std::vector<std::shared_ptr<LoopPosition>>
-      partnersLoops;           // of another machine's program, on this channel
+  // Of another machine's program, on this channel.
+  std::vector<std::shared_ptr<LoopPosition>> partnersLoops;
   uint32_t texts = 0;          // changes when a text or a question begins; see TakeBackText
   bool hasMadeRecord = false;  // the last WRITE added a record instead of replacing one
 
@@ -266,9 +266,8 @@ class Channel : public ChannelData {
   virtual void UnlockExclusive();
   virtual void ReleaseRecordLock() {}
   virtual bool HasRecordLock() const { return false; }  // by EXTRACT
-  virtual bool IsInTransaction() const {
-    return false;
-  }  // TRANSACTION RESTORE would undo its changes
+  // Whether TRANSACTION RESTORE would undo its changes.
+  virtual bool IsInTransaction() const { return false; }
 
   // Raises an error with a hint: the file's name, and after it the reason.
   [[noreturn]] void RefuseSaying(std::string_view reason, Error error = Error::NotAllowed) const;

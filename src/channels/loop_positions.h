@@ -24,8 +24,8 @@
 namespace vlt {
 
 struct LoopPlace {
-  PositionRestorer
-      back;  // moves the channel to the loop's position; empty while the channel stands there
+  // Moves the channel to the loop's position. Empty while the channel stands there.
+  PositionRestorer back;
   // First key of the record at which the loop stands, and the record's place in the order of the loop's key. Known as
   // soon as something may move the channel or change the file.
   std::string record, place;

@@ -28,8 +28,8 @@ struct SavedPosition {
   // Returns to where the statement found the channel. Empty if the statement has ended and went to a record that it
   // names: it would go there again.
   PositionRestorer back;
-  PositionRestorer
-      forward;  // to where the last item of a PRINT, or the values worked out so far, left it
+  // Goes to where the last item of a PRINT, or the values worked out so far, left the channel.
+  PositionRestorer forward;
 
   // The statement has ended, but the statement around its function may still fail. Such a position is the first of its
   // channel in that run. On a forward-only channel, `back` combines several restorers: one for each record.

@@ -121,8 +121,8 @@ void Key1MappedStore::KeepPlaces() {
   if (file.IsAlone()) return;
   header_.bytes[kOptions] = before;
   WriteHeaderBytes(kOptions, {&before, 1});
-  header_
-      .CountUpdate();  // so that programs that have read the flags meanwhile read the header again
+  // So that programs that have read the flags meanwhile read the header again.
+  header_.CountUpdate();
 }
 
 // --- Free blocks
