@@ -74,6 +74,7 @@ environment = os.environ  # for everything that is started here, including datab
 for name in filter(is_of_this_machine, list(environment)):
     del environment[name]
 environment.update(XDG_CONFIG_HOME=common.name, LC_ALL="C.UTF-8", FONTCONFIG_FILE=str(fonts),
+                   SHELL="/bin/sh",  # for SHELL and INVOKE; "echo" differs between shells
                    VLT_TEST_LONG="1" if long_run else "", VLT_ROOT=str(root), VLT_BUILD=str(build),
                    PYTHONPATH=str(root / "tests"),  # for wire.py
                    DBUS_SESSION_BUS_ADDRESS="unix:path=/dev/null",  # tests must not reach a user's desktop

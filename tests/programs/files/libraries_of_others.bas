@@ -10,10 +10,10 @@ SHELL WAIT "chown 0 in; chmod 777 in"; GOSUB TRY   ! => 13
 SHELL WAIT "chmod 755 in; chmod 666 in/tool.so"; GOSUB TRY  ! => 13
 F$="[dll:.\tool.so].csv"
 SHELL WAIT "chown 64001 tool.so"; GOSUB TRY        ! => 13
-SHELL WAIT "echo 'OPEN (1)""[dll:.\tool.so].csv""; PRINT 1' >beside.bas; $VLT_BUILD/vltwin beside.bas"  ! =>  1
+SHELL WAIT "printf '%s\n' 'OPEN (1)""[dll:.\tool.so].csv""; PRINT 1' >beside.bas; $VLT_BUILD/vltwin beside.bas"  ! =>  1
 ! This library is next to the program only by its name.
 SHELL WAIT "mkdir -p in/a/b; ln -s in/a/b deep; cp tool.so in/a; chown 64001 in/a/tool.so"
-SHELL WAIT "echo 'OPEN (1,ERR=*NEXT)""[dll:.\deep\..\tool.so].csv""; END' >beside.bas; echo 'PRINT ERR' >>beside.bas"
+SHELL WAIT "printf '%s\n' 'OPEN (1,ERR=*NEXT)""[dll:.\deep\..\tool.so].csv""; END' 'PRINT ERR' >beside.bas"
 SHELL WAIT "$VLT_BUILD/vltwin beside.bas"          ! =>  13
 END
 
