@@ -41,17 +41,17 @@ PRINT KIND$+" "+NUMBER$+" of "+DATE$+" from "+SUPPLIER$
 OK=FNCHILD("SupplyChainTradeTransaction")      ! in CII the lines are one level deeper
 IF FNCHILD(LINE_NAME$)=0 THEN PRINT "The invoice has no lines"; END
 
-! Writes a record for each line. Its key consists of the supplier, the invoice number and the line number. Allowances
-! and charges for the whole invoice aren't booked.
+! Writes a record for each line. Its key consists of the supplier, the invoice number and the line number. A record has
+! room for 900 characters of the item's text. Allowances and charges for the whole invoice aren't booked.
 KEYED "purchases",100,0,-1000,ERR=*NEXT
 OPEN (1)"purchases"
 REPEAT
 GOSUB READ_LINE
-PRINT MID(ITEM$,1,39),@(40),AMOUNT:"###,###,##0.00-"
+PRINT MID(ITEM$,1,35),@(36),AMOUNT:"###,###,###,##0.00-"
 TOTAL=TOTAL+AMOUNT,NET[R]=NET[R]+SALE,LINES[R]=LINES[R]+1
-WRITE (1,KEY=MID(SUPPLIER$,1,50)+"/"+NUMBER$+"/"+LINE$)ITEM$,AMOUNT,CURRENCY$
+WRITE (1,KEY=MID(SUPPLIER$,1,50)+"/"+NUMBER$+"/"+LINE$)MID(ITEM$,1,900),AMOUNT,CURRENCY$
 UNTIL FNSIBLING(LINE_NAME$)=0
-PRINT "Total",@(40),TOTAL:"###,###,##0.00-"
+PRINT "Total",@(36),TOTAL:"###,###,###,##0.00-"
 
 ! The new invoice follows EN 16931. Public authorities may require more, such as XRechnung in Germany. The name of its
 ! file contains the name of the received one, because other users may write invoices in the same folder. Its first line
@@ -174,7 +174,7 @@ DEF FNNUMBER(LOCAL PATHS$)=NUM(REPLACE(FNVALUE$(PATHS$),".",POINT$))
 
 ! Returns the value at the first of several paths, separated by |, that has one. The current element stays the same. Š
 ! and line ends are replaced: Š would separate the fields of a record, and the text after a line end would look like
-! another line of the invoice.
+! another line of the invoice. XML also has line ends written as &#13;.
 DEF FNVALUE$(LOCAL PATHS$)
   LOCAL PATH$,P,DEPTH,VALUE$
   WHILE PATHS$<>"" AND VALUE$=""
@@ -184,7 +184,8 @@ DEF FNVALUE$(LOCAL PATHS$)
       IF FNCHILD(PATH$(1,P-1))=0 THEN BREAK
       DEPTH=DEPTH+1,PATH$=MID(PATH$,P+1)
     WEND
-    IF PATH$="" THEN VALUE$=REPLACE(REPLACE(X'READ_ELEMENT$(1),$8A$,"S"),$0A$," "),UNIT$=X'READ_ATTRIBUTE$("unitCode")
+    IF PATH$="" THEN VALUE$=X'READ_ELEMENT$(1),UNIT$=X'READ_ATTRIBUTE$("unitCode")
+    VALUE$=REPLACE(REPLACE(REPLACE(VALUE$,$8A$,"S"),$0D$,""),$0A$," ")
     WHILE DEPTH>0
       X'SET_ELEMENT("","",2,1,0); DEPTH=DEPTH-1
     WEND

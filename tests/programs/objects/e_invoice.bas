@@ -2,7 +2,7 @@
 ! commas
 E$=MID(PGN,1,POS("/tests/"=PGN))+"examples/e_invoice"
 PROGRAM$="""$VLT_BUILD/vltwin"" '"+E$+".bas' -ARG "
-SHELL WAIT "sed 's/cbc:/ns3:/g; s/Oak/Lamp'$(printf '\305\240')'/; s/1500.00/-1500.05/; s/Chair, /Chair,\n/' '"+E$+".xml' >other.xml"
+SHELL WAIT "sed 's/cbc:/ns3:/g; s/Oak/Lamp'$(printf '\305\240')'/; s/1500.00/-1500.05/; s/Chair, /Chair,\&#13;\n/' '"+E$+".xml' >other.xml"
 SHELL WAIT PROGRAM$+"other.xml"                            ! => Invoice 2026-0815 of 2026-12-30 from Müller & Söhne
 ! => LampS table                                   1,500.05-
 ! => Chair, upholstered                            2,160.50
@@ -33,9 +33,12 @@ SHELL WAIT "grep -E 'Taxable|Percent|Invoiced' outgoing-credit.xml | sed 's/^ */
 ! => <cbc:Percent>19</cbc:Percent>
 ! => <cbc:InvoicedQuantity unitCode="C62">-2</cbc:InvoicedQuantity>
 ! => <cbc:Percent>7</cbc:Percent>
-SHELL WAIT "sed 's/Invoice\b/CreditNote/g; s/InvoiceLine/CreditNoteLine/; s/Invoiced/Credited/g' '"+E$+".xml' >note.xml"
+
+! This one has a long text and a large amount.
+CHANGE$="s/Invoice\b/CreditNote/g; s/InvoiceLine/CreditNoteLine/; s/Invoiced/Credited/g; s/1500.00/1500000000.00/"
+SHELL WAIT "sed ""$(printf 's/Chair/%01000d/; ')"+CHANGE$+""" '"+E$+".xml' >note.xml"
 SHELL WAIT PROGRAM$+"note.xml | sed 2,4d"     ! => Credit note 2026-0815 of 2026-12-30 from Müller & Söhne
-! => Total                                         3,795.50-
+! => Total                                 1,500,002,295.50-
 ! => outgoing-note.xml is ready to send.
 
 ! The checker accepts all of them, and finds a line that is wrong by a cent, a missing rate and a negative price.
