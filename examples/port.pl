@@ -6,8 +6,9 @@
 use strict;
 use warnings;
 
-my $true = -1;    # value of a true comparison in the old BASIC. For an Apple, Atari or Sinclair write 1
-my $zone = 14;    # width of the columns that commas in PRINT lead to
+my $true = -1;         # value of a true comparison in the old BASIC. For an Apple, Atari or Sinclair write 1
+my $zone = 14;         # width of the columns that commas in PRINT lead to
+my $last_zone = 56;    # where the last of these columns begins: a comma there leads to the next line
 
 my %functions = (
     'FNEXP'    => '(LOCAL X)=2.718281828459^X',
@@ -20,7 +21,7 @@ my %functions = (
     'FNTAB'    => '(LOCAL X)=MAX(INT(ROUND(X,8)),COL(0))',
     'FNUSING$' => '(LOCAL X,LOCAL M$)=STR(X:TBL(X<0,M$,"-"+REPLACE(M$,"#","",1)))',
     'FNVAL'    => '(LOCAL A$)=NUM(MID(A$,1,MATCH(A$,"^ *([-+]?[0-9.]+)?")*MATCH_LENGTH))',
-    'FNZONE'   => "=COL(0)+$zone-MOD(COL(0),$zone)",
+    'FNZONE$'  => "=TBL(COL(0)<$last_zone,'LF',@(COL(0)+$zone-MOD(COL(0),$zone)))",
 );
 my %names = qw(
     ATN ATAN CHR$ CHR EXP FNEXP FIX INT INT FNINT LCASE$ LOWER LOG FNLOG MID$ MID RIGHT$ FNRIGHT$ SPACE$ DIM SPC DIM
@@ -77,7 +78,7 @@ sub find_fractions {
     }
     my %values;
     my $begin = qr/^|:|\b(?:LET|FOR|DEF|THEN|ELSE)\b/m;
-    while ($program =~ /(?:$begin)\s*(?<name>[A-Z]\w*)\s*(?:\($inner\)\s*)?=(?<value>[^:\n]*)/g) {
+    while ($program =~ /(?:$begin)\s*(?<name>[A-Z]\w*)\s*(?:\($inner\)\s*)?=(?<value>(?:(?!\bELSE\b)[^:\n])*)/g) {
         my ($name, $value) = @+{qw(name value)};
         push @{$values{$name}}, $value =~ s/\bTO\b.*?(?=\bSTEP\b|$)//r;
     }
@@ -151,7 +152,7 @@ sub printed {
         $ported .= $is_number && can_have_fraction($shown) ? "FNSHOWN($shown)" : $shown;
         $ported .= ',' if $sign && $shown ne '';
         $ported .= literal(' ') . ',' if $sign && $is_number;
-        $ported .= '@(FNZONE),' if $sign eq ',';
+        $ported .= 'FNZONE$,' if $sign eq ',';
     }
     return $ported;
 }
@@ -165,9 +166,13 @@ sub asked {
 # In calculations, a true comparison is -1 in the old BASIC, but 1 here.
 sub counted {
     my ($line) = @_;
-    my $compared = qr/(?<![\w\$])\((?:[^()<>=]++|\($inner\))*+[<>=]$inner\)/;
+    my $outside = qr/(?:[^()<>=]++|\($inner\))*+/;    # up to a comparison that isn't in parentheses
+    my $compared = qr/(?<![\w\$])\($outside[<>=]$inner\)/;
+    my $changed = qr/(?!(?:IF|WHILE)\b)(?:LET\s+)?\w+\s*(?:\($inner\))?\s*=/;
     $line =~ s/\b(IF|WHILE|AND|OR|NOT|PRINT)\(/$1 (/g;
-    $line =~ s/(?<=[-+*=])\s*(?<it>$compared)|(?<it>$compared)(?=\s*[-+*])/-$+{it}/g;
+    $line =~ s/(?<=[-+*=,]|[\w\$]\()\s*(?<it>$compared)|(?<it>$compared)(?=\s*[-+*])/-$+{it}/g;
+    $line =~ s/^PRINT \K(?=$compared)/-/;
+    $line =~ s/^(?<changed>$changed)(?<it>$outside[<>=].*)/$+{changed}-($+{it})/;
     return $line =~ s/-\s*-(?=\()/+/gr =~ s/\+\s*-(?=\()/-/gr;
 }
 
@@ -233,6 +238,7 @@ sub statement {
     1 while s/\bLEFT\$\s*\((?<text>$item),/MID($+{text},1,/;
     s/\b(\w+\$?)\s*\(/($names{$1} || $1) . '('/ge;
     s/^(\w+\$)\(LEN\(\1\)\+1(?:,$item)?\)\s*=/$1=$1+/ if $has_parts;
+    s/^PRINT\s*(?=\()/PRINT (0)/;    # PRINT (A) means channel A
     return elements($_);
 }
 

@@ -24,6 +24,11 @@ CALL "new.bas"
 ! =>  1  2  3 JOINED
 ! => AAADD--
 ! => BOTH 3  4
+! =>  7 SEVEN
+! => -1  0 -1
+! =>  1             2             3             4             5
+! =>  6             7
+! =>  1.66667
 
 ! Loops that aren't nested
 SHELL WAIT PORT$+"loop >new.bas"
