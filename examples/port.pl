@@ -35,7 +35,7 @@ my $item  = qr/(?:[^(),;]++|\($inner\))++/;                 # an item of a list
 
 my $word = join '|', qw(
     RANDOMIZE RESTORE RETURN GOSUB LPRINT INPUT PRINT COLOR GOTO ELSE NEXT READ STEP STOP THEN WEND AND DEF DIM END FOR
-    GET NOT XOR IF ON OR TO
+    GET LET NOT IF ON OR TO
 );
 
 my @strings;                                                # {3} in a line stands for $strings[3]

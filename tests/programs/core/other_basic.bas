@@ -29,6 +29,7 @@ CALL "new.bas"
 ! =>  1             2             3             4             5
 ! =>  6             7
 ! =>  1.66667
+! => NOT XOR
 
 ! Loops that aren't nested
 SHELL WAIT PORT$+"loop >new.bas"
