@@ -210,8 +210,8 @@ class Channel : public ChannelData {
   virtual void Mnemonic(uint16_t code);
   virtual void MoveTo(int column, int line);
   virtual void MoveToColumn(int column);
-  virtual int Column() const { return 0; }
-  virtual int Line() const { return 0; }
+  virtual int Column() { return 0; }
+  virtual int Line() { return 0; }
   // Called when a statement begins to print. Its text may be sent when the statement ends. If the statement fails,
   // TakeBackText removes the text, where that is still possible.
   virtual void BeginText() {}

@@ -26,8 +26,8 @@ class TextChannel : public Channel, private TextSink {
   void Mnemonic(uint16_t code) override;
   void MoveTo(int column, int line) override;
   void MoveToColumn(int column) override;
-  int Column() const override { return column_; }
-  int Line() const override { return line_; }
+  int Column() override { return column_; }
+  int Line() override { return line_; }
   void BeginText() override;
   void EndText(const Request& request) override;
   bool TakeBackText() override;

@@ -27,8 +27,8 @@ class TerminalChannel : public Channel, public TerminalHolder {
   void Mnemonic(uint16_t code) override { Ready().Mnemonic(code); }
   void MoveTo(int column, int line) override;
   void MoveToColumn(int column) override { Ready().MoveToColumn(column); }
-  int Column() const override { return terminal_.column(); }
-  int Line() const override { return terminal_.line(); }
+  int Column() override { return terminal_.column(); }
+  int Line() override { return terminal_.line(); }
   DeviceFacts AsDevice() override;
   std::optional<std::string> Fact(std::string_view name) override;
   std::string Fonts(std::string_view query) override;

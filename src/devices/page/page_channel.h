@@ -25,8 +25,8 @@ class PageChannel : public Channel, private TextSink {
   void Mnemonic(uint16_t code) override;
   void MoveTo(int column, int line) override;
   void MoveToColumn(int column) override;
-  int Column() const override { return column_; }
-  int Line() const override { return line_; }
+  int Column() override { return column_; }
+  int Line() override { return line_; }
   void EndText(const Request&) override { PrintRun(); }
   Answer Write(const Request&, std::string_view record) override;
   DeviceFacts AsDevice() override;

@@ -205,19 +205,9 @@ class RemoteChannel : public Channel {
     fields.Text(std::exchange(printed_.bytes, {}));
     link_->Tell(in, 'F', 'p', fields);
   }
-  int Column() const override { return AskPlace().column; }
-  int Line() const override { return AskPlace().line; }
-  // The output of the statement so far may change the cells of a page, as 'L8' does, so it is sent
-  // first. The text for a file waits, because it is discarded if the statement fails.
-  DeviceFacts AsDevice() override {
-    Place place = AskPlace();
-    if (place.lineUnits != 0 && !printed_.bytes.empty()) {
-      hasSentPart_ = true;
-      EndText({});
-      place = AskPlace();
-    }
-    return {.lineUnits = place.lineUnits};
-  }
+  int Column() override { return PlaceNow().column; }
+  int Line() override { return PlaceNow().line; }
+  DeviceFacts AsDevice() override { return {.lineUnits = PlaceNow().lineUnits}; }
 
   void Purge(const Request& request) override {  // OPEN PURGE has done it there
     if (request.statement != Token::Open) Refuse();
@@ -253,6 +243,7 @@ class RemoteChannel : public Channel {
   }
   std::string Fonts(std::string_view query) override { return Describe('f', query); }
   Size TextSize(std::string_view text, std::string_view font, int width) override {
+    if (!printed_.bytes.empty()) PlaceNow();  // sends it
     return AskTextSize(*link_, file_, text, font, width);
   }
   int file() const { return file_; }
@@ -395,6 +386,15 @@ class RemoteChannel : public Channel {
   struct Place {
     int lineUnits, column, line;
   };
+  // The output of the statement so far may change the place and the cells of a page, as 'L8' does,
+  // so it is sent first. The text for a file waits, because it is discarded if the statement fails.
+  Place PlaceNow() {
+    const Place place = AskPlace();
+    if (place.lineUnits == 0 || printed_.bytes.empty()) return place;
+    hasSentPart_ = true;
+    EndText({});
+    return AskPlace();
+  }
   Place AskPlace() const {
     const std::string answer = link_->Ask('f', '@', OfThisFile());
     FieldReader place(answer);
