@@ -33,9 +33,11 @@ IF SUPPLIER$="" OR NUMBER$="" OR CURRENCY$="" THEN PRINT "The invoice has no sel
 DATE$=FNVALUE$("IssueDate|ExchangedDocument/IssueDateTime/DateTimeString")
 IF LEN(DATE$)=8 THEN DATE$=DATE$(1,4)+"-"+DATE$(5,2)+"-"+DATE$(7)
 
-! A credit note has positive amounts, but reduces the purchases.
+! A credit note has positive amounts, but reduces the purchases. In CII it has the type 381, 261 (self-billed), 262 (for
+! several invoices) or 396 (factored).
 KIND$="Invoice",SIGN=1
-IF ROOT$="CreditNote" OR FNVALUE$("ExchangedDocument/TypeCode")="381" THEN KIND$="Credit note",SIGN=-1
+TYPE$=" "+FNVALUE$("ExchangedDocument/TypeCode")+" "
+IF ROOT$="CreditNote" OR POS(TYPE$=" 381 261 262 396 ")>0 THEN KIND$="Credit note",SIGN=-1
 PRINT KIND$+" "+NUMBER$+" of "+DATE$+" from "+SUPPLIER$
 
 OK=FNCHILD("SupplyChainTradeTransaction")      ! in CII the lines are one level deeper

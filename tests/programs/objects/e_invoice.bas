@@ -54,6 +54,9 @@ DATA "s/-275(?=<.cbc:Line.*?Hand)/-275.01/s"              ! =>  Line
 DATA "s/<cac:TaxSubtotal>.*?<.cac:TaxSubtotal>//s"        ! =>  Rates
 DATA "s/-2</2</; s/137.5</-137.5</"                       ! =>  Price
 
+SHELL WAIT "sed 's/>381</>261</' credit.xml >billed.xml"; SHELL WAIT PROGRAM$+"billed.xml | sed -n 4p"
+! => Total                                         1,750.05-
+
 ! A document of another type creates no file.
 SHELL WAIT "echo '<Order/>' >order.xml; "+PROGRAM$+"order.xml; ls *order*"
 ! => This is not an invoice, but a document of the type Order
