@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "base/mnemonic_code.h"
 #include "base/scoped_value.h"
 #include "base/text.h"
 #include "builtins/program/programs.h"
@@ -386,11 +387,32 @@ class RemoteChannel : public Channel {
   struct Place {
     int lineUnits, column, line;
   };
+  // Follows the output that waits for a text file, as TextChannel will place it there.
+  struct PlaceInFile : TextSink {
+    explicit PlaceInFile(Place start) : place(start) {}
+    void Print(std::string_view text) override { place.column += static_cast<int>(text.size()); }
+    void Mnemonic(uint16_t code) override {
+      const bool endsPage = code == MnemonicCode("FF"), endsLine = code == MnemonicCode("LF");
+      if (endsPage || endsLine || code == MnemonicCode("CR")) place.column = 0;
+      place.line = endsPage ? 0 : place.line + endsLine;
+    }
+    void MoveTo(int column, int line) override { place.column = column, place.line = line; }
+    void MoveToColumn(int column) override { place.column = column; }
+    void WindowMnemonic(uint8_t, std::string_view) override {}
+
+    Place place;
+  };
+
   // The output of the statement so far may change the place and the cells of a page, as 'L8' does,
   // so it is sent first. The text for a file waits, because it is discarded if the statement fails.
   Place PlaceNow() {
     const Place place = AskPlace();
-    if (place.lineUnits == 0 || printed_.bytes.empty()) return place;
+    if (printed_.bytes.empty()) return place;
+    if (place.lineUnits == 0) {
+      PlaceInFile next(place);
+      MnemonicStream().Write(printed_.bytes, next);
+      return next.place;
+    }
     hasSentPart_ = true;
     EndText({});
     return AskPlace();

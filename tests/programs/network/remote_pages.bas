@@ -17,4 +17,4 @@ NEXT KIND
 ! A text file has no such lines, and it contains no output of the failed statement.
 SERIAL "[rmt]notes.txt"; OPEN LOCK (1)"[rmt]notes.txt"; SETERR *PROCEED
 PRINT (1)"half",@Y(3,1); PRINT ERR                          ! =>  13
-PRINT (1)"whole"; CLOSE (1); OPEN (1)"notes.txt"; READ (1)A$; PRINT A$ ! => whole
+PRINT (1)"whole",'LF',"Mary",@(COL(1)+3),ROW(1); CLOSE (1); OPEN (1)"notes.txt"; READ (1)A$; READ (1)B$; PRINT A$+B$ ! => wholeMary    1
