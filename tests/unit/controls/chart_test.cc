@@ -91,6 +91,7 @@ TEST(Chart, AxesWithASetEndHaveTenSteps) {
   EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DCOLUMN", "22|"))),
             (Texts{"0", "4.4", "8.8", "13.2", "17.6", "22", "1"}));
   EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DLINE", "5000000|")))[5], "5000000");
+  EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DLINE", "2499999|")))[2], "1000000");
   EXPECT_EQ(TextsOf(LayOut(MakeSetChart("2DCOLUMN", "2000000000000003|"))),
             (Texts{"0", "4e+14", "8e+14", "1.2e+15", "1.6e+15", "2e+15", "1"}));
 }

@@ -13,7 +13,7 @@ constexpr double kExact = 1e15;
 // Formats a number: whole from a million on, with six digits below. If the axis exceeds the exact range, all
 // numbers have six digits.
 std::string NumberText(double value, double farthest, char point = '.') {
-  constexpr double kMillion = 1e6;
+  constexpr double kMillion = 999999.5;  // rounded to six digits
   const bool isWhole = std::abs(value) >= kMillion && farthest < kExact;
   char text[32];
   const char* end =
