@@ -737,7 +737,9 @@ TEST_F(RealTerminal, AFormThatWasStoppedHasTheMouseAgain) {
   Type("C-z");
   Await("Stopped");
   EXPECT_EQ(hasMouse(), "0\n");
-  Type("'clear; fg' Enter");
+  Type("\"clear; echo clear''ed\" Enter");  // or Await would find the old button
+  Await("cleared");
+  Type("fg Enter");
   Await("Delete ]");
   EXPECT_EQ(hasMouse(), "1\n");
 }
