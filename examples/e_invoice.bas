@@ -171,8 +171,9 @@ DEF FNPUT_RATE(LOCAL PATH$)
   RETURN FNPUT(PATH$+"TaxScheme/ID","VAT")
 END_DEF
 
-! Returns a number of the received invoice. XML has decimal points, also if the user works with decimal commas.
-DEF FNNUMBER(LOCAL PATHS$)=NUM(REPLACE(FNVALUE$(PATHS$),".",POINT$))
+! Returns a number of the received invoice. XML has decimal points, also if the user works with decimal commas. A comma is
+! error 26, since 1,50 would be booked as 150.
+DEF FNNUMBER(LOCAL PATHS$)=NUM(REPLACE(REPLACE(FNVALUE$(PATHS$),",","?"),".",POINT$))
 
 ! Returns the value at the first of several paths, separated by |, that has one. The current element stays the same. Š
 ! and line ends are replaced: Š would separate the fields of a record, and the text after a line end would look like

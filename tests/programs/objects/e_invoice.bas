@@ -57,6 +57,9 @@ DATA "s/-2</2</; s/137.5</-137.5</"                       ! =>  Price
 SHELL WAIT "sed 's/>381</>261</' credit.xml >billed.xml"; SHELL WAIT PROGRAM$+"billed.xml | sed -n 4p"
 ! => Total                                         1,750.05-
 
+! An amount with a comma isn't valid, and must not be booked as a hundred times as much.
+SHELL WAIT "sed 's/1500.00/1,50/' '"+E$+".xml' >comma.xml; "+PROGRAM$+"comma.xml 2>&1 | tail -n1"  ! => "1?50" is not a number
+
 ! A document of another type creates no file.
 SHELL WAIT "echo '<Order/>' >order.xml; "+PROGRAM$+"order.xml; ls *order*"
 ! => This is not an invoice, but a document of the type Order
