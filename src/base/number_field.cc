@@ -8,6 +8,15 @@
 namespace vlt {
 namespace {
 
+// Returns the part of the text that may contain thousands separators. If the separator is a blank, that is only the
+// part from the first to the last digit: masks fill up with blanks, as in "   1 234,50".
+std::string_view SeparatedPart(char separator, std::string_view text) {
+  if (separator != ' ') return text;
+  constexpr std::string_view kDigits = "0123456789";
+  const size_t first = std::min(text.find_first_of(kDigits), text.size());
+  return text.substr(first, text.find_last_of(kDigits) + 1 - first);
+}
+
 // Returns the text with "," "." and "$" instead of the characters of the settings. If decimal point
 // and thousands separator are the same character, it counts as a decimal point, since people type amounts.
 std::string Plain(const Arithmetic& a, std::string_view text) {
@@ -15,6 +24,12 @@ std::string Plain(const Arithmetic& a, std::string_view text) {
   if (settings.thousands == settings.point) settings.thousands = '\0';
   std::string plain(text);
   UnlocalizeNumberText(settings, plain);
+  if (settings.thousands == ' ') {
+    const std::string_view separated = SeparatedPart(' ', text);
+    const auto first = static_cast<size_t>(separated.data() - text.data());
+    for (size_t i = 0; i < text.size(); ++i)
+      if (text[i] == ' ' && (i < first || i >= first + separated.size())) plain[i] = ' ';
+  }
   return plain;
 }
 
@@ -44,11 +59,13 @@ bool PartsThousands(std::string_view text) {
   return digits == kThousand && text.find(',', at) == text.npos;
 }
 
-// Returns the text with commas only as thousands separators. Returns nothing if a comma can be
-// neither that nor a decimal point.
-std::optional<std::string> Understood(std::string plain) {
+// Returns the text as Plain() does, with commas only as thousands separators. Returns nothing if a comma can be
+// neither that nor a decimal point. A blank or an apostrophe is never a decimal point: 1 23 is a typing error.
+std::optional<std::string> Understood(const Arithmetic& a, std::string_view text) {
+  std::string plain = Plain(a, text);
   if (PartsThousands(plain)) return plain;
   const size_t comma = plain.find(',');
+  if (text[comma] != ',' && text[comma] != '.') return {};
   if (plain.find('.') != plain.npos || plain.find(',', comma + 1) != plain.npos) return {};
   plain[comma] = '.';
   return plain;
@@ -87,14 +104,15 @@ bool FitsPlain(const Arithmetic& a, const TypingRoom& room, const std::string& p
 }  // namespace
 
 bool ReadNumberField(const Arithmetic& a, std::string_view text, Number& x) {
-  const std::optional<std::string> plain = Understood(Plain(a, text));
+  const std::optional<std::string> plain = Understood(a, text);
   return plain && ReadPlain(a, *plain, x);
 }
 
 bool ReadTypedNumber(const Arithmetic& a, std::string_view text, Number& x) {
   Arithmetic signs = a;
   if (!a.localText) signs.point = '.', signs.thousands = ',';
-  if (text.find(signs.thousands) == text.npos) return ParseNumber(a, text, x);
+  if (SeparatedPart(signs.thousands, text).find(signs.thousands) == text.npos)
+    return ParseNumber(a, text, x);
   return ReadNumberField(signs, text, x);
 }
 
@@ -105,6 +123,7 @@ namespace {
 // 0,012.50 and 000,125, which are accepted.
 bool MayHaveOtherPoint(const Arithmetic& a, std::string_view text) {
   const char point = a.localText ? a.point : '.', separator = a.localText ? a.thousands : ',';
+  text = SeparatedPart(separator, text);
   const size_t last = text.rfind(separator);
   if (last == text.npos || separator == point) return false;
   const std::string_view behind = text.substr(last + 1);
@@ -137,12 +156,11 @@ TypingRoom::TypingRoom(const Arithmetic& a, std::string_view mask, std::string_v
 }
 
 bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Typing typing) {
-  const std::string plain = Plain(a, text);
   if (typing == Typing::kUnfinished) {
-    const std::string whole = WithWholeThousands(plain);
+    const std::string whole = WithWholeThousands(Plain(a, text));
     if (PartsThousands(whole) && FitsPlain(a, room, whole, typing)) return true;
   }
-  const std::optional<std::string> understood = Understood(plain);
+  const std::optional<std::string> understood = Understood(a, text);
   return understood && FitsPlain(a, room, *understood, typing);
 }
 

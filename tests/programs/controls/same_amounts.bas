@@ -19,6 +19,12 @@ READ_DATA T$,TYPED$,STORED$,OWN$
 WEND
 NEXT PASS
 PRINT PASS,T$ ! =>  4end
+! Where a blank separates thousands, masks still fill up with blanks.
+SET_PARAM 'TH'=32,'!D'; RESTORE BLANKS; READ_DATA X
+WHILE X
+T$=STR(X:MASK$)+" ",WANT$=STR(X); GOSUB TYPED; GOSUB STORED; READ_DATA X
+WEND
+T$="1 23",WANT$="error 26"; GOSUB TYPED; GOSUB STORED; PRINT T$ ! => 1 23
 END
 
 TYPED:
@@ -74,3 +80,5 @@ DATA "-",         "error 26","error 26","error 26"
 DATA "free",      "error 26","error 26","error 26"
 DATA "12 free",   "error 26","error 26","error 26"
 DATA "end","","",""
+
+BLANKS: DATA "12,5","-1234,5","123456","0,125","-1234567,89","0"
