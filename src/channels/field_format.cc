@@ -112,7 +112,8 @@ std::string_view WithLocalPoint(Interpreter& in, std::string_view field) {
   return in.scratch.Copy(text);
 }
 
-Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::string_view& record) {
+Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::string_view rest,
+                    std::string_view& record) {
   const Format format = ReadFormat(in, c, request, 0);
   if (format.code == Code::kQuoted && record.starts_with('"'))
     return TakeQuoted(in, record, format.terminator);
@@ -132,6 +133,7 @@ Value TakeFormatted(Interpreter& in, Cursor& c, const Request& request, std::str
       const int length =
           format.length.value_or(static_cast<int>(std::min<size_t>(field.size(), 7)));
       if (length > kMostReadBinary) RaiseError(in, Error::Length);
+      if (field.size() == record.size()) field = rest.substr(0, static_cast<size_t>(length));
       value = vlt::Number(BinaryValue(field, length, format.code == Code::kSignedBinary),
                           format.places);
       break;
@@ -171,13 +173,16 @@ size_t ByteFieldLength(const Request& request, std::string_view before) {
 
 Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view whole,
                 std::string_view& record) {
+  const auto at = static_cast<size_t>(record.data() - whole.data());
   if (c.Accept(Token::ColonSubscript)) [[unlikely]]
-    return TakeFormatted(in, c, request, record);
+    return TakeFormatted(in, c, request, whole.substr(at), record);
   if (request.separator < 0) {
-    TaggedField field = TakeTaggedField(record);
+    std::string_view rest = whole.substr(at);
+    const TaggedField field = TakeTaggedField(rest);
+    record.remove_prefix(std::min(whole.size() - at - rest.size(), record.size()));
     return field.isNumber ? Value(field.number) : Value(field.text);
   }
-  const size_t bytes = ByteFieldLength(request, whole.substr(0, whole.size() - record.size()));
+  const size_t bytes = ByteFieldLength(request, whole.substr(0, at));
   const size_t end = bytes ? bytes : FindByte(record, request.separator);
   std::string_view field = record.substr(0, end);
   record.remove_prefix(end >= record.size() ? record.size() : end + 1);

@@ -118,8 +118,8 @@ void AssignWhole(Interpreter& in, Cursor& c, Request& request, std::string_view 
 
 void AssignFields(Interpreter& in, Cursor& c, Request& request, std::string_view record) {
   if (request.wholeRecord) return AssignWhole(in, c, request, record);
-  if (request.separator > 0) record = TrimRight(record, '\0');
   const std::string_view whole = record;
+  if (request.separator > 0) record = TrimRight(record, '\0');
   FieldListWalk walk(in, c, request);
   while (walk.Next()) {
     if (c.Accept(Token::Star)) {

@@ -28,6 +28,10 @@ PRINT A,B,C,D,"[",E$,"]",F$,"|",G$   ! => -0.2 6553.4 1.5-7[ text]a"b|end
 READ (1,IND=0)A:[BIN(7)]; PRINT ERR  ! =>  46
 READ_DATA FROM "AB,1234,5" TO A$:[CHR(9,SEP=",")],N:[NUM(9,2,SEP=",")],M; PRINT A$,N,M  ! => AB 12.34 5
 
+! The last byte of a number can be zero, like those that fill up a record.
+REMOVE (1,IND=0); WRITE (1)"a",-256:[BIN(2)]; READ (1,IND=0)A$,N:[BIN(2)]
+REMOVE (1,IND=0); WRITE (1)SEP=*,2.56; READ (1,IND=0)SEP=*,M; PRINT N,M  ! => -256 2.56
+
 ! A mask after the format, and a format that only other statements use
 REMOVE (1,IND=0); WRITE (1)1234.5:[LEN(9)]:"#,##0.00","a":"AAA"; GOSUB SHOW  ! => 20312C3233342E3530618A
 
