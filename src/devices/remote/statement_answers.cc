@@ -186,6 +186,8 @@ void CallProgram(RemoteCall& call) {
       variable.text = std::move(value.text);
     } else {
       DefineRecord(call.in, variable, value);
+      // The record also returns unchanged if no ENTER takes it.
+      Store(call.in, {&variable}, std::string_view(value.text));
       argument.text = std::move(value.text);
     }
     argument.kind = value.kind;

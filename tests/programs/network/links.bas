@@ -23,6 +23,7 @@ CALL "[rpc:HQ]discount",ERR=LEFT
 LEFT: PRINT ERR                                             ! =>  36
 CALL "[rpc:HQ]fails;LATE"; PRINT ERR                        ! =>  300
 CALL "[rpc:HQ]fails;BELOW",N; PRINT ERR                     ! => -1
+CALL "[rpc:HQ]fails",CUST$; PRINT CUST.NO$,CUST.DISCOUNT    ! => C1   16
 ! A program that fails during a transaction has changed nothing, and leaves no locks. The next one can write.
 KEYED "public/stock",5,0,-60,OPT="1"; OPEN (4)"public/stock"; WRITE (4,KEY="nut")50
 CALL "[rpc:HQ]sell","nut",30,0; PRINT ERR                   ! =>  40
