@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/number_text.h"
 #include "base/text.h"
 #include "core/code.h"
 #include "core/expression_nodes.h"
@@ -16,8 +17,9 @@ std::string Hex(std::string_view bytes) {
   return "$" + BytesToHex(bytes) + "$";
 }
 
-std::string TextOf(Interpreter& in, const Value& value) {
-  if (!value.IsText()) return std::string(NumberText(in, value.number));
+// The client compiles the result. So numbers have a decimal point, whatever the settings are.
+std::string CodeOf(const Value& value) {
+  if (!value.IsText()) return NumberToText({}, {}, value.number);
   const bool isPlain =
       std::ranges::all_of(value.text, [](char c) { return c >= ' ' && c <= '~' && c != '"'; });
   if (value.text.empty() || !isPlain) return Hex(value.text);
@@ -47,7 +49,7 @@ std::string RemoteArguments::Read(Cursor& c) {
                (c.At(Token::NumberName) || c.At(Token::StringName)) && IsAt(behind, Token::All)) {
       text += SendArray(c.Name()) + "[ALL]";
     } else {
-      text += TextOf(in_, c.Any());
+      text += CodeOf(c.Any());
     }
   }
   return text;
@@ -78,7 +80,7 @@ std::string RemoteArguments::SendArray(const Variable& variable) {
                                     std::to_string(array.lower[2] + k) + "]";
         if (!isText) {
           const Number& number = array.numbers[index];
-          if (!number.IsZero()) add(element + "=" + std::string(NumberText(in_, number)));
+          if (!number.IsZero()) add(element + "=" + CodeOf(number));
           continue;
         }
         std::string_view rest = array.texts[index];

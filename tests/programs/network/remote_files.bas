@@ -26,6 +26,8 @@ SHELL WAIT "echo hello"                                     ! => hello
 X=NEW("[rmt]list"); PRINT X<0                               ! =>  1
 DIM A[3],B$[1:2]; A[2]=7.5; B$[1]="a""b"+$0A$
 PRINT X'Sum(A{ALL}),X'Last$(B$[1],B${ALL})                  ! =>  7.5a"b|
+SET_PARAM 'DP'=44,'TH'=46,'!D'; DEF OBJECT V,"[rmt]*VARARRAY"; V'CreateVector(1.5,2.25); PRINT X'Sum(A{ALL}),V'GetData(1)
+SET_PARAM 'DP'=46,'TH'=44,-'!D'                             ! =>  7,5 2,25
 X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
 PRINT X'None; PRINT ERR                                     ! =>  88
 DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
