@@ -17,9 +17,15 @@ std::string Hex(std::string_view bytes) {
   return "$" + BytesToHex(bytes) + "$";
 }
 
-// The client compiles the result. So numbers have a decimal point, whatever the settings are.
-std::string CodeOf(const Value& value) {
-  if (!value.IsText()) return NumberToText({}, {}, value.number);
+// The client compiles the result. So numbers have a decimal point, whatever the settings are. A constant has no room for
+// more than 14 digits.
+std::string CodeOf(Interpreter& in, const Value& value) {
+  constexpr int64_t kTooLong = 100'000'000'000'000;
+  if (!value.IsText()) {
+    const int64_t digits = value.number.mantissa;
+    if (digits < kTooLong && digits > -kTooLong) return NumberToText({}, {}, value.number);
+    return "NUM(\"" + std::string(NumberText(in, value.number)) + "\")";
+  }
   const bool isPlain =
       std::ranges::all_of(value.text, [](char c) { return c >= ' ' && c <= '~' && c != '"'; });
   if (value.text.empty() || !isPlain) return Hex(value.text);
@@ -49,7 +55,7 @@ std::string RemoteArguments::Read(Cursor& c) {
                (c.At(Token::NumberName) || c.At(Token::StringName)) && IsAt(behind, Token::All)) {
       text += SendArray(c.Name()) + "[ALL]";
     } else {
-      text += CodeOf(c.Any());
+      text += CodeOf(in_, c.Any());
     }
   }
   return text;
@@ -80,7 +86,7 @@ std::string RemoteArguments::SendArray(const Variable& variable) {
                                     std::to_string(array.lower[2] + k) + "]";
         if (!isText) {
           const Number& number = array.numbers[index];
-          if (!number.IsZero()) add(element + "=" + CodeOf(number));
+          if (!number.IsZero()) add(element + "=" + CodeOf(in_, number));
           continue;
         }
         std::string_view rest = array.texts[index];

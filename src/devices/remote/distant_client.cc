@@ -24,9 +24,18 @@ bool DistantClient::Has(int64_t handle) const {
   return handle <= kHighestThere && !isOurs;
 }
 
+// Objects would otherwise round to the precision of the client: 1.2345 to 1.23.
+void DistantClient::MatchPrecision() {
+  const int precision = in_.arithmetic.EighteenDigits() ? -1 : in_.arithmetic.precision;
+  if (precision_ == precision) return;
+  RunRemotely(*link_, "PRECISION " + std::to_string(precision));
+  precision_ = precision;
+}
+
 // The name of a string property ends with "$". Clients that aren't told the kind of the value don't
 // know that.
-FieldWriter DistantClient::Start(int64_t handle, std::string_view path, Kind kind) const {
+FieldWriter DistantClient::Start(int64_t handle, std::string_view path, Kind kind) {
+  if (handle < 0) MatchPrecision();  // controls don't round
   FieldWriter fields = link_->Fields();
   const bool knowsKinds = fields.level >= kLevelWithKinds;
   if (knowsKinds) fields.Byte(kind == Kind::Text ? 'S' : 'N');
@@ -51,6 +60,7 @@ void DistantClient::Write(int64_t handle, std::string_view path, Kind kind,
 }
 
 int32_t DistantClient::New(std::string_view type, std::string_view arguments) {
+  MatchPrecision();
   FieldWriter fields = link_->Fields();
   fields.Text(type);
   fields.Text(arguments);
@@ -71,6 +81,7 @@ void DistantClient::Drop(int64_t handle) {
 }
 
 void DistantClient::Execute(std::string_view statements) {
+  MatchPrecision();
   RunRemotely(*link_, statements);
 }
 

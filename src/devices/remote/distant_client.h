@@ -10,6 +10,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "builtins/objects/distant_objects.h"
 #include "builtins/objects/member_access.h"
@@ -32,10 +33,12 @@ class DistantClient : public RemoteObjects {
   void Execute(std::string_view statements) override;
 
  private:
-  FieldWriter Start(int64_t handle, std::string_view path, Kind kind) const;
+  FieldWriter Start(int64_t handle, std::string_view path, Kind kind);
+  void MatchPrecision();
 
   Interpreter& in_;
   std::shared_ptr<RemoteLink> link_;
+  std::optional<int> precision_;  // with which the client calculates, if this program has set it
 };
 
 // DEF OBJECT X,"[rmt]name"

@@ -26,8 +26,10 @@ SHELL WAIT "echo hello"                                     ! => hello
 X=NEW("[rmt]list"); PRINT X<0                               ! =>  1
 DIM A[3],B$[1:2]; A[2]=7.5; B$[1]="a""b"+$0A$
 PRINT X'Sum(A{ALL}),X'Last$(B$[1],B${ALL})                  ! =>  7.5a"b|
-SET_PARAM 'DP'=44,'TH'=46,'!D'; DEF OBJECT V,"[rmt]*VARARRAY"; V'CreateVector(1.5,2.25); PRINT X'Sum(A{ALL}),V'GetData(1)
-SET_PARAM 'DP'=46,'TH'=44,-'!D'                             ! =>  7,5 2,25
+! Numbers keep their value there, with any decimal point and precision, and with more digits than a constant can have.
+SET_PARAM 'DP'=44,'TH'=46,'!D'; PRECISION 4; C=NUM("4901542032375181"); DEF OBJECT V,"[rmt]*VARARRAY"; V'CreateVector(1.2345,C)
+A[1]=.0005; PRINT X'Sum(A{ALL}),V'GetData(0),V'GetData(1)=C ! =>  7,5005 1,2345 1
+SET_PARAM 'DP'=46,'TH'=44,-'!D'; PRECISION 2; A[1]=0
 X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
 PRINT X'None; PRINT ERR                                     ! =>  88
 DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
