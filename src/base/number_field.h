@@ -19,7 +19,7 @@ namespace vlt {
 //   a user                           INPUT at a terminal, fields, grid cells   ReadTypedNumber, or with a mask
 //                                                                              ReadNumberField
 //   another program or a colleague   READ, INPUT from a file, READ_DATA,       ReadStoredNumber
-//                                    fields of records, columns of a database
+//                                    fields of records, columns of a database, components
 //   the program itself               NUM(                                      ParseNumber (number.h)
 //
 // They differ in a separator that can't separate thousands, as in 12,50. For users it is the decimal point,

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "base/foreign_number.h"
+#include "base/number_field.h"
 #include "base/text.h"
 #include "builtins/commands/command_entry.h"
 #include "builtins/program/programs.h"
@@ -184,7 +185,7 @@ Value Components::ValueOf(const ocx::BlockValue& answer, Kind kind) {
     case ocx::kText: {
       const std::string_view text(answer.text, answer.length);
       if (kind == Kind::Text) return in_.scratch.Copy(text);
-      if (!ParseNumber(in_.arithmetic, text, value.number)) RaiseError(in_, Error::ValueKind);
+      if (!ReadStoredNumber(in_.arithmetic, text, value.number)) RaiseError(in_, Error::ValueKind);
       return value;
     }
     case ocx::kReal:

@@ -39,6 +39,8 @@ SHELL "kill -9 "+STR(P)
 WHILE D'NameHasOwner("org.example.Spreadsheet"); WAIT .02; WEND
 N=S'Cell("C1"); PRINT ERR ! =>  88
 S=X'New; S'Append(*A); PRINT S'Cell$("A1") ! => Nut
+! Text of another country is no number, as in a file.
+A'CreateVector("Saw","12,50"); S'Append(*A); N=S'Cell("B2"); PRINT N,ERR,S'Cell$("B2") ! =>  0 2612,50
 PRINT SYSTEM_INFO(121) ! =>  2
 END
 RETURN
