@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/characters.h"
+#include "base/number_text.h"
 #include "base/text.h"
 #include "core/parameter_names.h"
 #include "devices/remote/answers.h"
@@ -164,7 +165,8 @@ void DefineObject(RemoteCall& call) {
   call.permissions.RunAnything();
   const std::string name = QuoteBasicString(call.fields.Text());
   std::string place;
-  for (int i = 0; i < 4; ++i) place += (i ? "," : "") + std::to_string(call.fields.Long()) + "/100";
+  for (int i = 0; i < 4; ++i)
+    place += (i ? "," : "") + NumberToText({}, {}, {call.fields.Long(), 2});  // in hundredths
   RunStatement(call.in, "DEF OBJECT _V,@(" + place + ")," + name);
   AnswerHandle(call);
 }

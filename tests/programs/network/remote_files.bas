@@ -30,6 +30,8 @@ PRINT X'Sum(A{ALL}),X'Last$(B$[1],B${ALL})                  ! =>  7.5a"b|
 SET_PARAM 'DP'=44,'TH'=46,'!D'; PRECISION 4; C=NUM("4901542032375181"); DEF OBJECT V,"[rmt]*VARARRAY"; V'CreateVector(1.2345,C)
 A[1]=.0005; PRINT X'Sum(A{ALL}),V'GetData(0),V'GetData(1)=C ! =>  7,5005 1,2345 1
 SET_PARAM 'DP'=46,'TH'=44,-'!D'; PRECISION 2; A[1]=0
+PRECISION 0; N=V'GetData(1); DEF OBJECT P,@(2.5,3,9,1),"[rmt]QLabel"; PRECISION 2; N=V'GetData(1)
+DEF OBJECT Q,@(2.5,3,9,1),"[rmt]QLabel"; PRINT P'x=Q'x; DROP OBJECT P; DROP OBJECT Q ! =>  1
 X'Name$="Ann"; PRINT X'Name$,X'Own'Name$                    ! => AnnAnn
 PRINT X'None; PRINT ERR                                     ! =>  88
 DROP OBJECT X; PRINT X'Name$; PRINT ERR                     ! =>  95
