@@ -30,7 +30,8 @@ READ_DATA FROM "AB,1234,5" TO A$:[CHR(9,SEP=",")],N:[NUM(9,2,SEP=",")],M; PRINT 
 
 ! The last byte of a number can be zero, like those that fill up a record.
 REMOVE (1,IND=0); WRITE (1)"a",-256:[BIN(2)]; READ (1,IND=0)A$,N:[BIN(2)]
-REMOVE (1,IND=0); WRITE (1)SEP=*,2.56; READ (1,IND=0)SEP=*,M; PRINT N,M  ! => -256 2.56
+REMOVE (1,IND=0); WRITE (1)SEP=*,2.56; READ (1,IND=0)SEP=*,M
+DIM L$:"SUM:I(4)"; L.SUM=-512; R$=L$,L$=R$; PRINT N,M,L.SUM  ! => -256 2.56-512
 
 ! A mask after the format, and a format that only other statements use
 REMOVE (1,IND=0); WRITE (1)1234.5:[LEN(9)]:"#,##0.00","a":"AAA"; GOSUB SHOW  ! => 20312C3233342E3530618A
