@@ -14,8 +14,8 @@ namespace vlt::param {
 inline constexpr ParameterName kPrecision{"PD"};
 inline constexpr ParameterName kRounding{"RN"};  // sum of the kinds of values that are rounded
 inline constexpr ParameterName kNoRounding{"NR"};
-inline constexpr ParameterName kRoundWhatLeaves{
-    "RS"};  // rounds numbers before they are written or passed to a function
+// Rounds numbers before they are written or passed to a function.
+inline constexpr ParameterName kRoundWhatLeaves{"RS"};
 inline constexpr ParameterName kZeroDivisorGivesZero{"D0"};
 inline constexpr ParameterName kDivideInDoubles{"FP"};
 inline constexpr ParameterName kRemainderTakesDivisorSign{"MP"};
@@ -137,7 +137,7 @@ inline constexpr ParameterName kSegmentSize{"MB"};     // in megabytes, for each
 inline constexpr ParameterName kRememberedPasswords{"PQ"};
 inline constexpr ParameterName kKeyedFormat{"KF"};  // of new files
 inline constexpr ParameterName kPadKeys{"PZ"};      // new files pad their keys with zeros
-// KEY= may be shorter than key 0, and means the beginning of it then.
+// A KEY= that is shorter than key 0 is searched as its beginning, not padded.
 inline constexpr ParameterName kShortFirstKey{"SK"};
 // WRITE only replaces a record that its channel has locked.
 inline constexpr ParameterName kLockToReplace{"LU"};
@@ -146,8 +146,8 @@ inline constexpr ParameterName kShortRecords{"SR"};
 // Writes a locked file to disk after at most this many changes.
 inline constexpr ParameterName kUnwrittenChanges{"WD"};
 inline constexpr ParameterName kMoreWaiting{"WH"};  // additional seconds between two tries
-// KEY( with KNO= returns the key of the next record in the channel's order, and KEP( that of the
-// last one.
+// KEY( with KNO= returns the key of the next record in the channel's order, and KEP( the key of the
+// record that was read last.
 inline constexpr ParameterName kKeysFollowOrder{"KR"};
 
 }  // namespace vlt::param
