@@ -163,7 +163,7 @@ Value Crc(Interpreter& in, Cursor& c) {
   return TwoBytes(in, Crc16Update(bytes, start));
 }
 
-// HASH(PASSWORD data,cipher,key[,SIZ=key length][,TBL=initialization vector]) encrypts; EXTRACT
+// HASH(PASSWORD data,cipher,key[,SIZ=key length][,TBL=initialisation vector]) encrypts; EXTRACT
 // decrypts.
 Value CipherText(Interpreter& in, Cursor& c, CipherDirection way) {
   std::string_view data = c.Text();

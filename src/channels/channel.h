@@ -144,7 +144,7 @@ struct ChannelData {
 
   // Changes by statements of this program
   uint32_t writes = 0, removals = 0;
-  // Of another machine's program, on this channel.
+  // Loops of another machine's program on this channel
   std::vector<std::shared_ptr<LoopPosition>> partnersLoops;
   uint32_t texts = 0;          // changes when a text or a question begins; see TakeBackText
   bool hasMadeRecord = false;  // the last WRITE added a record instead of replacing one

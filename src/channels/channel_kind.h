@@ -1,4 +1,4 @@
-// A kind of channel: how OPEN recognizes it, and what the statements ask of all kinds alike. To add a kind, define a
+// A kind of channel: how OPEN recognises it, and what the statements ask of all kinds alike. To add a kind, define a
 // ChannelKind, register it at start-up (AddChannelKind) and derive a class from Channel. A ChannelKind lives as long as
 // the program; channels are of the same kind if they refer to the same ChannelKind.
 //

@@ -11,7 +11,7 @@
 // A text file may begin like a link, too, and may come from an untrusted source. So a link acts only if somebody on
 // this machine has allowed that, by an x among its permissions.
 //
-// Key files of other systems are also recognized by their first bytes. Everything else is a text file.
+// Key files of other systems are also recognised by their first bytes. Everything else is a text file.
 #include <algorithm>
 
 #include "base/text.h"

@@ -50,7 +50,7 @@ void WriteUpdateLogs(Interpreter& in) {
     if (logs.list.empty() || std::exchange(channel->logged, true)) continue;
     try {
       AppendToFile(logs.list, channel->path + '\n');
-    } catch (const OsError&) {  // changes go on without the list
+    } catch (const OsError&) {  // changes continue without the list
     }
   }
   if (logs.user.empty()) return;

@@ -200,7 +200,7 @@ bool Session::LoadLibrary() {
   return true;
 }
 
-// Runs the program that initializes the terminal, which is required, and "*start.up", which is
+// Runs the program that initialises the terminal, which is required, and "*start.up", which is
 // optional.
 bool Session::RunLibraryPrograms() {
   constexpr const char *kTerminalProgram = "*dev/windows", *kStartUp = "*start.up";

@@ -15,7 +15,7 @@ std::string MessageDigest(int type, std::string_view data, std::string_view key 
 
 enum class CipherDirection { kEncipher, kDecipher };
 
-// Encrypts or decrypts by the name of a cipher, such as "BF-CBC". Key and initialization vector are
+// Encrypts or decrypts by the name of a cipher, such as "BF-CBC". Key and initialisation vector are
 // padded with zeros if the cipher needs longer ones. Throws Error::Component if the name is
 // unknown, Error::NotAvailable if the crypto library lacks the cipher, and Error::ValueList if it
 // refuses the key or the data.

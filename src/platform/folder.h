@@ -47,7 +47,7 @@ void MakeFolder(std::string_view name);    // throws kOsExists
 void RemoveFolder(std::string_view name);  // throws kOsNotEmpty if it isn't empty
 
 // Returns true if the file belongs to this user, root or the owner of its folder, and nobody else
-// can write or replace it.
+// can write or replace it. If this user is root, it must belong to root.
 bool IsFromTrusted(std::string_view name);
 
 // A keyed file may continue in further files beside it. Returns the end of their names: ".001" for part 1.

@@ -191,7 +191,7 @@ class Terminal {
   // For the statement loop: displays the output if the last update was more than a twentieth of a second ago.
   void FlushIfDue();
 
-  // Restores the initial state of the tty for another program, and takes it back. Suspend returns false if
+  // Restores the initial state of the tty for another program, and takes the tty over again. Suspend returns false if
   // there is no tty, or it is suspended already.
   bool Suspend();
   void Resume();

@@ -83,7 +83,7 @@ Variable* Objects::FindProperty(Kind kind, std::string_view name, uint32_t index
     else if (std::none_of(call.properties.begin(), call.properties.end(),
                           [&](const auto& cell) { return cell.name == index; }))
       call.properties.push_back({index, slot});
-    // A property with an expression is initialized from it.
+    // A property with an expression is initialised from it.
     if (value.definition->expression && !value.isComputed) {
       value.isComputed = true;
       Value first = Evaluate(*object, *value.definition->owner, value.definition->expression, name);

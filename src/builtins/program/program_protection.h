@@ -21,7 +21,7 @@ std::string PasswordDigest(std::string_view password);  // Requires: a password 
 std::string MaskDigest(std::string_view digest, std::string_view time, std::string_view random);
 std::string UnmaskDigest(std::string_view masked, std::string_view time, std::string_view random);
 
-// The cipher of one program file, initialized from its header. It has a state: the bytes must pass
+// The cipher of one program file, initialised from its header. It has a state: the bytes must pass
 // through it in their order.
 class Scrambler {
  public:

@@ -52,7 +52,7 @@ bool HasValuesOnly(const uint8_t* at, const uint8_t* end, bool mayGoOn) {
   return true;
 }
 
-// True if the first argument ends here: a file's name that goes on, as in "a"+"b", is another one.
+// True if the first argument ends here: a file's name that continues, as in "a"+"b", is another one.
 bool IsEndOfName(const uint8_t* at) {
   constexpr Token kEnds[] = {Token::EndOfLine, Token::Comma, Token::OptBsz, Token::OptSep,
                              Token::OptOpt};

@@ -1,7 +1,7 @@
 // Remote debugger for a program that a client shows: its windows are on the client, and it works
 // where the program runs. Both sides have a Debugger object and tell each other about changes:
 //
-//   . s   wishes    state of the program's side. A client that has never received it offers no debugger
+//   . s   state     of the program's side. A client that has never received it offers no debugger
 //   . a             requests that of the client, which sends 00 FD 02 when it has changed
 //   . w   watches   the results of each watch: the number of its lines, then the lines
 //   . b   number    the breakpoint that has stopped the program

@@ -45,7 +45,7 @@ class BlockCache {
   // Prefetches: Find will be called soon.
   void Announce(uint64_t id) const { __builtin_prefetch(buckets_[Bucket(id)]); }
 
-  // Adds a block that Find has not found. Its bytes are not initialized.
+  // Adds a block that Find has not found. Its bytes are not initialised.
   Block& Add(uint64_t id, uint32_t size);
   void Drop(Block& block);
 

@@ -149,7 +149,7 @@ class KeyedStore : public BlockStore {
   bool readsOn_ = false;
 
   // isLate: attempts without a lock have failed. Throws StaleRead if others hold the lock for long: then all attempts
-  // begin anew.
+  // start again.
   virtual void BeginRead(File& file, bool blockWriters, bool isLate) = 0;
   virtual bool EndRead() = 0;
   virtual void BeginUpdate(File& file) = 0;

@@ -121,7 +121,7 @@ void Key1MappedStore::KeepPlaces() {
   if (file.IsAlone()) return;
   header_.bytes[kOptions] = before;
   WriteHeaderBytes(kOptions, {&before, 1});
-  // So that programs that have read the flags meanwhile read the header again.
+  // Makes programs that have read the flags meanwhile read the header again.
   header_.CountUpdate();
 }
 

@@ -51,7 +51,7 @@ struct Word {
   bool hasValue;  // in a name; in the settings all have
   void (*set)(Options& options, std::string_view value);
 };
-// A word in a name is recognized by its beginning, in this order.
+// A word in a name is recognised by its beginning, in this order.
 constexpr Word kWords[] = {
     {"USER", kAll, kAll, true, [](Options& o, std::string_view v) { o.user = v; }},
     {"PSWD", kAll, kAll, true, [](Options& o, std::string_view v) { o.password = v; }},

@@ -156,7 +156,7 @@ Row Shapes::RowOf(int set) const {
                   : Row{rows.At(number - 0.5), rows.At(number + 0.5)};
   }
   if (isThin) return {Scale{0, sets}.At(number - 1), 0};
-  // There is a gap in front of the last row.
+  // There is a gap before the last row.
   const bool hasGap = !HasColumns(chart_.kind) && chart_.indexMode == 1;
   const Scale rows = {0, hasGap ? 2 * sets : 2 * sets - 1};
   return {rows.At(2 * number - 2), rows.At(2 * number - 1)};
