@@ -158,7 +158,7 @@ constexpr ForeignWord kForeignWords[] = {
     {"PAUSE", kPause},
     {"DELAY", kPause},
     {"TIMER", "write TIM*3600 for the seconds since midnight"},
-    {"DIV", "write INT(X/Y) for the whole part"},
+    {"DIV", "write (X-MOD(X,Y))/Y for the whole part"},
     {"NEW", "DELETE removes the whole program"},
     {"LS", "write SHELL WAIT \"ls\" to run a command of the system"},
     {"DIR", "write SHELL WAIT \"ls\" to run a command of the system"},
