@@ -108,8 +108,8 @@ class CallGuard {
  public:
   explicit CallGuard(Interpreter& in)
       : in_(in), arithmetic_(in.arithmetic), wasInTransaction_(IsTransactionOpen(in)) {
-    ForEachChannel([&](const Channel& channel) {
-      open_.push_back({channel.serial, IsLocking(channel)});
+    ForEachChannel([&](Channel& channel) {
+      open_.push_back({channel.serial, LockedPart(channel)});
     });
   }
   ~CallGuard() { TakeArithmetic(in_, arithmetic_); }
@@ -123,7 +123,7 @@ class CallGuard {
     ForEachChannel([&](Channel& channel) {
       const auto before = std::ranges::find(open_, channel.serial, &Before::serial);
       if (before == open_.end()) return abandoned.push_back(channel.serial);
-      if (IsLocking(channel) && !before->wasLocking)
+      if (const LockedPart now(channel); now.isLocked && now != before->locked)
         CatchError(in_, [&] { UnlockChannel(channel); });
     });
   }
@@ -140,13 +140,20 @@ class CallGuard {
   }
 
  private:
+  // What a channel has locked: nothing, its file or a record.
+  struct LockedPart {
+    explicit LockedPart(Channel& channel)
+        : isLocked(channel.exclusive || channel.HasRecordLock()),
+          record(isLocked && !channel.exclusive ? channel.PlaceInKey(0) : std::string()) {}
+    bool operator==(const LockedPart&) const = default;
+
+    bool isLocked;
+    std::string record;
+  };
   struct Before {
     uint64_t serial;
-    bool wasLocking;
+    LockedPart locked;
   };
-  static bool IsLocking(const Channel& channel) {
-    return channel.exclusive || channel.HasRecordLock();
-  }
 
   // Visits the programs' channels. The interpreter's own ones belong to its settings, which stay as
   // the call has left them.

@@ -26,6 +26,9 @@ CALL "[rpc:HQ]opens"; CALL "[rpc:HQ]uses",42; PRINT ERR; GOSUB LOOK ! =>  42
 ! =>  42
 CLOSE (1); CALL "[rpc:HQ]uses",45; PRINT ERR; OPEN (1,RETRY=0)"public/stock"; PRINT KEF(1) ! =>  45
 ! => nut
+! So is a record if an earlier call had locked another one in the same file.
+WRITE (1,KEY="peg")9; CALL "[rpc:HQ]locks","peg",0; CALL "[rpc:HQ]locks","nut",46; PRINT ERR; GOSUB LOOK ! =>  46
+! =>  42
 ! Records that the partner has locked through its own channel stay locked.
 OPEN (5)"[rpc:HQ]stock"; EXTRACT (5,KEY="nut")S; CALL "[rpc:HQ]take","saw",1,1; PRINT ERR ! =>  11
 GOSUB LOOK; WRITE (5)7; GOSUB LOOK                          ! => -1
