@@ -1,9 +1,12 @@
 #include "keyed/check/repair.h"
 
+#include <utility>
+
 #include "keyed/common/file_password.h"
 #include "keyed/common/named_items.h"
 #include "keyed/keyed_file.h"
 #include "platform/folder.h"
+#include "platform/followed_links.h"
 #include "platform/os_error.h"
 #include "platform/path.h"
 
@@ -47,26 +50,26 @@ RepairReport Copy(KeyedFile& from, KeyedFile& to) {
   return report;
 }
 
-// Returns the real path if the name is a link. The link still leads to the file after the repair, since the new file is
-// put where the old one is.
-std::string WithoutLink(std::string_view name) {
-  const std::string folder(FolderPart(name)), real = RealPath(name);
+// Returns the path of the open file if the name is a link. The link still leads to the file after the repair, since the
+// new file is put where the old one is.
+std::string WithoutLink(std::string_view name, const File& file) {
+  const std::string folder(FolderPart(name)), real = file.Path();
   const std::string here = RealPath(folder.empty() ? "." : folder);
-  return real.empty() || real == here + "/" + std::string(FileNamePart(name)) ? std::string(name)
-                                                                              : real;
+  return real == here + "/" + std::string(FileNamePart(name)) ? std::string(name) : real;
 }
 
 }  // namespace
 
 RepairReport RepairKeyedFile(std::string_view named, std::string_view password) {
-  const std::string name = WithoutLink(named);
+  File damaged = File::Open(named, Access::kReadWrite, Sharing::kExclusive);
+  const std::string name = WithoutLink(named, damaged);
   const std::string old = name + std::string(kDamagedSuffix), repaired = name + ".repaired";
   if (FindFile(old)) throw OsError(kOsExists);
   // Each file has its own cache: blocks of one are released while the other one is read.
   KeyedFiles damagedFiles, soundFiles;
-  auto from = damagedFiles.Open(File::Open(name, Access::kReadWrite, Sharing::kExclusive),
-                                KeyedFiles::OnlyThis(password));
+  auto from = damagedFiles.Open(std::move(damaged), KeyedFiles::OnlyThis(password));
   if (from->SystemFile().ReadOnly()) {
+    RequireWritableByLinks(named);
     OsError refused(kOsBusy);
     refused.missesRight = true;
     throw refused;

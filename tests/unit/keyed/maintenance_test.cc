@@ -245,6 +245,14 @@ TEST_P(MaintenanceTest, ARepairedFileHasAllThatItHad) {
   EXPECT_EQ(RepairKeyedFile("data").records, uint64_t{kRecords});
   EXPECT_TRUE(std::filesystem::is_symlink("data"));
   EXPECT_TRUE(std::filesystem::exists("there/data.damaged"));
+
+  // Another user's link doesn't lead to a file that only this user may change.
+  if (geteuid() != 0) return;
+  constexpr uid_t kOther = 64001;
+  std::filesystem::remove("there/data.damaged");
+  ASSERT_EQ(lchown("data", kOther, kOther), 0);
+  EXPECT_THROW(RepairKeyedFile("data"), OsError);
+  EXPECT_FALSE(std::filesystem::exists("there/data.damaged"));
 }
 
 // The number of a deleted invoice still exists on paper, so it must not be reused.
