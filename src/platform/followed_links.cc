@@ -130,6 +130,7 @@ class Walk {
 
   bool HasLinks() const { return links_ > 0; }
   bool IsMissing() const { return !last_; }
+  bool IsAt(const File& file) const;
   std::string Path() const { return PathNow(folder_.Number()).append("/").append(name_); }
 
   // Returns the owners of the links that were followed, except for this user and root.
@@ -202,6 +203,12 @@ bool Walk::Follow(std::string& rest) {
   if (target[0] == '/') folder_ = Descriptor(open("/", kHeld));
   last_ = Descriptor();
   return true;
+}
+
+bool Walk::IsAt(const File& file) const {
+  struct stat found, wanted;
+  return last_ && fstat(last_.Number(), &found) == 0 && fstat(file.Descriptor(), &wanted) == 0 &&
+         IsSame(found, wanted);
 }
 
 bool Walk::Allows(const Party& party, unsigned rights) const {
@@ -277,6 +284,11 @@ std::string Refusal(const Party& party, const std::string& target) {
          NameFromNative(party.name) + " may not do this";
 }
 
+void RequireWritable(const Walk& walk) {
+  for (const Party& party : walk.Parties())
+    if (!walk.Allows(party, kWrite)) throw LinkRefusal(Refusal(party, walk.Path()));
+}
+
 }  // namespace
 
 int OpenPath(const char* path, int flags) {
@@ -327,9 +339,13 @@ ResolvedPath ResolveParent(const std::string& path, Links links) {
 
 void RequireWritableByLinks(std::string_view name) {
   Walk walk;
-  if (!walk.To(NativePath(name), true)) return;  // nobody can open it
-  for (const Party& party : walk.Parties())
-    if (!walk.Allows(party, kWrite)) throw LinkRefusal(Refusal(party, walk.Path()));
+  if (walk.To(NativePath(name), true)) RequireWritable(walk);  // otherwise nobody can open it
+}
+
+void RequireWritableByLinks(std::string_view name, const File& opened) {
+  Walk walk;
+  if (!walk.To(NativePath(name), true) || !walk.IsAt(opened)) throw OsError(kOsBusy);
+  RequireWritable(walk);
 }
 
 std::optional<OsError> RequireReadableByLinkFile(const File& link, std::string_view target) {

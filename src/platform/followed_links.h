@@ -33,6 +33,9 @@ ResolvedPath ResolveParent(const std::string& path, Links links = Links::kFollow
 
 // Throws the refusal if this user may write a file, but links prevent that it is written or created.
 void RequireWritableByLinks(std::string_view name);
+// Does the same for a file that was opened by this name, and that this user may replace even without
+// the right to write it. Throws kOsBusy if the name refers to another file now.
+void RequireWritableByLinks(std::string_view name, const File& opened);
 
 // For an open file that refers to another one: throws OsError if anybody who may write the open
 // file couldn't open the target. If the target could be read, but not written, the first function

@@ -194,10 +194,11 @@ void ChangeWholeFile(std::string_view name,
   Replace(std::move(old), content);
 }
 
-ReplacementFile::ReplacementFile(File old)
+ReplacementFile::ReplacementFile(File old, std::string_view name)
     : old_(std::move(old)),
       path_(old_.SystemPath()),
       temporary_(path_ + ".new" + std::to_string(getpid())) {
+  if (old_.ReadOnly()) RequireWritableByLinks(name, old_);
   try {
     file = File::Create(PathOfEntry(temporary_), Sharing::kExclusive);
   } catch (const OsError& refusal) {

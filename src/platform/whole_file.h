@@ -37,9 +37,9 @@ void ChangeWholeFile(std::string_view name,
 // TakePlace(), and keep it if that is never called or the process dies.
 class ReplacementFile {
  public:
-  // Requires: nobody else has the old file open. If its folder may not be changed, the old file
-  // itself is written.
-  explicit ReplacementFile(File old);
+  // `name` is the one by which the old file was opened. If its folder may not be changed, the old
+  // file itself is written. Requires: nobody else has the old file open.
+  ReplacementFile(File old, std::string_view name);
 
   File file;
   void TakePlace();

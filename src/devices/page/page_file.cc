@@ -18,7 +18,7 @@ PageFile PageFile::OpenNew(Interpreter& in, std::string_view typed) {
     File file = File::Open(name.Path(), Access::kReadWrite, Sharing::kExclusive);
     if (found->kind != FileKind::kFile) return PageFile(std::move(file));
     PageFile made({}, name.Path());
-    made.successor_.emplace(std::move(file));
+    made.successor_.emplace(std::move(file), name.Path());
     return made;
   }
   std::optional<OsError> failure;
