@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "platform/native_path.h"
+#include "platform/path.h"
 #include "platform/process.h"
 #include "platform/sibling_file.h"
 #include "platform/thread.h"
@@ -157,11 +158,11 @@ void CrashSafeFile::Write(uint64_t from, uint64_t to, std::string_view text, boo
 }
 
 void CrashSafeFile::MakeCopy() {
-  if (suffix_.empty()) EraseLeftCopies(file_.Path());
+  if (suffix_.empty()) EraseLeftCopies(PathOfEntry(path_));
   uint64_t random = 0;
   if (getrandom(&random, sizeof random, 0) != sizeof random) FailOs();
   suffix_ = std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(random);
-  copy_ = CreateSibling(file_, suffix_);
+  copy_ = CreateSiblingAt(path_ + suffix_, file_);
   if (!copy_) FailOs(EACCES);
   copyId_ = copy_.Id();
   same_ = 0;
@@ -183,10 +184,13 @@ bool CrashSafeFile::SwapNames() const {
   if (errno != EINVAL && errno != ENOSYS) FailOs();
   // File servers can't exchange names. There, a second name keeps the file meanwhile.
   const std::string second = copy + "-0";
-  const bool isKept = link(path_.c_str(), second.c_str()) == 0;
+  const bool isMoved = !CanReplaceOpenFile(path_);
+  const bool isKept = (isMoved ? std::rename : link)(path_.c_str(), second.c_str()) == 0;
+  if (isMoved && !isKept) FailOs();
   if (ChangeIsTorn()) DieNow();
   if (std::rename(copy.c_str(), path_.c_str()) != 0) {
     const int error = errno;
+    if (isMoved) std::rename(second.c_str(), path_.c_str());
     unlink(second.c_str());
     FailOs(error);
   }

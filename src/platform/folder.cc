@@ -3,9 +3,11 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <linux/fs.h>
+#include <linux/magic.h>
 #include <stdio.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -165,6 +167,13 @@ void MoveWithoutReplacing(const std::string& from, const std::string& to) {
   } else if (link(from.c_str(), to.c_str()) != 0 || unlink(from.c_str()) != 0) {
     FailOs();
   }
+}
+
+bool CanReplaceOpenFile(const std::string& path) {
+  struct statfs status;
+  if (statfs(path.c_str(), &status) != 0) return true;
+  const auto type = static_cast<uint32_t>(status.f_type);
+  return type != CIFS_SUPER_MAGIC && type != SMB2_SUPER_MAGIC;
 }
 
 void RenameFile(std::string_view from, std::string_view to) {

@@ -38,6 +38,10 @@ std::string PathNow(int descriptor);
 
 void MoveWithoutReplacing(const std::string& from, const std::string& to);  // native names
 
+// Returns false if the file is on an SMB server. If it is open, an attempt to replace it fails there,
+// and deletes it. So it must get another name first.
+bool CanReplaceOpenFile(const std::string& path);
+
 inline constexpr unsigned kStatusWanted = STATX_BASIC_STATS | STATX_BTIME;
 FileInfo InfoFrom(const struct statx& status);
 

@@ -1,6 +1,7 @@
 // Creates a file beside an open one.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "platform/file.h"
@@ -11,5 +12,7 @@ namespace vlt {
 // an untrusted user may have put a file there that they can access: an existing file is never used.
 // Returns a closed File if none could be created.
 File CreateSibling(const File& file, std::string_view suffix);
+// Does the same with a native path. On a file server, the system can lose the path of an open file.
+File CreateSiblingAt(const std::string& path, const File& file);
 
 }  // namespace vlt

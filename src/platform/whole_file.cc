@@ -76,11 +76,20 @@ bool IsRefused(int error) {
   return error == EACCES || error == EPERM;
 }
 
-// Renames a file over another one, or erases it if that fails. Returns false if the user may not
-// replace files in that folder.
+// Renames a file over another one, which is open here, or erases it if that fails. Returns false if
+// the user may not replace files in that folder.
 bool RenameOver(const std::string& temporary, const std::string& path) {
-  if (std::rename(temporary.c_str(), path.c_str()) == 0) return true;
-  const int error = errno;
+  const bool isMoved = !CanReplaceOpenFile(path);
+  const std::string old = temporary + "-0";
+  int error = isMoved && std::rename(path.c_str(), old.c_str()) != 0 ? errno : 0;
+  if (error == 0 && std::rename(temporary.c_str(), path.c_str()) != 0) {
+    error = errno;
+    if (isMoved) std::rename(old.c_str(), path.c_str());
+  }
+  if (error == 0) {
+    if (isMoved) unlink(old.c_str());
+    return true;
+  }
   unlink(temporary.c_str());
   if (!IsRefused(error)) FailOs(error);
   return false;

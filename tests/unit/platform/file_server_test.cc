@@ -1,0 +1,107 @@
+// Files on the servers of a network, where a name behaves differently while its file is open here. The functions of the
+// system are replaced by ones that behave as over NFS or SMB.
+#include <gtest/gtest.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+#include <set>
+
+#include "platform/crash_safe_file.h"
+#include "platform/folder.h"
+#include "platform/scratch.h"
+#include "platform/whole_file.h"
+
+enum class Server { kNone, kNfs, kSmb };
+static Server server = Server::kNone;
+
+static bool IsOpenHere(const char* path) {
+  struct stat wanted, status;
+  if (stat(path, &wanted) != 0) return false;
+  for (int descriptor = 3; descriptor < 100; ++descriptor)
+    if (fstat(descriptor, &status) == 0 && status.st_ino == wanted.st_ino) return true;
+  return false;
+}
+
+// NFS gives an open file that is replaced another name until it is closed. SMB refuses to replace it, but deletes it.
+extern "C" int rename(const char* from, const char* to) noexcept {
+  if (server != Server::kNone && IsOpenHere(to)) {
+    static int count = 0;
+    if (server == Server::kSmb) {
+      unlink(to);
+      errno = EACCES;
+      return -1;
+    }
+    syscall(SYS_rename, to, (".nfs" + std::to_string(++count)).c_str());
+  }
+  return static_cast<int>(syscall(SYS_rename, from, to));
+}
+
+extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
+                         unsigned flags) noexcept {
+  if (server == Server::kNone)
+    return static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+  errno = EINVAL;
+  return -1;
+}
+
+extern "C" int statfs(const char* path, struct statfs* status) noexcept {
+  const auto result = static_cast<int>(syscall(SYS_statfs, path, status));
+  if (server == Server::kNfs) status->f_type = NFS_SUPER_MAGIC;
+  if (server == Server::kSmb) status->f_type = SMB2_SUPER_MAGIC;
+  return result;
+}
+
+namespace vlt {
+namespace {
+
+struct FileServerTest : ScratchFolder, testing::WithParamInterface<Server> {
+  FileServerTest() { server = GetParam(); }
+  ~FileServerTest() override { server = Server::kNone; }
+
+  static std::set<std::string> Names() {
+    std::set<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator("."))
+      if (const std::string name = entry.path().filename(); !name.starts_with(".nfs"))
+        names.insert(name);
+    return names;
+  }
+};
+
+TEST_P(FileServerTest, AFileThatIsReplacedIsNeverLost) {
+  WriteWholeFile("program", "old");
+  WriteWholeFile("program", "new");
+  EXPECT_EQ(ReadWholeFile("program"), "new");
+  ReplacementFile page(File::Open("program", Access::kReadWrite, Sharing::kExclusive), "program");
+  page.file.Write(0, "newest");
+  page.TakePlace();
+  page.file.Close();
+  EXPECT_EQ(ReadWholeFile("program"), "newest");
+  EXPECT_EQ(Names(), std::set<std::string>{"program"});
+}
+
+TEST_P(FileServerTest, AFileTakesManyChangesInItsMiddle) {
+  std::string text(20'000, 'x');
+  WriteWholeFile("document", text);
+  {
+    CrashSafeFile document("document", *FindFile("document"));
+    for (int i = 0; i < 9; ++i) {
+      ASSERT_TRUE(document.Replace(100, 100, std::to_string(i)));
+      text.insert(100, std::to_string(i));
+      ASSERT_EQ(ReadWholeFile("document"), text);
+    }
+  }
+  EXPECT_EQ(Names(), std::set<std::string>{"document"});
+}
+
+INSTANTIATE_TEST_SUITE_P(Servers, FileServerTest, testing::Values(Server::kNfs, Server::kSmb),
+                         [](const auto& info) {
+                           return info.param == Server::kNfs ? "Nfs" : "Smb";
+                         });
+
+}  // namespace
+}  // namespace vlt
