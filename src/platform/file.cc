@@ -185,6 +185,7 @@ File& File::operator=(File&& other) noexcept {
   Close();
   descriptor_ = std::exchange(other.descriptor_, -1);
   readOnly_ = other.readOnly_;
+  isExclusive_ = other.isExclusive_;
   seekable_ = other.seekable_;
   knownSize_ = other.knownSize_;
   name_ = std::exchange(other.name_, {});
@@ -288,9 +289,14 @@ std::string File::Path() const {
 
 bool File::TryPresence(Sharing sharing) {
   if (sharing == Sharing::kUnseen) return true;
+  // Over SMB, nobody gets a lock twice.
+  if (sharing == Sharing::kExclusive && isExclusive_) return true;
   short type = sharing == Sharing::kExclusive ? F_WRLCK : F_RDLCK;
   struct flock range = LockRange(type, kPresence, 1);
-  if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) return true;
+  if (fcntl(descriptor_, F_OFD_SETLK, &range) == 0) {
+    isExclusive_ = sharing == Sharing::kExclusive;
+    return true;
+  }
   if (HeldByOthers(errno)) return false;
   if (errno == EBADF) {
     // A file that can't be written gets a shared lock, if nobody else turns out to use it. A file

@@ -147,6 +147,7 @@ class File {
 
   int descriptor_ = -1;
   bool readOnly_ = false;
+  bool isExclusive_ = false;
   bool seekable_ = true;
   uint64_t knownSize_ = 0;  // the file has at least this size
   std::string name_;        // the name that Publish() gives the file, in folder_

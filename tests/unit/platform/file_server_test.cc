@@ -1,5 +1,6 @@
 // Files on the servers of a network, where a name behaves differently while its file is open here. The functions of the
 // system are replaced by ones that behave as over NFS or SMB.
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
@@ -8,8 +9,10 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdarg>
 #include <filesystem>
 #include <set>
+#include <utility>
 
 #include "platform/crash_safe_file.h"
 #include "platform/folder.h"
@@ -49,6 +52,26 @@ extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const c
   return -1;
 }
 
+// Over SMB, a lock is in the way even of the descriptor that has it.
+static std::set<std::pair<int, off_t>> locks;
+
+extern "C" int fcntl(int descriptor, int command, ...) {
+  va_list rest;
+  va_start(rest, command);
+  void* const argument = va_arg(rest, void*);
+  va_end(rest);
+  if (server == Server::kSmb && command == F_OFD_SETLK) {
+    const auto& range = *static_cast<struct flock*>(argument);
+    if (range.l_type == F_UNLCK) {
+      locks.erase({descriptor, range.l_start});
+    } else if (range.l_type == F_WRLCK && !locks.insert({descriptor, range.l_start}).second) {
+      errno = EACCES;
+      return -1;
+    }
+  }
+  return static_cast<int>(syscall(SYS_fcntl, descriptor, command, argument));
+}
+
 extern "C" int statfs(const char* path, struct statfs* status) noexcept {
   const auto result = static_cast<int>(syscall(SYS_statfs, path, status));
   if (server == Server::kNfs) status->f_type = NFS_SUPER_MAGIC;
@@ -60,7 +83,10 @@ namespace vlt {
 namespace {
 
 struct FileServerTest : ScratchFolder, testing::WithParamInterface<Server> {
-  FileServerTest() { server = GetParam(); }
+  FileServerTest() {
+    server = GetParam();
+    locks.clear();
+  }
   ~FileServerTest() override { server = Server::kNone; }
 
   static std::set<std::string> Names() {
@@ -96,6 +122,13 @@ TEST_P(FileServerTest, AFileTakesManyChangesInItsMiddle) {
     }
   }
   EXPECT_EQ(Names(), std::set<std::string>{"document"});
+}
+
+TEST_P(FileServerTest, AFileThatWasOpenedExclusivelyCanBeLocked) {
+  WriteWholeFile("data", "text");
+  locks.clear();
+  File file = File::Open("data", Access::kReadWrite, Sharing::kExclusive);
+  EXPECT_TRUE(file.TryLockExclusive());
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, FileServerTest, testing::Values(Server::kNfs, Server::kSmb),
