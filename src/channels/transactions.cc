@@ -45,6 +45,7 @@ void Begin(Interpreter& in) {
   if (t.open) return;
   SwitchAllParts(in, [](TransactionPart& part) { part.Begin(); });
   t.open.emplace();
+  ++t.number;
   t.blocksCallbacks = true;
 }
 
@@ -181,6 +182,10 @@ void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part) 
 
 bool IsTransactionOpen(Interpreter& in) {
   return StateOf(in).transactions->open.has_value();
+}
+
+int64_t OpenTransaction(Interpreter& in) {
+  return IsTransactionOpen(in) ? StateOf(in).transactions->number : 0;
 }
 
 void RollBackAtEnd(Interpreter& in) {

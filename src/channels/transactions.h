@@ -35,6 +35,7 @@ struct Transactions {
   // Has a value while a transaction is open, and delays Ctrl+C: nobody else should have to wait for a user at the
   // prompt.
   std::optional<InterruptsDelayed> open;
+  int64_t number = 0;           // of the open transaction, or the last one
   int owner = 0;                // the callback that has begun it; 0: the program itself
   bool blocksCallbacks = true;  // until a callback has waited too long for its end
   std::vector<int> partners;    // callbacks that have said BEGIN within it, but can't end it
@@ -50,6 +51,8 @@ void AddTransactionPart(Interpreter& in, std::unique_ptr<TransactionPart> part);
 void SetAutoCommit(Interpreter& in, bool on);
 
 bool IsTransactionOpen(Interpreter& in);
+// Returns the number of the open transaction, which no other one has, or 0 if none is open.
+int64_t OpenTransaction(Interpreter& in);
 
 // Rolls back what is open at the end of a run. If changes would be lost by a statement at the prompt, the first call
 // raises Error::TransactionOpen instead.

@@ -107,7 +107,7 @@ void Execute(RemoteCall& call) {
 class CallGuard {
  public:
   explicit CallGuard(Interpreter& in)
-      : in_(in), arithmetic_(in.arithmetic), wasInTransaction_(IsTransactionOpen(in)) {
+      : in_(in), arithmetic_(in.arithmetic), transaction_(OpenTransaction(in)) {
     ForEachChannel([&](Channel& channel) {
       open_.push_back({channel.serial, LockedPart(channel)});
     });
@@ -118,7 +118,8 @@ class CallGuard {
   // For a program that has failed: rolls back its transaction, or the next call would save half of
   // it, and releases its channels and locks, which would stay until the caller disconnects.
   void Undo() {
-    if (!wasInTransaction_) CatchError(in_, [&] { RollBackAll(in_); });
+    if (transaction_ == 0 || OpenTransaction(in_) != transaction_)
+      CatchError(in_, [&] { RollBackAll(in_); });
     std::vector<uint64_t>& abandoned = RemoteStateOf(in_).abandoned;
     ForEachChannel([&](Channel& channel) {
       const auto before = std::ranges::find(open_, channel.serial, &Before::serial);
@@ -167,7 +168,7 @@ class CallGuard {
 
   Interpreter& in_;
   const ProgramArithmetic arithmetic_;
-  const bool wasInTransaction_;
+  const int64_t transaction_;  // 0 if none was open
   std::vector<Before> open_;
 };
 

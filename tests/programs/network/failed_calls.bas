@@ -39,6 +39,9 @@ CALL "[rpc:HQ]books"; PRINT ERR; GOSUB LOOK                 ! =>  8
 ! A file with changes in an open transaction of an earlier call is closed when the transaction has ended.
 CALL "[rpc:HQ]begins"; CALL "[rpc:HQ]adds"; PRINT ERR       ! =>  7
 CALL "[rpc:HQ]undoes"; CALL "[rpc:HQ]adds"; PRINT ERR,KEL(1) ! =>  7saw
+! A transaction that follows the one of an earlier call is rolled back, too.
+CALL "[rpc:HQ]begins"; CALL "[rpc:HQ]renews"; PRINT ERR; GOSUB LOOK ! =>  9
+! =>  7
 ! The partner's file names are relative to the service's folder, also after a program has changed its folder.
 CALL "[rpc:HQ]goes"; CALL "[rpc:HQ]uses",44; PRINT ERR; OPEN (6)"[rpc:HQ]stock"; PRINT KEF(6) ! =>  44
 ! => nut
