@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "base/text.h"
+#include "platform/folder.h"
 #include "platform/native_path.h"
 #include "platform/path.h"
 #include "platform/process.h"
@@ -71,6 +72,8 @@ int64_t Libraries::Load(std::string_view name, const Permission& mayLoad) {
   for (std::string path : FileNamesFor(name)) {
     if (mayLoad && path.find('/') != path.npos) {
       path = InRealFolder(path);
+      // If the file is missing, somebody could put it there after the check.
+      if (!FindFile(PathOfEntry(path))) continue;
       if (!mayLoad(PathOfEntry(path))) return 0;
     }
     if (void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | kStays)) {

@@ -88,7 +88,7 @@ class UserLibrary {
         entryName_(std::move(entry)) {
     std::string refused;
     handle_ = libraries_.Load(library_, [&](const std::string& path) {
-      if (!FindFile(path) || IsTrusted(in, path)) return true;
+      if (IsTrusted(in, path)) return true;
       refused = path;
       return false;
     });
