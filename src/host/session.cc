@@ -502,6 +502,10 @@ void Session::ReportFailedCall(int error) {
   if (terminal_.kind() != Terminal::Kind::kHidden) return;
   auto [lines, details] = ReportOf(in_, error, ErrorReport::kHasEndedProgram);
   lines.insert(lines.end(), details.begin(), details.end());
+  // A value that the partner has sent must not look like another message.
+  for (std::string& line : lines)
+    std::ranges::replace_if(
+        line, [](char c) { return (c >= 0 && c < ' ') || c == '\x7F'; }, ' ');
   TellBelow(lines);
 }
 

@@ -47,5 +47,6 @@ CALL "[rpc:HQ]goes"; CALL "[rpc:HQ]uses",44; PRINT ERR; OPEN (6)"[rpc:HQ]stock";
 ! => nut
 OPEN (7)"public/../reports"; READ (7)A$; READ (7)B$; PRINT A$; PRINT MID(B$,POS("changes"=B$)) ! => Division by zero or overflow
 ! => changes: 0050 X=1/0
+CALL "[rpc:HQ]reads","7"+$0A$+"all is well"+$1B$; SHELL WAIT "grep well reports | cat -v" ! => "7 all is well " is not a number
 END
 LOOK: S=-1; EXTRACT (1,KEY="nut",RETRY=0)S; PRINT S; READ (1,KEY="nut")S; RETURN
