@@ -64,6 +64,9 @@ struct ChannelKind {
 
   // Returns a name or an OPT= string as it may be stored and shown: without passwords.
   std::string (*withoutSecrets)(std::string_view text) = nullptr;
+  // Returns true if the name chooses a library or program that runs here. A link that other users may write can't lead
+  // to such a name.
+  bool (*choosesCode)(std::string_view path) = nullptr;
 
   // Codes of the kind in FIB( and FID(; the second number precedes a path.
   struct {

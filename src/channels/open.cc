@@ -249,8 +249,10 @@ class Opener {
     std::string_view type = TrimRight(std::string_view(opening_.header).substr(68, kShortName));
     if (!type.empty()) deviceType_ = type;
     std::string target = LinkTarget();
-    if (KindOfName(in_, target) == &kUserLibraryKind)
-      RefuseSaying("a link cannot lead to a library");
+    const ChannelKind* const kind = KindOfName(in_, target);
+    if (kind == &kUserLibraryKind) RefuseSaying("a link cannot lead to a library");
+    if (kind && kind->choosesCode && kind->choosesCode(target) && OthersMayWrite(opening_.file))
+      RefuseSaying("a link with CONNECT= works only if no other user may write it");
     if (target.empty()) RaiseError(in_, Error::FileName);
     const File link = std::move(opening_.file);
     opening_.readOnly = mode_.readOnly;  // whatever this user may do with the link

@@ -348,6 +348,10 @@ void RequireWritableByLinks(std::string_view name, const File& opened) {
   RequireWritable(walk);
 }
 
+bool OthersMayWrite(const File& file) {
+  return !WritersOf(file).empty();
+}
+
 std::optional<OsError> RequireReadableByLinkFile(const File& link, std::string_view target) {
   const std::vector<Party> writers = WritersOf(link);
   Walk walk;

@@ -37,6 +37,9 @@ void RequireWritableByLinks(std::string_view name);
 // the right to write it. Throws kOsBusy if the name refers to another file now.
 void RequireWritableByLinks(std::string_view name, const File& opened);
 
+// Returns true if anybody except for this user and root may write the open file.
+bool OthersMayWrite(const File& file);
+
 // For an open file that refers to another one: throws OsError if anybody who may write the open
 // file couldn't open the target. If the target could be read, but not written, the first function
 // returns the refusal instead.

@@ -1,5 +1,6 @@
 #include "sql/sql.h"
 
+#include "base/text.h"
 #include "builtins/state.h"
 #include "channels/channel_kind.h"
 #include "platform/process.h"
@@ -107,6 +108,12 @@ bool RefuseCreate(Interpreter& in, const std::string&, const ChannelKind&) {
       Error::NotAllowed);
 }
 
+// CONNECT= can name a driver by its path.
+bool ChoosesCode(std::string_view path) {
+  const std::string name = MapBytes(path, kUpperCase);
+  return name.find("CONNECT=") != name.npos || name.find("IOPROG=") != name.npos;
+}
+
 template <const Driver& driver>
 constexpr ChannelKind Kind(std::string_view name, char letter) {
   return {.names = {name},
@@ -119,6 +126,7 @@ constexpr ChannelKind Kind(std::string_view name, char letter) {
                 return true;
               },
           .withoutSecrets = WithoutPasswords,
+          .choosesCode = ChoosesCode,
           .code = {1, 1, letter},
           .fact = sql::TableFact,
           .hasKeys = true,

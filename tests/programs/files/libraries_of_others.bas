@@ -15,6 +15,12 @@ SHELL WAIT "printf '%s\n' 'OPEN (1)""[dll:.\tool.so].csv""; PRINT 1' >beside.bas
 SHELL WAIT "mkdir -p in/a/b; ln -s in/a/b deep; cp tool.so in/a; chown 64001 in/a/tool.so"
 SHELL WAIT "printf '%s\n' 'OPEN (1,ERR=*NEXT)""[dll:.\deep\..\tool.so].csv""; END' 'PRINT ERR' >beside.bas"
 SHELL WAIT "$VLT_BUILD/vltwin beside.bas"          ! =>  13
+! A link to a database could have its driver loaded from anywhere.
+SHELL WAIT "printf '%-256s' '[Vltlnk][odb];;connect={Driver=/no/driver.so}' >link; chmod 755 link; chown 64001 link"
+OPEN (1,ERR=*NEXT)"link"; PRINT "not here"
+PRINT STR(ERR); SHELL WAIT "chown 0 link"          ! => 13
+OPEN (1,ERR=*NEXT)"link"; PRINT "not here"
+PRINT STR(ERR)                                     ! => 15
 END
 
 TRY: OPEN (1,ERR=REFUSED)F$+".log"; CLOSE (1); PRINT "0"; RETURN
