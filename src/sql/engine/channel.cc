@@ -151,7 +151,8 @@ std::vector<ColumnFacts> Describe(Session& session, Options& options, const Pref
     if (!session.Kind().strings.empty() && !options.keys.empty())
       FindStrings(session, table, facts);
     for (ColumnFacts& column : facts) {
-      if (!session.Kind().strings.empty() && !column.isString) continue;
+      if (session.Kind().strings.empty()) column.isString = column.type == ColumnFacts::Type::kText;
+      if (!column.isString) continue;
       if (session.StoresUnicode()) column.behindLetters = kBehindLetters;
       column.countsBlanks = session.Kind().countsBlanks;
     }

@@ -235,7 +235,8 @@ void Layout::AddKey(std::string_view text) {
     if (column.facts.isFraction) column.facts.isLiteral = true;
     if (column.facts.isListed) column.sorted = "CONCAT(" + column.quoted + ")";
     // This way to the database doesn't distinguish NULL from an empty string.
-    if (!prefix_.knowsNull && column.facts.takesNull && column.facts.type == Type::kText) {
+    const bool isString = column.facts.isString && column.facts.type == Type::kText;
+    if (!prefix_.knowsNull && column.facts.takesNull && isString) {
       column.sorted = "COALESCE(" + column.quoted + ",'')";
       column.facts.takesNull = false;
     }

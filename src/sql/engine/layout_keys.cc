@@ -70,16 +70,19 @@ Value Layout::KeyValue(const Key::Segment& segment, std::string_view part, Bound
                                   .append(column.facts.behindLetters);
     return Content(column.facts.isLiteral ? InQuotes(place) : place, Content::Form::kUtf8);
   }
+  // If a key descends, its ranges begin with the last value.
+  const bool isLast = (bound == Bound::kLast) != segment.isDescending;
   // No date or number has $FF$ in it, and no date is only a month. These are places between the values of rows.
   const bool isHigh = beginning.size() < given.size() && !column.IsBinary() &&
                       (column.facts.IsDate() || (column.IsNumber() && !column.facts.isBits));
   if (isHigh || conversion_.IsPartOfDay(column, given)) {
     if (bound == Bound::kNone) Fail(Error::ValueKind);  // no row has it
-    const bool isBehind = isHigh || (bound == Bound::kLast) != segment.isDescending;
+    const bool isBehind = isHigh || isLast;
     Value edge = conversion_.FromKey(column, beginning, isBehind ? Bound::kLast : Bound::kFirst);
     if (edge) edge->form = isBehind ? Content::Form::kBehindValue : Content::Form::kBeforeValue;
     return edge;
   }
+  if (bound != Bound::kNone) bound = isLast ? Bound::kLast : Bound::kFirst;
   const Value value = conversion_.FromKey(column, part, bound);
   return segment.letters && value ? inCase(value->text) : value;
 }

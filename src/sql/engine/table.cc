@@ -196,7 +196,7 @@ void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) c
 void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
                      const Value& value) const {
   const Column& column = ColumnOf(segment);
-  const bool isPart = segment.isDescending && key > 0 &&
+  const bool isPart = segment.isDescending && key > 0 && column.facts.isString &&
                       column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
   AddValue(

@@ -6,7 +6,7 @@ OPEN (9)D$+";"; AT$="timestamp"; V$=""; READ (9,KEY="select version()",ERR=*NEXT
 IF POS("Maria"=V$) THEN AT$="datetime"
 KEYED "sales",[1:1:4],[2:1:10]+[3:1:2]+[1:1:4],[3:1:2]+[2:1:10:"D"]+[1:1:4],[2:1:10:"D"]+[1:1:4],[4:1:2]+[2:1:10]+[1:1:4],0,-60; OPEN (1)"sales"
 WRITE RECORD (9)"create table sales(id integer primary key, sold date not null, shop integer not null, region varchar(2) not null, at "+AT$+")"
-OPEN (2)D$+"sales;KEY=id;KEY=sold,shop,id;KEY=shop,sold:D,id;KEY=sold:D,id;KEY=region,sold,id;KEY=at;REC=id:4,sold,shop:2,region,at"
+OPEN (2)D$+"sales;KEY=id;KEY=sold,shop,id;KEY=shop,sold:D,id;KEY=sold:D,id;KEY=region,sold,id;KEY=at;KEY=at:D;REC=id:4,sold,shop:2,region,at"
 FOR I=1 TO 40
 GOSUB NUMBERS; WRITE (1,DOM=*NEXT)ID$,T$,SHOP$,REGION$; WRITE (2)ID$,T$,SHOP$,REGION$,T$+" 17:30:00"
 NEXT I
@@ -22,12 +22,16 @@ PRINT "same"  ! => same
 ! A timestamp begins with its day, and a number finds only its own rows.
 READ (2,KEY=KEF(2,KNO=0),KNO=0)I$,T$,SHOP$; R$[1]=""; R$[2]=""
 SELECT I$,S$ FROM 2,KNO=5 BEGIN T$ END T$+$FF$
-R$[1]=R$[1]+I$+" "; IF S$<>T$ THEN PRINT S$
+R$[1]=R$[1]+I$+" "; N=N+1; IF S$<>T$ THEN PRINT S$
 NEXT RECORD
+SELECT I$,S$ FROM 2,KNO=6 BEGIN T$ END T$
+N=N-1
+NEXT RECORD
+PRINT N,
 SELECT I$,S$ FROM 2,KNO=1 BEGIN T$ END T$
 R$[2]=R$[2]+I$+" "
 NEXT RECORD
-PRINT LEN(R$[1])=LEN(R$[2]),LEN(R$[1])>0,; N=0  ! =>  1 1 0
+PRINT LEN(R$[1])=LEN(R$[2]),LEN(R$[1])>0,; N=0  ! =>  0 1 1 0
 SELECT I$,S$,S FROM 2,KNO=2 BEGIN "1" END "1"+$FF$
 IF S<>1 THEN N=N+1
 NEXT RECORD

@@ -93,14 +93,20 @@ TRANSACTION SAVE; READ (6,KEY="1",KNO=0); FOUND$=FOUND$+FLAGS$+TOOK$+FIN(6,"NUMR
 ! These types look like strings, but accept no padding with spaces or other letters at the end of a range.
 WRITE RECORD (9)"create type states as enum('new','open','done')"; WRITE RECORD (9)"create table jobs(id uuid primary key, state states)"
 WRITE RECORD (9)"insert into jobs values('a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11','done'),('a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a12','new')"
-OPEN (14)D$+"jobs;KEY=id;KEY=state"; K$=KEF(14)
+OPEN (14)D$+"jobs;KEY=id;KEY=state;KEY=state:D"; K$=KEF(14); OPEN (17)"[ado]test;jobs;KEY=state"
 SELECT I$,S$ FROM 14,KNO=0 BEGIN K$ END K$
 FOUND$=FOUND$+S$
 NEXT RECORD
 SELECT I$,S$ FROM 14,KNO=1 BEGIN "new" END "new"
 FOUND$=FOUND$+S$
 NEXT RECORD
-WANTED$=WANTED$+"donenew"
+SELECT I$,S$ FROM 14,KNO=2 BEGIN "done" END "new"
+FOUND$=FOUND$+S$
+NEXT RECORD
+SELECT I$,S$ FROM 17 BEGIN ""
+FOUND$=FOUND$+S$
+NEXT RECORD
+WANTED$=WANTED$+"donenewdonenewnewdone"
 RETURN
 
 ! Bits are numbers, whether a program has them as numbers or as bytes.
