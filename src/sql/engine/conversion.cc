@@ -281,9 +281,11 @@ Value Conversion::EmptyString(const Column& column) {
   return column.facts.isLiteral ? InQuotes("") : "";
 }
 
-Value Conversion::WithBlanks(const Column& column, const Value& value) const {
-  if (!value || value->form != Content::Form::kBytes || !column.IsPlainText() ||
-      !column.facts.countsBlanks)
+Value Conversion::LastAlike(const Column& column, const Value& value) const {
+  const bool mayBeEmpty =
+      column.facts.takesNull && column.facts.isString && column.facts.type == Type::kText;
+  if (!value) return mayBeEmpty ? LastAlike(column, EmptyString(column)) : value;
+  if (value->form != Content::Form::kBytes || !column.IsPlainText() || !column.facts.countsBlanks)
     return value;
   const auto fill = [&column](std::string_view text) {
     constexpr int64_t kMost = 4096;  // some columns have room for gigabytes

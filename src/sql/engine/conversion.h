@@ -85,8 +85,9 @@ class Conversion {
   bool IsPartOfDay(const Column& column, std::string_view text) const;
   Value BlankPart(const Column& column) const;
   static Value EmptyString(const Column& column);
-  // Returns the last of the strings that differ from this one only in trailing blanks. Other values remain as they are.
-  Value WithBlanks(const Column& column, const Value& value) const;
+  // Returns the last of the strings that look the same in a key: they differ only in trailing blanks, and NULL looks
+  // like an empty one. Other values remain as they are.
+  Value LastAlike(const Column& column, const Value& value) const;
   // Returns why a string doesn't fit into a column: SQLite would take any. Empty if it fits, and for servers, which say
   // so themselves.
   std::string Excess(const Column& column, const Value& value) const;

@@ -109,7 +109,7 @@ std::vector<Value> Layout::KeyValues(const Key& key, std::string_view text, Boun
   }
   if (bound == Bound::kLast && last && !last->isDescending) {
     Value& value = values[static_cast<size_t>(last - key.segments.data())];
-    value = conversion_.WithBlanks(columns_[last->column], value);
+    value = conversion_.LastAlike(columns_[last->column], value);
   }
   return values;
 }

@@ -14,6 +14,7 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   now_.hasRecord = true;
   now_.comesAgain = false;
   now_.unread.clear();
+  now_.missed.reset();
   for (std::optional<Place>& place : now_.asked) place.reset();
 }
 

@@ -29,8 +29,14 @@ class Position {
   void Miss(size_t key, Place values) {
     GoTo(key, std::move(values));
     now_.hasRecord = now_.comesAgain = false;
+    now_.missed = key;
   }
-  void GoTo(size_t key, Place place) { now_.asked[key] = std::move(place); }
+  void GoTo(size_t key, Place place) {
+    now_.asked[key] = std::move(place);
+    now_.missed.reset();
+  }
+  // Returns true if the key continues from values that a program has given, and no row may have the first ones.
+  bool IsMissed(size_t key) const { return now_.missed == key; }
   // The record is gone; the keys continue from where it was.
   void Forget() { now_.hasRecord = false; }
   void StartOver();  // the table is empty
@@ -62,6 +68,7 @@ class Position {
     bool comesAgain = false;  // the next record is the current one, as if it were locked
     std::optional<Place> askedBy;
     std::vector<size_t> unread;
+    std::optional<size_t> missed;  // key by which a program searched last, if no record was found
     // By key, for keys that don't stand at that record.
     std::vector<std::optional<Place>> asked;
   };

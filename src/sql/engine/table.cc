@@ -299,22 +299,13 @@ Place Table::Complete(size_t key, Place values) const {
   return values;
 }
 
-bool Table::IsBlankText(const Key::Segment& segment, const Value& value) const {
-  const ColumnFacts& facts = ColumnOf(segment).facts;
-  return !value && facts.takesNull && facts.type == ColumnFacts::Type::kText;
-}
-
 bool Table::MayLookAlike(const Key::Segment& segment, const Value& value) const {
-  const Column& column = ColumnOf(segment);
-  return IsBlankText(segment, value) ||
-         (value && layout_.Values().WithBlanks(column, value) != value);
+  return layout_.Values().LastAlike(ColumnOf(segment), value) != value;
 }
 
-bool Table::MayLookAlike(size_t key, const Place& given) const {
-  const auto& segments = layout_.Keys()[key].segments;
-  const Place values = Complete(key, given);
-  for (size_t i = 0; i < segments.size(); ++i)
-    if (MayLookAlike(segments[i], values[i])) return true;
+bool Table::MayLookAlike(size_t key, const Place& values) const {
+  for (size_t i = 0; i < values.size(); ++i)
+    if (MayLookAlike(orders_[key][i], values[i])) return true;
   return false;
 }
 
@@ -322,7 +313,7 @@ void Table::AddLookAlike(Statement& s, const Key::Segment& segment, const Value&
   const Column& column = ColumnOf(segment);
   const std::string& name = column.sorted;
   const Value least = value ? value : layout_.Values().EmptyString(column);
-  const Value most = layout_.Values().WithBlanks(column, least);
+  const Value most = layout_.Values().LastAlike(column, least);
   if (!value) (s += "(" + name) += " IS NULL OR ";
   if (most == least) {
     AddValue((s += name) += " = ", segment, least);
@@ -345,28 +336,40 @@ bool Table::HasLetters(size_t key) const {
   return std::ranges::any_of(layout_.Keys()[key].segments, &Key::Segment::letters);
 }
 
+void Table::AddMatch(Statement& s, const Key::Segment& segment, const Value& value,
+                     Match match) const {
+  if (match == Match::kLookAlike && MayLookAlike(segment, value)) {
+    AddLookAlike(s, segment, value);
+  } else if (segment.letters && value) {
+    ((s += segment.letters == 'C' ? "UPPER(" : "LOWER(") += ColumnOf(segment).sorted) += ") = ";
+    AddValue(s, segment, value);
+  } else {
+    AddEqual(s, segment, value);
+  }
+}
+
 // Finds the first row in their order if several have that key.
 Statement Table::WithKey(size_t key, const Place& given, Match match) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
   const bool isExact = match == Match::kExact, maySeveral = key || !isExact;
   Statement s = Select(maySeveral ? 2 : 0, static_cast<int>(key));
-  for (size_t i = 0; i < segments.size(); ++i) {
-    const std::string& name = ColumnOf(segments[i]).sorted;
-    s += i ? " AND " : " WHERE ";
-    if (!isExact && MayLookAlike(segments[i], values[i])) {
-      AddLookAlike(s, segments[i], values[i]);
-    } else if (segments[i].letters && values[i]) {
-      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += name) += ") = ";
-      AddValue(s, segments[i], values[i]);
-    } else {
-      AddEqual(s, segments[i], values[i]);
-    }
-  }
+  for (size_t i = 0; i < segments.size(); ++i)
+    AddMatch(s += i ? " AND " : " WHERE ", segments[i], values[i], match);
   if (maySeveral) {
     AddOrder(s, key, false, isExact ? segments.size() : 0);
     Limit(s, 2);  // the second one may stand at the same place
   }
+  return s;
+}
+
+// Of all values that look the same, the one without trailing blanks comes first, and NULL before an empty string.
+Statement Table::WithBegin(size_t key, const Place& begin) const {
+  Statement s = Select(1, static_cast<int>(key));
+  for (size_t i = 0; i < begin.size(); ++i)
+    AddMatch(s += i ? " AND " : " WHERE ", orders_[key][i], begin[i], Match::kLookAlike);
+  AddOrder(s, key, orders_[key][0].isDescending, 0);
+  Limit(s, 1);
   return s;
 }
 

@@ -52,8 +52,10 @@ class Table {
   enum class Match : uint8_t { kExact, kLookAlike };
   Statement WithKey(size_t key, const Place& values, Match match) const;
   bool MayLookAlike(size_t key, const Place& values) const;  // as other values
-  Place Complete(size_t key, Place values) const;            // with what was left out at the end
-  bool HasLetters(size_t key) const;                         // in upper or lower case only
+  // Finds a row whose key begins with these values, or looks as if it did.
+  Statement WithBegin(size_t key, const Place& begin) const;
+  Place Complete(size_t key, Place values) const;  // with what was left out at the end
+  bool HasLetters(size_t key) const;               // in upper or lower case only
   // Finds a row that is known; `isHeld`: and locks it.
   Statement WithFirstKey(const Place& values, bool isHeld = false) const;
   // LikeNumber finds the value of a column that looks like this number; First finds the first value of a column.
@@ -105,9 +107,9 @@ class Table {
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
-  bool IsBlankText(const Key::Segment& segment, const Value& value) const;
   bool MayLookAlike(const Key::Segment& segment, const Value& value) const;
   void AddLookAlike(Statement& s, const Key::Segment& segment, const Value& value) const;
+  void AddMatch(Statement& s, const Key::Segment& segment, const Value& value, Match match) const;
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

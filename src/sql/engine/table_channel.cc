@@ -162,7 +162,20 @@ Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
   Place values = Rows().KeyValues(Rows().Keys()[key], TrimRight(text, '\0'), bound);
   for (size_t i = 0; i < values.size(); ++i)
     values[i] = AsStored(Rows().Columns()[segments[i].column], std::move(values[i]), bound);
-  return values;
+  return bound == Bound::kLast ? BesideRows(key, std::move(values)) : values;
+}
+
+// A place is found by the rows that share its first values. These may have trailing blanks there that a key doesn't
+// show, or an empty string in place of NULL.
+Place TableChannel::BesideRows(size_t key, Place place) {
+  const Place begin(place.begin(), place.end() - (place.empty() ? 0 : 1));
+  if (!table_.MayLookAlike(key, begin) || std::ranges::any_of(begin, IsBetweenValues)) return place;
+  sql::Rows row;
+  Run(table_.WithBegin(key, begin), row);
+  if (row.Count() == 0) return place;
+  Place there = table_.PlaceOf(key, row, 0);
+  std::move(there.begin(), there.begin() + static_cast<ptrdiff_t>(begin.size()), place.begin());
+  return place;
 }
 
 // A 7 in a program may be a string in a column without a type, and 0.3 may have more digits than it shows.
@@ -280,7 +293,8 @@ void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
     });
   };
   find(Table::Match::kExact);
-  if (row.Count() == 0 && table_.MayLookAlike(key, values)) find(Table::Match::kLookAlike);
+  if (row.Count() == 0 && table_.MayLookAlike(key, table_.Complete(key, values)))
+    find(Table::Match::kLookAlike);
   if (row.Count() && !HasHighLetters(key, values, row)) row.Clear();
 }
 
@@ -378,11 +392,11 @@ void TableChannel::GoToPlace(std::string_view key) {
 // Returns the place of a record, or the one where it would stand.
 Place TableChannel::PlaceFor(std::string_view key) {
   try {
-    if (!EndsHigh(key)) return KeyValues(key_, key);
+    if (!EndsHigh(key)) return BesideRows(key_, KeyValues(key_, key));
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
   }
-  return KeyValues(key_, key, Bound::kFirst);
+  return BesideRows(key_, KeyValues(key_, key, Bound::kFirst));
 }
 
 // A number between others may have no row.

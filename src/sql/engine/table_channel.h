@@ -73,6 +73,8 @@ class TableChannel : public SqlChannel {
   Place Known(size_t key, std::string_view text) const;
   Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
   Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
+  Place BesideRows(size_t key, Place place);
+  Place From();
   Answer GiveKey(const Place& place, std::string_view& key);
   // Clears the page, for other rows.
   sql::Rows& NewPage();

@@ -33,13 +33,19 @@ void TableChannel::GoBefore(Place place) {
   NewPage();
 }
 
+// Returns the place from which the key continues.
+Place TableChannel::From() {
+  if (position_.IsMissed(key_)) position_.GoTo(key_, BesideRows(key_, position_.From(key_)));
+  return position_.From(key_);
+}
+
 // Makes page_[next_] the row after the place of the key; `isBegin`: or at it. Returns false if there is none.
 bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   if (std::exchange(isBeyondFirst_, false)) return false;
   const bool isFresh = IsFresh() && lastKey == lastKey_;
   if (next_ < page_.Count() && (isFresh || IsNextAlike())) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
-  const Place place = position_.From(key_);
+  const Place place = From();
   if (!isUsedUp)
     step_ = isBegin && !place.empty() ? static_cast<int>(place.size()) * 2 - 1
                                       : table_.FirstStep(key_, place);
@@ -143,7 +149,7 @@ bool TableChannel::AdvanceByRow() {
 
 // Makes the row before the place of the key the page.
 bool TableChannel::StepBack() {
-  const Place place = position_.From(key_);
+  const Place place = From();
   // Before a place without a row, there is no row with all of its values.
   const int first = std::min(table_.FirstStep(key_, place), static_cast<int>(place.size()) * 2 - 1);
   return SelectOne(key_, place, first, true);

@@ -17,6 +17,15 @@ SELECT T$,N FROM 3 BEGIN "Lima" END "Lima"
 PRINT N,                                         ! =>  1 2
 NEXT RECORD
 PRINT
+
+! Rows without a region have NULL there, or an empty string.
+WRITE RECORD (9)"create table shops(id integer primary key, region varchar(4), town varchar(8))"
+WRITE RECORD (9)"insert into shops values(1,'','Rome'),(2,null,'Ulm'),(3,'N','Oslo'),(4,'','Bern')"
+OPEN (4)D$+"shops;KEY=id;KEY=region,town"; N=0
+SELECT I,R$,T$ FROM 4,KNO=1 BEGIN "    " END "    "
+N=N+I
+NEXT RECORD
+PRINT N                                          ! =>  7
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
@@ -27,17 +36,19 @@ GOSUB NAME; GOSUB RANDOM; READ (1,KEY=N$,DOM=*NEXT); GOTO KNOWN
 WRITE (1)N$,STR(I); WRITE RECORD (9)"insert into names values('"+N$+MID("  ",1,MOD(R,3))+"','"+STR(I)+"')"
 KNOWN: NEXT I
 FOR I=1 TO 300
-GOSUB NAME; A$=N$; GOSUB NAME; B$=N$; GOSUB RANDOM; K=MOD(R,2); GOSUB RANDOM; OP=MOD(R,7)
+GOSUB NAME; A$=N$; GOSUB NAME; B$=N$; GOSUB RANDOM; K=MOD(R,2); GOSUB RANDOM; OP=MOD(R,9)
 FOR C=1 TO 2; R$[C]=""; GOSUB DO; NEXT C
 IF REPLACE(REPLACE(R$[1],$00$,"")," ","")<>REPLACE(R$[2]," ","") THEN PRINT "step ",I," ",OP," key ",K," ",A$," ",B$,": file ",R$[1],", table ",R$[2],COLLATE$; PRINT KEN(2); QUIT
 NEXT I
 CLOSE (1); CLOSE (2); RETURN
 
-DO: ON OP GOTO GROUP,WHOLE,BEHIND,BETWEEN,EXACT,AFTER,BEFORE
+DO: ON OP GOTO GROUP,WHOLE,BEHIND,BETWEEN,EXACT,AFTER,BEFORE,PAIRS,PAIR
 GROUP: S$=A$; E$=A$+$FF$; GOTO RANGE
 WHOLE: S$=A$; E$=A$; GOTO RANGE
 BEHIND: S$=MID(A$,1,2)+$FF$; E$=B$+$FF$; GOTO RANGE
 BETWEEN: S$=A$; E$=B$
+GOTO RANGE
+PAIRS: S$=MID(A$+$000000$,1,3)+STR(I); E$=MID(B$+$000000$,1,3)+STR(I); K=1
 RANGE: SELECT N$,NR$ FROM C,KNO=K BEGIN S$ END E$
 R$[C]=R$[C]+NR$+"/"
 NEXT RECORD
@@ -49,5 +60,8 @@ R$[C]=KEY(C,END=*NEXT); NR$="end"; READ (C,END=*NEXT)N$,NR$
 R$[C]=R$[C]+"/"+NR$; RETURN
 BEFORE: READ (C,KEY=MID(A$,1,2)+$FF$,KNO=K,DOM=*NEXT)
 R$[C]=KEP(C,END=*NEXT); RETURN
+PAIR: READ (C,KEY=MID(A$+$000000$,1,3)+STR(I),KNO=1,DOM=*NEXT)
+R$[C]=KEY(C,END=*NEXT); NR$="end"; READ (C,END=*NEXT)N$,NR$
+R$[C]=R$[C]+"/"+NR$; RETURN
 NAME: N$=""; GOSUB RANDOM; FOR L=0 TO MOD(R,3); GOSUB RANDOM; N$=N$+MID("AMYZ",MOD(R,4)+1,1); NEXT L; RETURN
 RANDOM: X=MOD(X*7621+1,32768); R=INT(X/7); RETURN
