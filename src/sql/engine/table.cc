@@ -284,8 +284,11 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
   if (isBounded) {
     const bool isMissing = depth ? !place[0] : rest == Rest::kMissing, endsMissing = !last[0];
     if (isMissing != endsMissing && isMissing == order[0].isDescending) return false;
-    if (isMissing == endsMissing && last.size() > (endsMissing ? 1 : 0))
-      AddBounds(s += before, key, last, endsMissing ? 1 : 0);
+    // Without the columns that are the same in all rows of this step, an index finds the end, too.
+    size_t from = endsMissing ? 1 : 0;
+    while (from < std::min(depth, last.size()) && place[from] == last[from]) ++from;
+    if (isMissing == endsMissing && from < last.size() && !IsBehindAll(last[from]))
+      AddBounds(s += before, key, last, from);
   }
   AddOrder(s, key, backwards, depth + 1);
   Limit(s, rows);
@@ -363,12 +366,12 @@ Statement Table::WithKey(size_t key, const Place& given, Match match) const {
   return s;
 }
 
-// Of all values that look the same, the one without trailing blanks comes first, and NULL before an empty string.
-Statement Table::WithBegin(size_t key, const Place& begin) const {
+// Without an order, databases find a row at once, whatever they know about the table.
+Statement Table::WithBegin(size_t key, const Place& begin, Match match) const {
   Statement s = Select(1, static_cast<int>(key));
   for (size_t i = 0; i < begin.size(); ++i)
-    AddMatch(s += i ? " AND " : " WHERE ", orders_[key][i], begin[i], Match::kLookAlike);
-  AddOrder(s, key, orders_[key][0].isDescending, 0);
+    AddMatch(s += i ? " AND " : " WHERE ", orders_[key][i], begin[i], match);
+  if (match == Match::kLookAlike) AddOrder(s, key, false, 0);
   Limit(s, 1);
   return s;
 }

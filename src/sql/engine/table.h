@@ -52,8 +52,8 @@ class Table {
   enum class Match : uint8_t { kExact, kLookAlike };
   Statement WithKey(size_t key, const Place& values, Match match) const;
   bool MayLookAlike(size_t key, const Place& values) const;  // as other values
-  // Finds a row whose key begins with these values, or looks as if it did.
-  Statement WithBegin(size_t key, const Place& begin) const;
+  // Finds a row with these first values.
+  Statement WithBegin(size_t key, const Place& begin, Match match) const;
   Place Complete(size_t key, Place values) const;  // with what was left out at the end
   bool HasLetters(size_t key) const;               // in upper or lower case only
   // Finds a row that is known; `isHeld`: and locks it.

@@ -171,7 +171,9 @@ Place TableChannel::BesideRows(size_t key, Place place) {
   const Place begin(place.begin(), place.end() - (place.empty() ? 0 : 1));
   if (!table_.MayLookAlike(key, begin) || std::ranges::any_of(begin, IsBetweenValues)) return place;
   sql::Rows row;
-  Run(table_.WithBegin(key, begin), row);
+  Run(table_.WithBegin(key, begin, Table::Match::kExact), row);
+  if (row.Count()) return place;
+  Run(table_.WithBegin(key, begin, Table::Match::kLookAlike), row);
   if (row.Count() == 0) return place;
   Place there = table_.PlaceOf(key, row, 0);
   std::move(there.begin(), there.begin() + static_cast<ptrdiff_t>(begin.size()), place.begin());

@@ -26,6 +26,21 @@ SELECT I,R$,T$ FROM 4,KNO=1 BEGIN "    " END "    "
 N=N+I
 NEXT RECORD
 PRINT N                                          ! =>  7
+
+! A short range is found by its index at both ends, wherever it is among 100,000 rows of a company.
+WRITE RECORD (9)"create table stock(company varchar(4), article integer, primary key(company,article))"
+IF COLLATE$<>"" THEN WRITE RECORD (9)"set max_recursive_iterations=100000"
+WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select 'A1',i from n"
+OPEN (5)D$+"stock;KEY=company,article"; DIM T[1:2]
+FOR I=1 TO 2
+IF I=1 THEN K$=KEL(5) ELSE K$=KEF(5)
+X=TIMER(0)
+FOR J=1 TO 200
+SELECT C$ FROM 5 BEGIN K$ END K$
+NEXT RECORD
+NEXT J
+T[I]=TIMER(1); NEXT I
+PRINT T[2]<T[1]*10+.5  ! =>  1
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
