@@ -21,6 +21,19 @@ std::string WholeForm(const Column& column, const Database& database) {
                                                                               : "");
 }
 
+// Adds a number to a statement for a database file, where a value may be compared as a string otherwise. The sign keeps
+// the comparison exact, and its index in use.
+void AddNumber(Statement& s, const std::string& number) {
+  s += "+CAST(";
+  s.Add(number, ValueKind::kNumber);
+  s += " AS NUMERIC)";
+}
+
+bool IsInteger(std::string_view text) {
+  if (text.starts_with('-')) text.remove_prefix(1);
+  return !text.empty() && std::ranges::all_of(text, IsDigit);
+}
+
 // For a place between values, only its side decides whether rows with the value belong there.
 std::string Comparison(bool isLess, bool takesEqual, const Value& value) {
   if (IsBetweenValues(value)) takesEqual = isLess == (value->form == Content::Form::kBehindValue);
@@ -146,13 +159,15 @@ void Table::AddValue(Statement& s, const Column& column, const Value& value) con
   if (literal.kind == Literal::Kind::kBytes) return s.Add(literal.text, ValueKind::kBytes);
   if (literal.kind == Literal::Kind::kText)
     return s.Add(Content(literal.text, value->form), ValueKind::kText);
-  s += "+CAST(";  // the sign keeps the comparison exact, and its index in use
-  s.Add(literal.text, ValueKind::kNumber);
-  s += " AS NUMERIC)";
+  AddNumber(s, literal.text);
 }
 
 void Table::AddValue(Statement& s, const Key::Segment& segment, const Value& value) const {
   const Column& column = ColumnOf(segment);
+  // In a view, a UNION gives a column the type of its first part, and the values of the others have none.
+  if (database_.isFile && column.IsNumber() && !column.facts.isLiteral && value &&
+      IsInteger(value->text))
+    return AddNumber(s, value->text);
   // A database compares its numbers of single precision with those of double precision.
   const bool isSingle = column.facts.isSingle && value && !IsBehindAll(value);
   AddValue(s, column, isSingle ? SingleAsDouble(value->text) : value);

@@ -77,6 +77,11 @@ SELECT * FROM 22
 N=N+1
 NEXT RECORD
 PRINT N  ! =>  2048
+WRITE RECORD (9)"create view both_years as select id from shoes union all select id+100 from shoes"; OPEN (24)D$+"both_years;KEY=id"; N=0
+SELECT ID FROM 24 BEGIN ""
+N=N+1
+NEXT RECORD
+READ (24,KEY="101")ID; PRINT N,ID  ! =>  120 101
 
 ! A timestamp that a program has read can't be cleared. MariaDB would store the current time instead.
 WRITE RECORD (9)"create table visits(id integer primary key, came timestamp not null default '2024-01-15 10:00:00')"
