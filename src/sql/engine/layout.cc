@@ -42,6 +42,11 @@ std::string_view TakeItem(std::string_view& text, bool& isFixed) {
   return TrimRight(TrimLeft(item));
 }
 
+// Returns the end of the column's name in an item. In quotes, a name may contain a colon.
+size_t NameEnd(std::string_view item) {
+  return std::min(item.find(':', item.starts_with('"') ? item.find('"', 1) : 0), item.size());
+}
+
 [[noreturn]] void FailLength(const std::string& key, int length) {
   throw KeyTooLong{"The key " + key + " takes " + std::to_string(length) +
                    " characters. In a key, a column may have " + std::to_string(kLongestSegment) +
@@ -171,7 +176,7 @@ void Layout::AddLayout(std::string_view text, const std::vector<ColumnFacts>& fa
       continue;
     }
     const bool isQuoted = item.starts_with('"');
-    const size_t colon = std::min(item.find(':', isQuoted ? item.find('"', 1) : 0), item.size());
+    const size_t colon = NameEnd(item);
     std::string_view name = item.substr(0, colon);
     if (isQuoted) name = name.substr(1, name.size() - 2);
     std::string_view form = item.substr(std::min(colon + 1, item.size()));
@@ -222,7 +227,7 @@ void Layout::AddKey(std::string_view text) {
     } else if (item == "*") {
       for (size_t i = 0; i < columns_.size(); ++i) key.segments.push_back({i});
     } else {
-      const size_t colon = std::min(item.find(':'), item.size());
+      const size_t colon = NameEnd(item);
       const std::string letters = MapBytes(item.substr(colon), kUpperCase);
       const size_t letter = letters.find_first_of("CL");
       key.segments.push_back({Find(item.substr(0, colon), Error::Key),

@@ -60,6 +60,8 @@ IF FOUND$=WANTED$ THEN PRINT "found" ELSE PRINT FOUND$  ! => found
 WRITE RECORD (9)REPLACE("create table sums(id integer primary key, `Sales %` integer, `Sales €` integer, `to` integer, to_ integer, `Art.Nr` varchar(5), `Nr` varchar(5))","`",Q$)
 WRITE RECORD (9)"insert into sums values(1,10,20,30,40,'A','B')"; OPEN (20)D$+"sums;KEY=id;REC=Sales %,Sales €,id,id,to,to_,Art.Nr,Nr"; PRINT REPLACE(FIELD_LIST(20:*,""),SEP," ")  ! => SALES___ SALES__ ID ID TO__ TO_ ART_NR NR
 CLOSE (20); OPEN (20)D$+"sums;KEY=id"; READ (20,KEY="1"); TO_=41; WRITE (20); READ RECORD (20,KEY="1")R$; PRINT REPLACE(R$,SEP," ")  ! => 1 10 20 30 41 A B
+N=0; WRITE RECORD (9)REPLACE("create table ratios(`a:b` varchar(4) primary key, n integer)","`",Q$); OPEN (25)D$+"ratios;KEY="+$22$+"a:b"+$22$+":D"
+WRITE (25)"1:2",7; READ (25,KEY="1:2"); PRINT N   ! =>  7
 
 ! A column whose name has letters outside of the character set isn't part of the record. MariaDB's driver can't do this.
 A$=HEX("create table stock(id integer primary key, Ilo"+$C59BC487$+" integer default 7, name varchar(5))")
