@@ -53,7 +53,8 @@ struct Database {
 
   std::string_view substring = "SUBSTR(";
   // After a column of single precision, which otherwise comes with fewer digits than it has. After dates and
-  // timestamps, some of which drivers don't know: "infinity" is one, and years have up to six digits.
+  // timestamps, some of which drivers don't know: "infinity" is one, and years have up to six digits. A timestamp may end
+  // in its offset from UTC: see Conversion::LocalMoment.
   std::string_view wholeSingle, wholeDay, wholeMoment;
   std::string_view literalBegin, literalEnd;  // around a column that should come as SQL writes it
 

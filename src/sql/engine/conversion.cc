@@ -148,7 +148,8 @@ std::string_view Conversion::Shown(const Column& column, std::optional<std::stri
   if (column.facts.type == Type::kDate && value && prefix_.hidesTimes)
     value = value->substr(0, kDateLength);
   const bool isDay = column.facts.mayHaveDays && value && BeginsWithDay(*value);
-  if (column.facts.IsDate() || isDay) return made = DateText(value.value_or(""));
+  if (column.facts.IsDate() || isDay)
+    return made = DateText(LocalMoment(column, value.value_or(""), made));
   if (!value) return "";
   if (isNumber) {
     const std::string_view text = WithSign(PlainNumber(*value, made), sign, made);

@@ -69,6 +69,11 @@ class Conversion {
   std::string_view AnswerText(const ColumnFacts& column, std::string_view value, char separator,
                               std::string& made) const;
 
+  // Returns a timestamp without its offset from UTC. Programs don't see the offset, but only with it a row is found in
+  // the hour that comes twice when summer time ends.
+  std::string_view LocalMoment(const Column& column, std::string_view value,
+                               std::string& made) const;
+
   // Converts back. Throws Error::ValueKind for what the column can't hold.
   // A date that doesn't exist, as programs write "2024-02-31" or "2024-02" for the end of a range, stands for the
   // nearest one within the range.

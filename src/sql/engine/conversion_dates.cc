@@ -99,6 +99,16 @@ std::string DayWithin(std::string_view text, Bound bound, bool hasTime, char sig
 
 }  // namespace
 
+std::string_view Conversion::LocalMoment(const Column& column, std::string_view value,
+                                         std::string& made) const {
+  if (!column.facts.isMoment || database_.wholeMoment.empty()) return value;
+  const size_t offset = value.find_first_of("+-", value.find(' '));  // none in "-infinity"
+  if (offset == value.npos) return value;
+  const size_t era = value.find(' ', offset);  // BC
+  if (era == value.npos) return value.substr(0, offset);
+  return made = std::string(value.substr(0, offset)) + std::string(value.substr(era));
+}
+
 std::string Conversion::DateText(std::string_view date) const {
   constexpr int kFirstYear = 1801, kLastYear = 2299;
   constexpr std::string_view kNoDays = "      ";

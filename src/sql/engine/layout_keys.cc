@@ -31,7 +31,7 @@ std::string Layout::KeyText(const Key& key, const std::vector<Value>& values, ch
     // With some prefixes, records have dates without times.
     const bool isWhole =
         column.facts.type == ColumnFacts::Type::kTime && conversion_.HasPlainDates(column);
-    parts.emplace_back(isWhole ? value.value_or("")
+    parts.emplace_back(isWhole ? conversion_.LocalMoment(column, value.value_or(""), made)
                                : conversion_.FieldText(column, value, made, sign));
     if (segment.letters)
       parts[i] = MapBytes(parts[i], segment.letters == 'C' ? kUpperCase : kLowerCase);

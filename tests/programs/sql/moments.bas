@@ -21,3 +21,17 @@ NEXT K
 READ (1,KEY="39",KNO=0)NR,U$,S$; IF U$<>E$ AND POS("[ado]"=D$)=0 THEN PRINT U$
 WRITE (1)NR,"2026-02-28",S$; WRITE (1,KNO=0)99,U$,S$; READ (9,KEY="select count(*) from price where until='"+E$+"'")N; PRINT N  ! =>  20
 READ (9,KEY="select count(*) from price where nr<99 and since='2026-01-02 03:04:05.678901'")N; PRINT N  ! =>  20
+
+! PostgreSQL: when summer time ends, an hour comes twice. Each row of it is read once, and written where it is.
+N=40; C=40; IF POS("PostgreSQL"=V$) THEN GOSUB SUMMER
+PRINT N,C                                        ! =>  40 40
+QUIT
+SUMMER: READ (9,KEY="select current_database()")B$; WRITE RECORD (9)"alter database "+B$+" set timezone='Europe/Berlin'"
+WRITE RECORD (9)"create table visits(at timestamptz primary key, n integer)"
+WRITE RECORD (9)"insert into visits select timestamptz '2024-10-26 23:30:00+00'+i*interval '3 minutes',i from generate_series(1,40) i"
+OPEN (2)D$+"visits;KEY=at;UNIQUE"; N=0
+SELECT T$,I FROM 2 BEGIN ""
+N=N+1; WRITE (2)T$,I+100
+NEXT RECORD
+READ (9,KEY="select count(*) from visits where n=100+extract(epoch from at-timestamptz '2024-10-26 23:30:00+00')/180")C
+RETURN
