@@ -214,9 +214,12 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   const bool isPart = segment.isDescending && key > 0 && column.facts.isString &&
                       column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
+  // Those with trailing blanks also do.
+  const Value first =
+      segment.isDescending && !isPart ? layout_.Values().LastAlike(column, value) : value;
   AddValue(
       ((s += isPart ? "(" : "") += column.sorted) += Comparison(segment.isDescending, true, value),
-      segment, value);
+      segment, first);
   if (!isPart) return;
   ((s += " OR ") += database_.substring) += column.sorted;
   AddValue(s += ",1," + std::to_string(value->text.size()) + ") = ", segment, value);

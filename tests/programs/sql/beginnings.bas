@@ -18,7 +18,7 @@ PRINT N,                                         ! =>  1 2
 NEXT RECORD
 PRINT
 
-! Rows without a region have NULL there, or an empty string.
+! Rows without a region have NULL there, or an empty string. A descending key also finds a row with trailing spaces.
 WRITE RECORD (9)"create table shops(id integer primary key, region varchar(4), town varchar(8))"
 WRITE RECORD (9)"insert into shops values(1,'','Rome'),(2,null,'Ulm'),(3,'N','Oslo'),(4,'','Bern')"
 OPEN (4)D$+"shops;KEY=id;KEY=region,town"; N=0
@@ -26,6 +26,12 @@ SELECT I,R$,T$ FROM 4,KNO=1 BEGIN "    " END "    "
 N=N+I
 NEXT RECORD
 PRINT N                                          ! =>  7
+WRITE RECORD (9)"create table codes(code varchar(6) primary key, n integer)"; WRITE RECORD (9)"insert into codes values('A1',1),('B1  ',2),('C1',3)"
+OPEN (6)D$+"codes;KEY=code:D"; M=0
+SELECT C$,N FROM 6 BEGIN "B1" END "A1"
+M=M+N
+NEXT RECORD
+PRINT M                                          ! =>  3
 
 ! A short range is found by its index at both ends, wherever it is among 100,000 rows of a company.
 WRITE RECORD (9)"create table stock(company varchar(4), article integer, primary key(company,article))"
