@@ -35,7 +35,7 @@ class Position {
     now_.asked[key] = std::move(place);
     now_.missed.reset();
   }
-  // Returns true if the key continues from values that a program has given, and no row may have the first ones.
+  // Returns true if the key continues from values that a program has given. Rows may have trailing blanks there.
   bool IsMissed(size_t key) const { return now_.missed == key; }
   // The record is gone; the keys continue from where it was.
   void Forget() { now_.hasRecord = false; }

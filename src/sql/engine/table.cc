@@ -214,7 +214,7 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   const bool isPart = segment.isDescending && key > 0 && column.facts.isString &&
                       column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
-  // Those with trailing blanks also do.
+  // So do those with trailing blanks.
   const Value first =
       segment.isDescending && !isPart ? layout_.Values().LastAlike(column, value) : value;
   AddValue(

@@ -74,7 +74,7 @@ class TableChannel : public SqlChannel {
   Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
   Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
   Place BesideRows(size_t key, Place place);
-  Place From();
+  Place CurrentPlace();
   Answer GiveKey(const Place& place, std::string_view& key);
   // Clears the page, for other rows.
   sql::Rows& NewPage();

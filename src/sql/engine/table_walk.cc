@@ -34,7 +34,7 @@ void TableChannel::GoBefore(Place place) {
 }
 
 // Returns the place from which the key continues.
-Place TableChannel::From() {
+Place TableChannel::CurrentPlace() {
   if (position_.IsMissed(key_)) position_.GoTo(key_, BesideRows(key_, position_.From(key_)));
   return position_.From(key_);
 }
@@ -45,7 +45,7 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   const bool isFresh = IsFresh() && lastKey == lastKey_;
   if (next_ < page_.Count() && (isFresh || IsNextAlike())) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
-  const Place place = From();
+  const Place place = CurrentPlace();
   if (!isUsedUp)
     step_ = isBegin && !place.empty() ? static_cast<int>(place.size()) * 2 - 1
                                       : table_.FirstStep(key_, place);
@@ -149,7 +149,7 @@ bool TableChannel::AdvanceByRow() {
 
 // Makes the row before the place of the key the page.
 bool TableChannel::StepBack() {
-  const Place place = From();
+  const Place place = CurrentPlace();
   // Before a place without a row, there is no row with all of its values.
   const int first = std::min(table_.FirstStep(key_, place), static_cast<int>(place.size()) * 2 - 1);
   return SelectOne(key_, place, first, true);
