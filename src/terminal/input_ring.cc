@@ -7,6 +7,12 @@ namespace {
 
 constexpr std::string_view kControl("\0\x80", 2), kPasted("\0\xFC", 2);
 
+size_t LengthOfFirst(std::string_view events) {
+  if (events.starts_with(kPasted))  // input from a remote client may lack the end mark
+    return std::min(events.find('\0', kPasted.size()), events.size() - 1) + 1;
+  return events[0] != '\0' ? 1 : events.starts_with(kControl) ? 4 : 3;
+}
+
 }  // namespace
 
 void InputRing::Put(std::string_view bytes) {
@@ -68,7 +74,15 @@ bool InputRing::HasControlEvent(int id) const {
 
 void InputRing::PutEvent(char kind, int code) {
   const char event[] = {'\0', kind, static_cast<char>(code)};
+  clicks_.push_back({mouse.column, mouse.line});
   Put({event, sizeof event});
+}
+
+void InputRing::TakeClick() {
+  if (!IsMouseEvent(Waiting()) || clicks_.empty()) return;
+  mouse.column = clicks_.front().x;
+  mouse.line = clicks_.front().y;
+  clicks_.pop_front();
 }
 
 void InputRing::PutBack(std::string_view bytes) {
@@ -78,13 +92,8 @@ void InputRing::PutBack(std::string_view bytes) {
   }
   next_ -= bytes.size();
   bytes.copy(waiting_.data() + next_, bytes.size());
-}
-
-size_t InputRing::NextLength() const {
-  const std::string_view waiting = Waiting();
-  if (waiting.starts_with(kPasted))  // input from a remote client may lack the end mark
-    return std::min(waiting.find('\0', kPasted.size()), waiting.size() - 1) + 1;
-  return waiting[0] != '\0' ? 1 : waiting.starts_with(kControl) ? 4 : 3;
+  for (; !bytes.empty(); bytes.remove_prefix(std::min(LengthOfFirst(bytes), bytes.size())))
+    if (IsMouseEvent(bytes)) clicks_.push_front({mouse.column, mouse.line});
 }
 
 void InputRing::PassOverRest() {
@@ -93,7 +102,8 @@ void InputRing::PassOverRest() {
 }
 
 std::string InputRing::TakeEvent() {
-  std::string event(Waiting().substr(0, NextLength()));
+  if (!left_) TakeClick();
+  std::string event(Waiting().substr(0, LengthOfFirst(Waiting())));
   left_ = 0;
   next_ += event.size();
   if (IsEmpty()) Clear();
@@ -101,7 +111,8 @@ std::string InputRing::TakeEvent() {
 }
 
 char InputRing::TakeByte() {
-  left_ = (left_ ? left_ : NextLength()) - 1;
+  if (!left_) TakeClick();
+  left_ = (left_ ? left_ : LengthOfFirst(Waiting())) - 1;
   char byte = waiting_[next_++];
   if (IsEmpty()) Clear();
   return byte;

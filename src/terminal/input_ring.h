@@ -4,11 +4,14 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
+
+#include "drawing/canvas.h"
 
 namespace vlt {
 
@@ -22,7 +25,8 @@ enum MouseButtons : uint8_t {
   kReleased = 128,  // combined with the code of the press
 };
 
-// Pressed buttons, and the position of the last mouse event in screen cells.
+// Pressed buttons, and the position of the last mouse event in screen cells. Taking an event from the ring
+// sets the position to where that event happened, because the user may have clicked elsewhere since.
 struct MouseState {
   int buttons = 0;
   int column = 0, line = 0;
@@ -68,6 +72,7 @@ class InputRing {
     // its characters.
     std::string later = std::exchange(waiting_, {});
     const size_t next = std::exchange(next_, 0);
+    const std::deque<Point> laterClicks = std::exchange(clicks_, {});
     const bool done = action();
     if (IsEmpty()) {
       waiting_ = std::move(later);
@@ -75,6 +80,7 @@ class InputRing {
     } else {
       waiting_.append(later, next);
     }
+    clicks_.insert(clicks_.end(), laterClicks.begin(), laterClicks.end());
     return done;
   }
 
@@ -85,7 +91,7 @@ class InputRing {
   bool IsWithinEvent() const { return left_ != 0; }
   void PassOverRest();      // drops the rest of that event, for readers of whole events
   std::string TakeEvent();  // whole, or the rest if its first bytes were taken
-  void Clear() { waiting_.clear(), next_ = left_ = 0; }
+  void Clear() { waiting_.clear(), clicks_.clear(), next_ = left_ = 0; }
 
   MouseState mouse;
   bool ended = false;  // there will be no more input: readers get the end of input
@@ -96,9 +102,10 @@ class InputRing {
 
  private:
   void PutEvent(char kind, int code);
-  size_t NextLength() const;
+  void TakeClick();  // to be called before the next event is taken
 
   std::string waiting_;
+  std::deque<Point> clicks_;  // positions of the mouse events in `waiting_`
   size_t next_ = 0, left_ = 0;
 };
 

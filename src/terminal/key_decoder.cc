@@ -223,7 +223,7 @@ void KeyDecoder::Mouse(std::string_view parameters, bool pressed) {
   constexpr int kShiftBit = 4, kCtrlBit = 16, kMotionBit = 32, kWheelBit = 64;
   const auto [code, column, line] = Numbers(parameters);
   const Point place{column - 1, line - 1}, cell = cellAt ? cellAt(place) : place;
-  const bool moved = cell.x != ring_.mouse.column || cell.y != ring_.mouse.line;
+  const bool moved = std::exchange(mouse_, cell) != cell;
   ring_.mouse.column = cell.x;
   ring_.mouse.line = cell.y;
   if (code & kWheelBit) {

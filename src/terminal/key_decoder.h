@@ -49,6 +49,7 @@ class KeyDecoder {
   bool isPasteForgotten_ = false;
   bool afterReturn_ = false;  // the line feed of a pasted CR LF may follow
   int64_t pressed_ = 0;       // time of the last press, to detect double clicks
+  Point mouse_{};             // cell of the last mouse event
 };
 
 }  // namespace vlt

@@ -133,5 +133,24 @@ TEST(KeyDecoder, ATextWhileWhosePastingKeysAreForgottenIsForgottenWhole) {
   EXPECT_EQ(PastedTextOf(ring.TakeEvent()), "y");
 }
 
+// The user clicks two buttons while the program is busy: each click means the button under it.
+TEST(KeyDecoder, ClicksKeepTheirPositionsUntilTheyAreRead) {
+  InputRing ring;
+  KeyDecoder decoder(ring);
+  const auto position = [&] { return Point{ring.mouse.column, ring.mouse.line}; };
+  decoder.Decode("\x1b[<0;3;5Mx\x1b[<0;9;7M");
+  const std::string click = ring.TakeEvent();
+  EXPECT_EQ(position(), (Point{2, 4}));
+  ring.PutBack(click);
+  ring.Before([&] { return decoder.Decode("\x1b[<64;20;20M"), true; });
+  for (const Point expected : {Point{19, 19}, Point{2, 4}, Point{8, 6}}) {
+    while (!IsMouseEvent(ring.Waiting())) ring.TakeEvent();
+    ring.TakeByte();
+    EXPECT_EQ(position(), expected);
+    ring.PassOverRest();
+  }
+  EXPECT_TRUE(ring.IsEmpty());
+}
+
 }  // namespace
 }  // namespace vlt
