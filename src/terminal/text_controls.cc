@@ -427,7 +427,7 @@ class TextRows : public TextView<ui::RowsView> {
     if (event.kind != Event::kPress) return Note(event);
     if (event.code != ui::kLeftButton) return Note(event);
     const int picked = RowAt({event.x, event.y});
-    if (picked < 0 && !(headings_ && event.y == 0)) return true;
+    if (picked < 0 && !(headings_ && event.y == 0)) return Note({.kind = Event::kFocus});
     const bool toggles = picked >= 0 && event.x == 2 * rows_->Depth(picked) &&
                          rows_->BranchOf(picked) != ui::Rows::kLeaf;
     int column = 0;

@@ -129,6 +129,10 @@ TEST_F(TextFormsTest, RowsStandInColumnsAndBranches) {
   ASSERT_EQ(events.size(), 1u);
   EXPECT_EQ(events[0].kind, ui::Event::kToggled);
   EXPECT_EQ(events[0].code, 3);
+  rows->Place({0, 0, 14, 8});
+  ring.mouse.line = 7;
+  EXPECT_TRUE(forms.TakeKey(std::string_view("\0\xFF\x01", 3)));
+  EXPECT_EQ(events.back().kind, ui::Event::kFocus) << "below the last row";
 }
 
 TEST_F(TextFormsTest, AProgramSetsTheirColours) {
