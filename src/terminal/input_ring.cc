@@ -43,14 +43,25 @@ std::optional<std::string_view> PastedTextOf(std::string_view bytes) {
   return bytes.substr(kPasted.size(), bytes.size() - kPasted.size() - 1);
 }
 
+static std::string PastedText(std::string_view text) {
+  return std::string(kPasted).append(text) + '\0';
+}
+
 void InputRing::PutPasted(std::string_view text) {
-  if (!text.empty()) Put(std::string(kPasted).append(text) + '\0');
+  if (!text.empty()) Put(PastedText(text));
+}
+
+std::string InputRing::FirstLineOf(std::string_view pasted) {
+  const size_t size = std::min(pasted.find('\r'), pasted.size() - 1) + 1;
+  if (size < pasted.size()) PutBack(PastedText(pasted.substr(size)));
+  return std::string(pasted.substr(0, size));
 }
 
 void InputRing::TypePasted() {
   if (!Waiting().starts_with(kPasted)) return;
   const std::string event = TakeEvent();
-  PutBack(PastedTextOf(event).value_or(event));
+  const std::optional<std::string_view> pasted = PastedTextOf(event);
+  PutBack(pasted ? FirstLineOf(*pasted) : event);
 }
 
 void InputRing::PutControlEventFirst(int id) {

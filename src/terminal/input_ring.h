@@ -55,7 +55,11 @@ class InputRing {
   // Adds pasted text as one event, so that a field gets it as a whole. All other readers get its characters
   // as if typed.
   void PutPasted(std::string_view text);
-  void TypePasted();  // converts the next event to typed characters if it is pasted text
+  // Returns the first line of a pasted text that was taken, with its Enter. The others are put back as pasted
+  // text, because the program may now open the form for which they are meant.
+  std::string FirstLineOf(std::string_view pasted);
+  void
+  TypePasted();  // if the next event is pasted text, converts its first line to typed characters
   // Moves the event to the front of the queue, or adds it there.
   void PutControlEventFirst(int id);
   bool DropControlEvent(int id);  // returns false if it isn't queued

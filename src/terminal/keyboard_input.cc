@@ -364,7 +364,7 @@ std::optional<LineInput::End> Terminal::KeyboardInput::TakeKey(TypedLine& line,
     return LineInput::End::kEndOfInput;
   }
   if (const std::optional<std::string_view> pasted = PastedTextOf(key)) {
-    if (!parts_.IsForControls(key, false)) parts_.ring.PutBack(*pasted);
+    if (!parts_.IsForControls(key, false)) parts_.ring.PutBack(parts_.ring.FirstLineOf(*pasted));
     return std::nullopt;
   }
   const KeyDefinition* definition = parts_.Find(key);

@@ -235,7 +235,7 @@ std::string Terminal::TakeKey(Wanted wanted) {
     }
     if (p.IsForControls(key, isPrograms)) continue;
     if (const std::optional<std::string_view> pasted = PastedTextOf(key))
-      return std::string(*pasted);
+      return p.ring.FirstLineOf(*pasted);
     if (!isDefined && p.ring.Before([&] { return p.addition && p.addition->TakeSpareKey(key); }))
       continue;
     return key;

@@ -118,7 +118,11 @@ TEST(KeyDecoder, APastedTextIsOneEventUntilSomebodyReadsLetters) {
   EXPECT_EQ(ring.Waiting(), "x");
   ring.PutBack(event);
   ring.TypePasted();
-  EXPECT_EQ(ring.Waiting(), "M\xFCller[A & Co\r12 High Street\rx");
+  std::string line;
+  while (!line.ends_with('\r')) line += ring.TakeEvent();
+  EXPECT_EQ(line, "M\xFCller[A & Co\r");
+  EXPECT_EQ(PastedTextOf(ring.TakeEvent()), "12 High Street\r") << "may be meant for a field";
+  EXPECT_EQ(ring.Waiting(), "x");
 }
 
 // Like the keys that were typed before.
