@@ -164,6 +164,8 @@ TEST_F(RealTerminal, LooksTheSameFromAnotherMachine) {
     await("Oak table");
     Type("Left Left X");
     await("Oak tabXle");
+    Type("Enter 999 Enter 9999.99 Enter");
+    await("Total                                      9,989,990.01");
     Type("F4");
     await("ended");
     Restart();
