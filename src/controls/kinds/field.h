@@ -21,12 +21,15 @@ class Field : public ListControl, private ui::TypingRule {
   void Write(const ListRequest& request) override;
   void Lock(bool on) override;
   void ReportChange() override;
+  void FinishEntry() override;
   void FocusGained(bool marks) override;
   void FocusLost() override;
   void ShowChanges() override;
   void ShowLook() override;
   bool Close() override;
-  bool IsTypedInto() const override { return isChanged_; }
+  bool IsChanged() const override;
+  bool ReportsWhenLeft() const override { return IsChanged() || signalsExit; }
+  bool IsTypedInto() const override { return isChanged_ || isUnfinished_; }
   bool Owns(ui::Id id) override;
   bool HandleEvent(const ui::Event& event) override;
   void OnContextMenu(const ui::Event& click) override;
@@ -89,6 +92,8 @@ class Field : public ListControl, private ui::TypingRule {
   mutable RefusedKeys refused_;
   std::optional<TypingRoom> room_;  // room for the digits of a number
   mutable ui::FieldText edited_;    // displayed text; lines end with a line feed
+  // Typed text that hasn't been completed. With option A, the program already knows it.
+  bool isUnfinished_ = false;
   bool hasFocusSize_ = false, looksForOffers_ = false;
   std::unique_ptr<ui::FieldView> view_;
   std::unique_ptr<SuggestionList> offers_;

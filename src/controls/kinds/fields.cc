@@ -108,6 +108,7 @@ void Field::SetText(std::string_view written) {
 }
 
 void Field::Rewrite(std::string text, bool wasEmpty) {
+  isUnfinished_ = false;
   if (room_) room_.emplace(*owner_.arithmetic, format_, text, false);
   if (!owner_.focus().IsIn(*this))
     edited_ = {std::move(text)};
@@ -275,6 +276,7 @@ void Field::FocusGained(bool marks) {
 }
 
 void Field::FocusLost() {
+  if (isUnfinished_ && !IsChanged()) Complete();
   ShowIdle();
   if (offers_) offers_->Close();
   if (std::exchange(hasFocusSize_, false)) Place();
@@ -310,17 +312,24 @@ std::string Field::WithImpliedPoint(std::string text) const {
   return text;
 }
 
+// True also if the program has got the number that was typed, but not yet with its implied decimals.
+bool Field::IsChanged() const {
+  return isChanged_ ||
+         (isUnfinished_ && room_ && WithImpliedPoint(EditedText().text) != edited_.text);
+}
+
 // Formats a completed number: "12.5" becomes "12.50".
 void Field::Complete() {
   Number x;
+  const bool isTyped = std::exchange(isUnfinished_, false) || isChanged_;
   if (mask_) return;
   if (HasOption('T')) {
     const std::string text(TrimRight(EditedText().text));
     const int end = static_cast<int>(text.size());
     edited_ = {text, std::min(edited_.from, end), std::min(edited_.to, end)};
   }
-  std::string text = isChanged_ ? WithImpliedPoint(edited_.text) : edited_.text;
-  if (room_ && isChanged_ && DropLooseThousands(*owner_.arithmetic, *room_, text))
+  std::string text = isTyped ? WithImpliedPoint(edited_.text) : edited_.text;
+  if (room_ && isTyped && DropLooseThousands(*owner_.arithmetic, *room_, text))
     owner_.terminal().view().Bell();
   // A sign alone isn't a number.
   const bool isEmpty = text.find_first_of("0123456789") == text.npos;
@@ -328,6 +337,13 @@ void Field::Complete() {
   if (room_ && !isEmpty && ReadNumberField(*owner_.arithmetic, text, x))
     edited_ = Rewritten(edited_, NumberToEdit(*owner_.arithmetic, format_, x));
   if (room_ || HasOption('T')) ShowText();
+}
+
+void Field::FinishEntry() {
+  if (IsChanged())
+    ReportChange();
+  else if (isUnfinished_)
+    Complete();
 }
 
 void Field::ReportChange() {
@@ -415,7 +431,7 @@ bool Field::HandleEvent(const ui::Event& event) {
     }
     const bool emptied = before.text.empty() != edited_.text.empty();
     const bool isFull = limit && edited_.text.size() >= static_cast<size_t>(limit);
-    isChanged_ = true;
+    isChanged_ = isUnfinished_ = true;
     if (reportsAll || (HasOption('N') && emptied) || (HasOption('F') && isFull)) Report();
     looksForOffers_ = offers_ != nullptr;
     if (looksForOffers_) MarkStale();
