@@ -81,6 +81,7 @@ class Field : public ListControl, private ui::TypingRule {
   bool TakesTyped(ui::FieldText& field, std::string_view typed) const;
   void Rewrite(std::string text, bool wasEmpty);
   void Rewrite(Number x);
+  bool IsBeingTyped(Number x) const;
   ui::FieldText Entered(std::string text) const;
   void ShowText();
   void ShowIdle();

@@ -64,6 +64,7 @@ DateChoice& Field::dates() {
 void Field::SetFormat(std::string_view format) {
   constexpr size_t kLongestNumber = 20;
   const std::string text = format_.empty() ? edited_.text : Text();
+  isUnfinished_ = false;
   const bool isNumber = format.find('#') != format.npos;
   if (isNumber && format.size() > kLongestNumber) Fail(Error::Length);
   std::optional<MaskedText> mask;
@@ -89,6 +90,7 @@ std::string Field::Text() const {
 void Field::SetText(std::string_view written) {
   const bool wasEmpty = TypedEnd(EditedText()) == 0;
   std::string text(Trimmed(written));
+  if (!room_ && isUnfinished_ && owner_.focus().IsIn(*this) && text == Text()) return;
   if (mask_) {
     if (!mask_->Set(text)) Fail(Error::Mask);
     text = mask_->Shown();
@@ -99,6 +101,7 @@ void Field::SetText(std::string_view written) {
     const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
     if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
     if (!isEmpty) return Rewrite(x);
+    if (IsBeingTyped(x)) return;
     text.clear();
   } else {
     std::erase(text, '\r');
@@ -119,15 +122,19 @@ void Field::Rewrite(std::string text, bool wasEmpty) {
   ShowText();
 }
 
-// A program may read and write the number after each key. A number that is being typed stays unchanged,
-// because "1." isn't 1.00 yet.
-void Field::Rewrite(Number x) {
+// A program may read and write the field after each key. What is being typed stays unchanged: "1." isn't 1.00
+// yet, and "-" isn't 0.
+bool Field::IsBeingTyped(Number x) const {
   const ui::FieldText& now = EditedText();
   Number typed;
-  const bool isBeingTyped = owner_.focus().IsIn(*this) && now.from == now.to &&
-                            ReadNumberField(*owner_.arithmetic, now.text, typed) &&
-                            Compare(*owner_.arithmetic, typed, x) == 0;
-  if (!isBeingTyped) Rewrite(NumberToEdit(*owner_.arithmetic, format_, x), now.text.empty());
+  ReadNumberField(*owner_.arithmetic, now.text, typed);
+  return isUnfinished_ && owner_.focus().IsIn(*this) && now.from == now.to &&
+         Compare(*owner_.arithmetic, typed, x) == 0;
+}
+
+void Field::Rewrite(Number x) {
+  if (!IsBeingTyped(x))
+    Rewrite(NumberToEdit(*owner_.arithmetic, format_, x), EditedText().text.empty());
 }
 
 void Field::Read(ListRequest& request) {
