@@ -140,10 +140,27 @@ void Grid::GrowTo(int rows) {
   sheet_.SetRowCount(rows);
 }
 
+// Returns true if LOAD doesn't write the cell in which the user is working. Its record stays in its row.
+bool Grid::LoadsBeside(int column, int row, std::string_view text) const {
+  if (column < 1 || row < 1 || text.empty()) return false;
+  const char recordEnd = text.back() != separator ? text.back() : recordSeparator;
+  const CellPosition first{column - 1, row - 1};
+  CellPosition at = first, last = first;
+  for (const char c : text.substr(0, text.size() - 1)) {
+    if (c == separator)
+      ++at.column;
+    else if (c == recordEnd)
+      at = {first.column, at.row + 1};
+    last = {std::max(last.column, at.column), at.row};
+  }
+  const Block written{first, last};
+  return !written.Holds(edited_.at()) && !written.Holds(clicked_.at());
+}
+
 void Grid::Load(int column, int row, std::string_view text) {
   if (column < -1 || row < -1) Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
-  WillBeWritten(Sheet::kAll);
+  if (!named.empty() || !LoadsBeside(column, row, text)) WillBeWritten(Sheet::kAll);
   if (column == 0 && row == 0) {
     sheet_.SetRowCount(0);
     KeepCurrent();
