@@ -13,6 +13,10 @@ size_t LengthOfFirst(std::string_view events) {
   return events[0] != '\0' ? 1 : events.starts_with(kControl) ? 4 : 3;
 }
 
+std::string PastedText(std::string_view text) {
+  return std::string(kPasted).append(text) + '\0';
+}
+
 }  // namespace
 
 void InputRing::Put(std::string_view bytes) {
@@ -41,10 +45,6 @@ void InputRing::PutControlEvent(int id) {
 std::optional<std::string_view> PastedTextOf(std::string_view bytes) {
   if (!bytes.starts_with(kPasted) || !bytes.ends_with('\0')) return std::nullopt;
   return bytes.substr(kPasted.size(), bytes.size() - kPasted.size() - 1);
-}
-
-static std::string PastedText(std::string_view text) {
-  return std::string(kPasted).append(text) + '\0';
 }
 
 void InputRing::PutPasted(std::string_view text) {

@@ -58,8 +58,8 @@ class InputRing {
   // Returns the first line of a pasted text that was taken, with its Enter. The others are put back as pasted
   // text, because the program may now open the form for which they are meant.
   std::string FirstLineOf(std::string_view pasted);
-  void
-  TypePasted();  // if the next event is pasted text, converts its first line to typed characters
+  // If the next event is pasted text, converts its first line to typed characters.
+  void TypePasted();
   // Moves the event to the front of the queue, or adds it there.
   void PutControlEventFirst(int id);
   bool DropControlEvent(int id);  // returns false if it isn't queued

@@ -48,12 +48,12 @@ class RealTerminal : public testing::Test {
   std::string Look() {
     return Tmux("capture-pane -e -p") + Tmux("display-message -p '#{cursor_x},#{cursor_y}'");
   }
-  // Waits until the screen shows this text, and returns the screen.
-  std::string Await(const std::string& text) {
+  // Waits until the screen shows this text, or begins with it, and returns the screen.
+  std::string Await(const std::string& text, bool atTop = false) {
     std::string screen;
     for (int tries = 0; tries < 400; ++tries) {
       screen = Screen();
-      if (screen.find(text) != screen.npos) return screen;
+      if (atTop ? screen.starts_with(text) : screen.find(text) != screen.npos) return screen;
       std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
     ADD_FAILURE() << "never shown: " << text << "\n" << screen;
@@ -636,7 +636,7 @@ TEST_F(RealTerminal, AFormForTheMouseTakesTheWholeTerminal) {
                                 "OBTAIN K$; PRINT \"clicked\",CTL\n";
   Tmux("new-session -d -x 80 -y 25 'seq 10; LC_ALL=C.UTF-8 " + BuiltPath("vltwin") +
        " below.bas; sleep 60'");
-  EXPECT_TRUE(Await("[ Go ]").starts_with("Choose\n\n\n"));
+  Await("Choose\n\n\n", true);
   Type("-l '\x1b[<0;6;4M'");
   Await("clicked 12");
 }

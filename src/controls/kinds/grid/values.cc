@@ -140,26 +140,35 @@ void Grid::GrowTo(int rows) {
   sheet_.SetRowCount(rows);
 }
 
+// Calls `take(at, item)` for each item of a text that is loaded from the cell `first` on.
+template <class Take>
+static void ForEachItem(std::string_view text, char separator, char recordSeparator,
+                        CellPosition first, Take take) {
+  const char ends[] = {separator, recordSeparator};
+  for (CellPosition at = first; !text.empty();) {
+    const size_t size = std::min(text.find_first_of({ends, 2}), text.size());
+    take(at, text.substr(0, size));
+    const bool endsRecord = size < text.size() && text[size] != separator;
+    at = endsRecord ? CellPosition{first.column, at.row + 1} : CellPosition{at.column + 1, at.row};
+    text.remove_prefix(std::min(size + 1, text.size()));
+  }
+}
+
 // Returns true if LOAD doesn't write the cell in which the user is working. Its record stays in its row.
 bool Grid::LoadsBeside(int column, int row, std::string_view text) const {
   if (column < 1 || row < 1 || text.empty()) return false;
-  const char recordEnd = text.back() != separator ? text.back() : recordSeparator;
-  const CellPosition first{column - 1, row - 1};
-  CellPosition at = first, last = first;
-  for (const char c : text.substr(0, text.size() - 1)) {
-    if (c == separator)
-      ++at.column;
-    else if (c == recordEnd)
-      at = {first.column, at.row + 1};
-    last = {std::max(last.column, at.column), at.row};
-  }
-  const Block written{first, last};
+  Block written{{column - 1, row - 1}, {column - 1, row - 1}};
+  ForEachItem(text, separator, recordSeparator, written.first,
+              [&](CellPosition at, std::string_view) {
+                written.last = {std::max(written.last.column, at.column), at.row};
+              });
   return !written.Holds(edited_.at()) && !written.Holds(clicked_.at());
 }
 
 void Grid::Load(int column, int row, std::string_view text) {
   if (column < -1 || row < -1) Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
+  if (!text.empty() && text.back() != separator) recordSeparator = text.back();
   if (!named.empty() || !LoadsBeside(column, row, text)) WillBeWritten(Sheet::kAll);
   if (column == 0 && row == 0) {
     sheet_.SetRowCount(0);
@@ -167,24 +176,17 @@ void Grid::Load(int column, int row, std::string_view text) {
   }
   isSorted_.reset();
   if (text.empty()) return;
-  if (text.back() != separator) recordSeparator = text.back();
-  const int first = column > 0 ? column - 1 : column;
-  CellPosition at{first, row > 0 ? row - 1 : row < 0 ? -1 : sheet_.rowCount()};
-  const char ends[] = {separator, recordSeparator};
-  while (!text.empty()) {
-    const size_t size = std::min(text.find_first_of({ends, 2}), text.size());
-    CellPosition to = at;
+  const int firstRow = row > 0 ? row - 1 : row < 0 ? -1 : sheet_.rowCount();
+  const CellPosition first{column > 0 ? column - 1 : column, firstRow};
+  ForEachItem(text, separator, recordSeparator, first, [&](CellPosition at, std::string_view item) {
     if (!named.empty() && at.column >= 0) {
       const auto index = static_cast<size_t>(at.column);
-      to.column = index < named.size() ? named[index] : -1;
+      at.column = index < named.size() ? named[index] : -1;
     }
-    if (to.column >= sheet_.columnCount()) SetSize(to.column + 1, -1);
-    if (to.row >= sheet_.rowCount()) GrowTo(to.row + 1);
-    if (named.empty() || to.column >= 0) Store(to, text.substr(0, size));
-    const bool endsRecord = size < text.size() && text[size] != separator;
-    at = endsRecord ? CellPosition{first, at.row + 1} : CellPosition{at.column + 1, at.row};
-    text.remove_prefix(std::min(size + 1, text.size()));
-  }
+    if (at.column >= sheet_.columnCount()) SetSize(at.column + 1, -1);
+    if (at.row >= sheet_.rowCount()) GrowTo(at.row + 1);
+    if (named.empty() || at.column >= 0) Store(at, item);
+  });
   KeepCurrent();
 }
 
