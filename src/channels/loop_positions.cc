@@ -288,7 +288,7 @@ void LoopPositions::NoteWritten(Channel& channel) {
     const bool wasGot = record == loop->record ? hasMoved : record == loop->left;
     if (!record.empty() &&
         (wasGot || channel.hasMadeRecord))  // it may come in the place of one that was removed
-      Change(*loop, record, isOwn || !channel.hasMadeRecord, channel.IsInTransaction());
+      Change(*loop, record, wasGot || isOwn, channel.IsInTransaction());
     if (isOwn && hasMoved && !loop->back) loop->back = channel.SavePosition(true);
   }
 }

@@ -20,6 +20,11 @@ SELECT NO$,P$ FROM "prices",KNO=1 BEGIN ""
 PRINT NO$," ",; WRITE (1)NO$,STR(NUM(P$)+15:"000"); IF NO$="2" THEN WRITE (1)"9","500"
 NEXT RECORD
 GOSUB SHOW ! => 1 2 3 4 9 1025 2035 3045 4055 9515
+! The same if the program replaces the record by removing and adding it.
+SELECT NO$,P$ FROM "prices",KNO=1 BEGIN ""
+PRINT NO$," ",; REMOVE (1,KEY=NO$,KNO=0); WRITE (1)NO$,STR(NUM(P$)+15:"000"); IF N++>9 THEN BREAK
+NEXT RECORD
+GOSUB SHOW ! => 1 2 3 4 9 1040 2050 3060 4070 9530
 
 ! A thousand prices are raised once each, while a condition reads the file in a loop of its own.
 KEYED "many",[1:1:4],[2:1:6],0,-60; OPEN (4)"many"; N=0; SUM=0

@@ -95,11 +95,12 @@ class Case:
         is_new = name not in self.records
         self.records[name] = price
         for loop in self.loops:
-            if is_new and loop.channel != channel:
-                loop.done.discard(name)
-            elif is_new or name == (loop.record or loop.got) and self.place(loop.key, name) != loop.place or (
-                    name == loop.got != loop.record):
+            is_moved = name == (loop.record or loop.got) and self.place(loop.key, name) != loop.place or (
+                name == loop.got != loop.record)
+            if is_moved or is_new and loop.channel == channel:
                 loop.done.add(name)
+            elif is_new:
+                loop.done.discard(name)
 
 
 def make(draw):
