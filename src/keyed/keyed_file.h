@@ -43,6 +43,9 @@ struct WriteOptions {
   enum Wanted { kAny, kNew, kExisting };
   Wanted wanted = kAny;
   bool keepLock = false;
+  // Accepts records that are longer than the record size. In files whose records keep their addresses, earlier versions
+  // make such records.
+  bool anyLength = false;
 };
 
 // Receives every change of a record, for the journal: the old record just before the change, and the new one once the

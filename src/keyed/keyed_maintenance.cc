@@ -162,16 +162,23 @@ uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&, int sepa
   auto* const blocks =
       Definition().longRecords ? nullptr : dynamic_cast<BlockRecords*>(shared_->records.get());
   return Store().Read(file_, true, [&] {
-    std::unordered_set<uint32_t> pieces;  // those whose heads are there
+    std::unordered_set<uint32_t> continuations;
+    const auto noteContinuations = [&] {
+      for (uint32_t at = draft_->address; (at = blocks->UseOf(at).rest) != 0;)
+        continuations.insert(at);
+    };
     const uint64_t damaged = DraftEachRecord({.isDiskTrusted = false}, [&] {
-      if (const uint32_t piece = blocks ? blocks->UseOf(draft_->address).rest : 0)
-        pieces.insert(piece);
+      if (blocks) noteContinuations();
       take(draft_->View(), draft_->separator);
     });
     if (!blocks || damaged == 0) return damaged;
+    // A piece without its head has the whole record, unless the record has several pieces: earlier versions also make
+    // records here that are longer than the record size.
     const ScopedValue reading(blocks->readsPieces, true);
+    DraftEachRecord({.isDiskTrusted = false}, noteContinuations);
     DraftEachRecord({.isDiskTrusted = false}, [&] {
-      if (!pieces.contains(draft_->address)) take(draft_->View(), draft_->separator);
+      if (!continuations.contains(draft_->address) && blocks->UseOf(draft_->address).rest == 0)
+        take(draft_->View(), draft_->separator);
     });
     return damaged;
   });

@@ -242,7 +242,8 @@ KeyedAnswer KeyedFile::WriteRecord(const RecordChoice& choice, const WriteOption
     MakeKey(0, *draft_, first);
     if (!exists && Tree(0).Find(first, path)) return KeyedAnswer::kDuplicate;
   }
-  if (draft_->data.size() > Definition().recordSize && !Definition().longRecords)
+  if (draft_->data.size() > Definition().recordSize && !Definition().longRecords &&
+      !(options.anyLength && store.KeepsPlaces()))
     Fail(Error::Refused);
   if (exists) {
     if (all_.settings.lockToReplace && !(hasRecordLock_ && heldAddress_ == at.address))

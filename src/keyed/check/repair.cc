@@ -39,7 +39,8 @@ RepairReport Copy(KeyedFile& from, KeyedFile& to) {
     RecordChoice choice;
     if (hasExternalKey) choice.key = record.externalKey;
     try {
-      const KeyedAnswer answer = to.Write(choice, record.data, {.wanted = WriteOptions::kNew});
+      const KeyedAnswer answer =
+          to.Write(choice, record.data, {.wanted = WriteOptions::kNew, .anyLength = true});
       ++(answer == KeyedAnswer::kDone ? report.records : report.refused);
     } catch (const ValueError&) {
       ++report.refused;
