@@ -44,6 +44,8 @@ struct LoopPosition : LoopPlace {
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
+  // The body has sent no request yet to the machine that has the file.
+  bool isNewRound = false;
 
   // Records to skip, by their first keys. Changes to this set within a transaction are recorded until its end.
   TextSet done;
@@ -61,14 +63,18 @@ struct LoopPosition : LoopPlace {
 struct LoopsOfPartner {
   int count = 0;  // of the loops that are open on the channel
   int key = 0;    // of the innermost loop
-  bool isFetching = false;
-  bool reads = false;   // the request is made by that loop,
-  bool begins = false;  // and is its first one
+  // The loop, counted from the outermost, whose body makes its first request for a record; 0: none. A condition may have
+  // moved the channel before.
+  int newRound = 0;
+  bool isFetching = false;  // the innermost loop
+  bool reads = false;       // the request is made by that loop,
+  bool begins = false;      // and is its first one
 
   template <class Fields>  // FieldWriter or FieldReader (devices/remote/fields.h)
   void Describe(Fields& f) {
     f.Short(count);
     f.Short(key);
+    f.Short(newRound);
     for (bool* is : {&isFetching, &reads, &begins}) f.Byte(*is);
   }
 };
@@ -78,8 +84,10 @@ class LoopPositions {
   // Returns the position of a new loop. The loop is over when the caller releases it.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
 
-  LoopsOfPartner Describe(const Channel& channel, const Request& request) const;
-  // Opens and closes loops on the channel, as the machine that sends the request has them. Returns the Request::loop.
+  // Call this once for each request to the machine that has the file.
+  LoopsOfPartner Describe(const Channel& channel, const Request& request);
+  // Opens and closes loops on the channel, as the machine that sends the request has them. If the request is the first
+  // one of a loop's body, the channel moves to the loop's record. Returns the Request::loop.
   uint32_t Synchronize(Channel& channel, const LoopsOfPartner& loops);
 
   // Call this before a loop reads. Moves the channel to the loop's position.

@@ -69,7 +69,7 @@ class Fetching {
     LoopPosition* const position = selection_.position.get();  // none once the program has ended
     if (!position) return;
     position->isFetching = isFetching;
-    position->hasFetched = hasFetched;
+    position->hasFetched = position->isNewRound = hasFetched;
   }
   const Selection& selection_;
   bool isOver_ = false;

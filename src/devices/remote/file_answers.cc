@@ -34,8 +34,9 @@
 // event reads while the program that it interrupts has the channel's record, whether the record
 // stays locked, and for SELECT whether the key begins its list, and the key that ends the list.
 // From level 15 on there is a "&" instead, and the SELECT loops on the channel follow: how many are
-// open, the key number of the innermost one, whether it fetches a record, whether the request is
-// its own, and whether that is its first one.
+// open, the key number of the innermost one, which one's body makes its first request for a record
+// (from 1 for the outermost; 0: none), whether the innermost one fetches a record, whether the
+// request is its own, and whether that is its first one.
 //
 // The answers to R, W, -, m and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>

@@ -46,6 +46,21 @@ FIND (1,KEY="B1",KNO=0)Y$; WRITE (1)"A1","40"; EXTRACT (1,KEY="B1",KNO=0)Y$
 NEXT RECORD
 PRINT ""                             ! => A1B1C1
 NEXT F                               ! => A1B1C1
+SETERR 0
+! The body begins at the loop's record, whatever a condition has read. Otherwise REMOVE would delete another one.
+FOR F=0 TO 3
+CLOSE (1); OPEN (1)TBL(F,"old","new",D$+"t;KEY=id;KEY=price,id","[rpc:HQ]theirs")
+WRITE (1)"A1","10"; WRITE (1)"B1","20"; WRITE (1)"C1","30"
+SELECT X$ FROM 1,KNO=1 BEGIN "" WHERE FNLAST
+IF X$="B1" THEN REMOVE (1)
+NEXT RECORD
+SELECT X$ FROM 1,KNO=0 BEGIN "" END "C1"
+PRINT X$,
+NEXT RECORD
+PRINT ""                             ! => A1C1
+NEXT F                               ! => A1C1
+! => A1C1
+! => A1C1
 END
 
 ! The first steps of a case add its initial records.
@@ -64,6 +79,9 @@ DEF FNLOOK(LOCAL C)
 LAST=C; READ (C,KEY="A2",KNO=0,DOM=*NEXT)X$
 CALLS++; IF MOD(CALLS,5)=0 THEN X=1/0
 RETURN 1
+END_DEF
+DEF FNLAST
+READ (1,KEY="C1",KNO=0)Y$; RETURN 1
 END_DEF
 AGAIN: IF F<3 AND MOD(CALLS,3) THEN READ (LAST,KEY=KEF(LAST,KNO=0),KNO=0)X$
 RETRY
