@@ -92,7 +92,8 @@ class IndexedChannel : public Channel {
     std::fill(std::copy(record.begin(), record.end(), buffer_.begin()), buffer_.end(), '\0');
     records_.Write(*this, request, Offset(), buffer_);
     if (journaled) AppendToJournal(in, JournalKind::kAfter, record, journalId);
-    if (index_ >= header_.inUse) CountRecord();
+    hasMadeRecord = index_ >= header_.inUse;
+    if (hasMadeRecord) CountRecord();
     last_ = index_++;
     return Answer::kDone;
   }
