@@ -207,6 +207,8 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
     KeepPlaces(channel, mover, back);
     const int key = request.keyNumber >= 0 ? request.keyNumber : channel.defaultKey;
     if (!own && mover && mover->key == key) Leave(*mover);
+  } else if (answer == Answer::kEnd) {
+    KeepPlaces(channel, own, back);  // the search for a record may have moved a table's channel
   }
   return answer;
 }

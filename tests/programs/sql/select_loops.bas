@@ -54,8 +54,9 @@ WRITE (1)"A1","10"; WRITE (1)"B1","20"; WRITE (1)"C1","30"
 SELECT X$ FROM 1,KNO=1 BEGIN "" WHERE FNLAST
 IF X$="B1" THEN REMOVE (1)
 NEXT RECORD
-SELECT X$ FROM 1,KNO=0 BEGIN "" END "C1"
-PRINT X$,
+N=0; SELECT X$ FROM 1,KNO=1 BEGIN ""
+PRINT X$,; N++; IF N>9 THEN BREAK
+SELECT Y$ FROM 1,KNO=1 BEGIN "" END "05"; NEXT RECORD       ! a loop without records changes nothing
 NEXT RECORD
 PRINT ""                             ! => A1C1
 NEXT F                               ! => A1C1
