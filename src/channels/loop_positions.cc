@@ -85,10 +85,10 @@ LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& re
   for (const auto& loop : open_) {
     if (loop->serial != channel.serial || loop.use_count() == 1) continue;
     ++loops.count;
-    if (std::exchange(loop->isNewRound, false)) loops.newRound = loops.count;
     loops.key = loop->key;
     loops.isFetching = loop->isFetching || channel.inTrigger;
     loops.reads = loop->number == request.loop;
+    if (std::exchange(loop->mustReturn, false) && !loops.reads) loops.returnsTo = loops.count;
     loops.begins = loops.reads && !loop->hasBegun;
   }
   return loops;
@@ -97,10 +97,10 @@ LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& re
 uint32_t LoopPositions::Synchronize(Channel& channel, const LoopsOfPartner& loops) {
   auto& open = channel.partnersLoops;
   const auto count = static_cast<size_t>(std::max(loops.count, 0));
-  const auto newRound = static_cast<size_t>(std::max(loops.newRound, 0));
+  const auto returnsTo = static_cast<size_t>(std::max(loops.returnsTo, 0));
   if (open.size() > count || (loops.begins && open.size() == count))
     open.resize(count - loops.begins);
-  if (newRound > 0 && newRound <= open.size()) GoBack(channel, *open[newRound - 1]);
+  if (returnsTo > 0 && returnsTo <= open.size()) GoBack(channel, *open[returnsTo - 1]);
   while (open.size() < count) open.push_back(Begin(channel, loops.key));
   if (open.empty()) return 0;
   open.back()->isFetching = loops.isFetching;

@@ -44,8 +44,8 @@ struct LoopPosition : LoopPlace {
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
-  // The body has sent no request yet to the machine that has the file.
-  bool isNewRound = false;
+  // If another machine has the file, it has to move the channel to the loop's record before the next request.
+  bool mustReturn = false;
 
   // Records to skip, by their first keys. Changes to this set within a transaction are recorded until its end.
   TextSet done;
@@ -63,9 +63,8 @@ struct LoopPosition : LoopPlace {
 struct LoopsOfPartner {
   int count = 0;  // of the loops that are open on the channel
   int key = 0;    // of the innermost loop
-  // The loop, counted from the outermost, whose body makes its first request for a record; 0: none. A condition may have
-  // moved the channel before.
-  int newRound = 0;
+  // The loop, counted from the outermost, to whose record the channel returns before the request; 0: none.
+  int returnsTo = 0;
   bool isFetching = false;  // the innermost loop
   bool reads = false;       // the request is made by that loop,
   bool begins = false;      // and is its first one
@@ -74,7 +73,7 @@ struct LoopsOfPartner {
   void Describe(Fields& f) {
     f.Short(count);
     f.Short(key);
-    f.Short(newRound);
+    f.Short(returnsTo);
     for (bool* is : {&isFetching, &reads, &begins}) f.Byte(*is);
   }
 };
@@ -86,8 +85,8 @@ class LoopPositions {
 
   // Call this once for each request to the machine that has the file.
   LoopsOfPartner Describe(const Channel& channel, const Request& request);
-  // Opens and closes loops on the channel, as the machine that sends the request has them. If the request is the first
-  // one of a loop's body, the channel moves to the loop's record. Returns the Request::loop.
+  // Opens and closes loops on the channel, as the machine that sends the request has them, and returns to the record of
+  // the loop that it names. Returns the Request::loop.
   uint32_t Synchronize(Channel& channel, const LoopsOfPartner& loops);
 
   // Call this before a loop reads. Moves the channel to the loop's position.

@@ -69,7 +69,7 @@ class Fetching {
     LoopPosition* const position = selection_.position.get();  // none once the program has ended
     if (!position) return;
     position->isFetching = isFetching;
-    position->hasFetched = position->isNewRound = hasFetched;
+    position->hasFetched = hasFetched;
   }
   const Selection& selection_;
   bool isOver_ = false;
@@ -138,7 +138,9 @@ void BeginRecord(const Selection& s) {
 
 // Moves the channel back to the loop's record: a trigger or a function may have read others.
 void GoToRecord(const Selection& s) {
-  if (!s.position || !s.position->back) return;
+  if (!s.position) return;
+  s.position->mustReturn = true;
+  if (!s.position->back) return;
   if (Channel* const channel = FindChannel(s.in, s.number))
     LoopsOf(s.in).GoBack(*channel, *s.position);
 }

@@ -34,7 +34,7 @@
 // event reads while the program that it interrupts has the channel's record, whether the record
 // stays locked, and for SELECT whether the key begins its list, and the key that ends the list.
 // From level 15 on there is a "&" instead, and the SELECT loops on the channel follow: how many are
-// open, the key number of the innermost one, which one's body makes its first request for a record
+// open, the key number of the innermost one, to whose record the channel returns before the request
 // (from 1 for the outermost; 0: none), whether the innermost one fetches a record, whether the
 // request is its own, and whether that is its first one.
 //

@@ -46,12 +46,13 @@ FIND (1,KEY="B1",KNO=0)Y$; WRITE (1)"A1","40"; EXTRACT (1,KEY="B1",KNO=0)Y$
 NEXT RECORD
 PRINT ""                             ! => A1B1C1
 NEXT F                               ! => A1B1C1
-SETERR 0
-! The body begins at the loop's record, whatever a condition has read. Otherwise REMOVE would delete another one.
+SETERR ONCE_MORE
+! Condition and body begin at the loop's record, whatever the condition reads, also after an error in it. Otherwise REMOVE
+! would delete another one.
 FOR F=0 TO 3
 CLOSE (1); OPEN (1)TBL(F,"old","new",D$+"t;KEY=id;KEY=price,id","[rpc:HQ]theirs")
 WRITE (1)"A1","10"; WRITE (1)"B1","20"; WRITE (1)"C1","30"
-SELECT X$ FROM 1,KNO=1 BEGIN "" WHERE FNLAST
+SELECT X$ FROM 1,KNO=1 BEGIN "" WHERE FNLAST(KEC(1,KNO=0))
 IF X$="B1" THEN REMOVE (1)
 NEXT RECORD
 N=0; SELECT X$ FROM 1,KNO=1 BEGIN ""
@@ -81,9 +82,12 @@ LAST=C; READ (C,KEY="A2",KNO=0,DOM=*NEXT)X$
 CALLS++; IF MOD(CALLS,5)=0 THEN X=1/0
 RETURN 1
 END_DEF
-DEF FNLAST
-READ (1,KEY="C1",KNO=0)Y$; RETURN 1
+DEF FNLAST(LOCAL K$)
+READ (1,KEY="C1",KNO=0)Y$
+TRIES++; IF MOD(TRIES,2) THEN X=1/0
+RETURN K$=X$
 END_DEF
+ONCE_MORE: RETRY
 AGAIN: IF F<3 AND MOD(CALLS,3) THEN READ (LAST,KEY=KEF(LAST,KNO=0),KNO=0)X$
 RETRY
 DO: IF O$="L" THEN GOSUB LOOP; RETURN
