@@ -12,7 +12,7 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   now_.row = row;
   now_.asOf = asOf;
   now_.hasRecord = true;
-  now_.comesAgain = false;
+  now_.isOutdated = now_.comesAgain = false;
   now_.unread.clear();
   now_.missed.reset();
   for (std::optional<Place>& place : now_.asked) place.reset();

@@ -46,6 +46,7 @@ class Position {
   const Rows& InHand() const { return *now_.rows; }
   size_t Row() const { return now_.row; }
   uint64_t AsOf() const { return now_.asOf; }
+  bool IsOutdated() const { return now_.isOutdated; }
   // The values of the first key by which the record was read: a database may regard others as equal.
   void SetAskedBy(Place values) { now_.askedBy = std::move(values); }
   bool WasAskedBy(const Place& values) const { return now_.hasRecord && now_.askedBy == values; }
@@ -64,6 +65,7 @@ class Position {
     std::shared_ptr<const Rows> rows;  // with the last record; doesn't own a page
     size_t row = 0;
     uint64_t asOf = 0;
+    bool isOutdated = false;  // the channel has changed rows since, perhaps this one
     bool hasRecord = false;
     bool comesAgain = false;  // the next record is the current one, as if it were locked
     std::optional<Place> askedBy;
@@ -77,7 +79,11 @@ class Position {
     noted_.comesAgain = ComesAgain();
   }
   std::shared_ptr<const Snapshot> MarkedPosition();
-  void GoBack(const Snapshot& snapshot) { now_ = snapshot; }
+  // `changedAt`: the number of the channel's last change.
+  void GoBack(const Snapshot& snapshot, uint64_t changedAt) {
+    now_ = snapshot;
+    now_.isOutdated |= changedAt > snapshot.asOf;
+  }
 
   // --- EXTRACT
 

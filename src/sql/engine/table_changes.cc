@@ -59,7 +59,7 @@ void TableChannel::RunChange(const Statement& statement, sql::Rows& rows, const 
     JoinTransaction();
     session_->RunChange(statement, rows, oneRow);
   }
-  changedAt_ = state_->changes;
+  changedAt_ = changedHereAt_ = state_->changes;
 }
 
 // Changes the one row with a key. A table may have several, and a blank key may mean several. If its primary key
@@ -459,7 +459,8 @@ bool TableChannel::IsMeant(const Place& key, const Row& row) const {
 // Changes the row with that key. Returns false if there is none. `row`: as it was read.
 bool TableChannel::Replace(const Fields& fields, const Place& key, Row row) {
   sql::Rows found;
-  if (!row.rows || row.asOf < state_->undoneAt) {  // otherwise the program has seen it as it is
+  // Otherwise the program has seen the row as it is.
+  if (!row.rows || row.asOf < state_->undoneAt || position_.IsOutdated()) {
     Run(table_.WithFirstKey(key), found);
     const Row there{&found, 0, state_->changes, true};
     if (found.Count() == 0 || (!row.rows && !IsMeant(key, there))) return false;
