@@ -89,7 +89,7 @@ LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& re
     loops.isFetching = loop->isFetching || channel.inTrigger;
     loops.reads = loop->number == request.loop;
     if (std::exchange(loop->mustReturn, false) && !loops.reads) loops.returnsTo = loops.count;
-    loops.begins = loops.reads && !loop->hasBegun;
+    loops.isNew = !std::exchange(loop->isAnnounced, true);
   }
   return loops;
 }
@@ -98,8 +98,8 @@ uint32_t LoopPositions::Synchronize(Channel& channel, const LoopsOfPartner& loop
   auto& open = channel.partnersLoops;
   const auto count = static_cast<size_t>(std::max(loops.count, 0));
   const auto returnsTo = static_cast<size_t>(std::max(loops.returnsTo, 0));
-  if (open.size() > count || (loops.begins && open.size() == count))
-    open.resize(count - loops.begins);
+  if (open.size() > count || (loops.isNew && open.size() == count))
+    open.resize(count - loops.isNew);
   if (returnsTo > 0 && returnsTo <= open.size()) GoBack(channel, *open[returnsTo - 1]);
   while (open.size() < count) open.push_back(Begin(channel, loops.key));
   if (open.empty()) return 0;

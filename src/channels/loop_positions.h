@@ -44,8 +44,9 @@ struct LoopPosition : LoopPlace {
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
-  // If another machine has the file, it has to move the channel to the loop's record before the next request.
-  bool mustReturn = false;
+  // If another machine has the file: it knows this loop, and it has to move the channel to the loop's record before the
+  // next request.
+  bool isAnnounced = false, mustReturn = false;
 
   // Records to skip, by their first keys. Changes to this set within a transaction are recorded until its end.
   TextSet done;
@@ -66,15 +67,15 @@ struct LoopsOfPartner {
   // The loop, counted from the outermost, to whose record the channel returns before the request; 0: none.
   int returnsTo = 0;
   bool isFetching = false;  // the innermost loop
-  bool reads = false;       // the request is made by that loop,
-  bool begins = false;      // and is its first one
+  bool isNew = false;       // since the last request
+  bool reads = false;       // the request is made by that loop
 
   template <class Fields>  // FieldWriter or FieldReader (devices/remote/fields.h)
   void Describe(Fields& f) {
     f.Short(count);
     f.Short(key);
     f.Short(returnsTo);
-    for (bool* is : {&isFetching, &reads, &begins}) f.Byte(*is);
+    for (bool* is : {&isFetching, &isNew, &reads}) f.Byte(*is);
   }
 };
 

@@ -35,8 +35,8 @@
 // stays locked, and for SELECT whether the key begins its list, and the key that ends the list.
 // From level 15 on there is a "&" instead, and the SELECT loops on the channel follow: how many are
 // open, the key number of the innermost one, to whose record the channel returns before the request
-// (from 1 for the outermost; 0: none), whether the innermost one fetches a record, whether the
-// request is its own, and whether that is its first one.
+// (from 1 for the outermost; 0: none), whether the innermost one fetches a record, whether it is new
+// since the last request, and whether this request is its own.
 //
 // The answers to R, W, -, m and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>
@@ -162,7 +162,7 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   if (!tellsLoops) return;
   LoopsOfPartner loops;
   loops.Describe(fields);
-  const bool isPossible = loops.count >= loops.begins && loops.count <= kMostLoops &&
+  const bool isPossible = loops.count >= loops.isNew && loops.count <= kMostLoops &&
                           loops.key >= 0 && loops.key <= channel.highestKey;
   if (!isPossible) Fail(Error::Range);
   request.loop = LoopsOf(channel.in).Synchronize(channel, loops);

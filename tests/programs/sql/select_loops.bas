@@ -55,6 +55,7 @@ WRITE (1)"A1","10"; WRITE (1)"B1","20"; WRITE (1)"C1","30"
 SELECT X$ FROM 1,KNO=1 BEGIN "" WHERE FNLAST(KEC(1,KNO=0))
 IF X$="B1" THEN REMOVE (1)
 NEXT RECORD
+SET_CHANNEL (1)PROGRAM "look"                               ! the same holds for trigger programs
 N=0; SELECT X$ FROM 1,KNO=1 BEGIN ""
 PRINT X$,; N++; IF N>9 THEN BREAK
 SELECT Y$ FROM 1,KNO=1 BEGIN "" END "05"; NEXT RECORD       ! a loop without records changes nothing
