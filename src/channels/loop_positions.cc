@@ -153,7 +153,11 @@ void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
     const bool isAhead = !loop->back && !loop->left.empty() && held != loop->left;
     if (!isAhead || loop->done.Contains(held)) OnRecordUnlocked(channel);
   }
+  if (!loop->back) return;
   GoBack(channel, *loop);
+  // The record may have been locked when the position was saved, and would come again for that reason.
+  const bool isAhead = !loop->left.empty() && loop->record != loop->left;
+  if (!isAhead) channel.ReleaseRecordLock();
 }
 
 PositionRestorer LoopPositions::WithLoops(const Channel& channel, PositionRestorer back) const {
