@@ -51,6 +51,7 @@ struct SavedVariable {
 // The additional data of a saved string variable, on a stack of its own.
 struct SavedText {
   std::string text;
+  std::shared_ptr<LifetimeToken> existence;
   std::shared_ptr<RecordTemplate> layout;
 };
 

@@ -326,6 +326,7 @@ void SaveLocal(Interpreter& in, Variable& variable, bool array) {
   if (variable.kind == Kind::Number) return;
   SavedText& text = in.level->localTexts.emplace_back();
   text.text.swap(variable.text);
+  text.existence.swap(variable.existence);
   if (variable.record) text.layout = variable.record->layout;
 }
 
@@ -346,6 +347,7 @@ void RestoreLocals(Interpreter& in, Level& level, size_t downTo) {
     if (variable.kind == Kind::Number) continue;
     SavedText& text = level.localTexts.back();
     variable.text.swap(text.text);
+    variable.existence.swap(text.existence);
     if (text.layout && variable.record) variable.record->layout = std::move(text.layout);
     level.localTexts.pop_back();
   }

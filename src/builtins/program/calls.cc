@@ -140,6 +140,7 @@ void Assign(Interpreter& in, const Argument& argument, Variable& receiver) {
 }
 
 void BindText(Interpreter& in, Argument& argument, Variable& receiver) {
+  BeforeChange(in, receiver);  // a function may contain the ENTER
   Variable* source = argument.source;
   if (!source) {
     receiver.text = std::move(argument.text);

@@ -22,6 +22,7 @@ CASE 13; READ_DATA FROM "split,text" TO T$:[STR(",")]; BREAK
 CASE 14; IF FAILS THEN FAILS=0; T$="failed"; T$=T$+STR(1/0)
 BREAK
 CASE 15; T$=T$+FNDO$(14); BREAK
+CASE 16; INNER$=FNINNER$; BREAK
 END_SWITCH
 RETURN "<"+STR(WAY)+">"
 END_DEF
@@ -29,9 +30,17 @@ DEF FNLOCAL$(LOCAL T$)
 T$=T$+DIM(1200,"l"); T$=T$+FNDO$(0)
 RETURN T$
 END_DEF
+DEF FNINNER$
+LOCAL T$; T$=LONG$; T$=T$+FNCLEARED$; T$="changed"
+RETURN "inner"
+END_DEF
+DEF FNCLEARED$
+LOCAL T$; PERFORM "clears_others"
+RETURN "cleared"
+END_DEF
 DEF FNLINE$(N)=STR(N:"000000")+" line"
 SETERR AGAIN
-FOR WAY=0 TO 15
+FOR WAY=0 TO 16
 T$=LONG$; FAILS=1; T$=T$+FNDO$(WAY); FAST$=T$; DIM T$(1)
 T$=LONG$; FAILS=1; T$=""+T$+FNDO$(WAY); IF T$<>FAST$ THEN PRINT WAY,LEN(FAST$),LEN(T$)
 DIM T$(1)
@@ -40,6 +49,9 @@ T$=LONG$; FAILS=1; T$=""+T$+FNDO$(WAY)+MID(T$,1,2)+FNDO$(3); IF T$<>FAST$ THEN P
 DIM T$(1)
 NEXT WAY
 PRINT "the same",FAILED              ! => the same 8
+
+! ENTER may stand in such a function.
+CALL "enters","argument"             ! =>  1501
 
 ! Appending always takes the same time, however long the string is.
 T$=""; FOR I=1 TO 100000; T$=T$+FNLINE$(I); NEXT I
