@@ -134,7 +134,7 @@ static const Step* RunAssignText(Interpreter& in, const Step& step) {
   return Following(in, step);
 }
 
-static void AppendTail(Interpreter& in, Variable& variable, std::string_view tail) {
+static inline void AppendTail(Interpreter& in, Variable& variable, std::string_view tail) {
   if (variable.text.size() + tail.size() > kTextLimit) RaiseError(in, Error::Length);
   variable.flags |= kAssigned;
   variable.text.append(tail);
