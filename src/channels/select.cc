@@ -332,17 +332,22 @@ void Prepare(Interpreter& in, const std::shared_ptr<SelectionLoop>& loop) {
 // such loop.
 void ForgetLeftLoops(const Selection& s) {
   const Level& level = *s.in.level;
-  auto loop = level.selections.rbegin();
+  size_t inner = 0;  // number of SELECT loops inside the one that was left
+  for (const auto& loop : level.selections | std::views::reverse) {
+    const Selection& open = static_cast<const Selection&>(*loop);
+    if (!open.position) return;  // it was left before
+    if (&open.line == &s.line && open.behind == s.behind) break;
+    ++inner;
+  }
+  if (inner == level.selections.size()) return;
+  // Only now: thousands of FOR loops may have been left as well.
+  size_t passed = 0;
   for (const ControlFrame& frame : level.frames | std::views::reverse) {
     if (frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function) return;
-    if (frame.kind != FrameKind::Selection) continue;
-    const Selection& open = static_cast<const Selection&>(**loop++);
-    if (!open.position) return;  // it was left before
-    if (&open.line != &s.line || open.behind != s.behind) continue;
-    for (auto left = level.selections.rbegin(); left != loop; ++left)
-      static_cast<Selection&>(**left).position.reset();
-    return;
+    if (frame.kind == FrameKind::Selection && passed++ == inner) break;
   }
+  for (const auto& left : level.selections | std::views::reverse | std::views::take(inner + 1))
+    static_cast<Selection&>(*left).position.reset();
 }
 
 void SelectStatement(Interpreter& in, Cursor& c) {
