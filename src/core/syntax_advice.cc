@@ -239,6 +239,7 @@ class Advisor {
   std::string OfBlocks() const;
   std::string OfReservedWords() const;
   std::string OfLists() const;
+  std::string OfJoinedStatements() const;
   std::string OfTheRest() const;
   std::string FormAtStop() const;
   bool IsParted() const;
@@ -447,6 +448,17 @@ std::string Advisor::OfLists() const {
   return line_.OpenParentheses() > 0 ? "A ( has no matching )" : ForMisfit(line_, misfit_);
 }
 
+// A comma only separates assignments, as in X=5,Y=7.
+std::string Advisor::OfJoinedStatements() const {
+  const auto stop = static_cast<size_t>(line_.rest.data() - line_.statement.data());
+  const size_t comma = line_.statement.rfind(',', stop);
+  if (comma == line_.statement.npos) return "";
+  const std::string meant = std::string(line_.statement.substr(0, comma)) + "; " +
+                            std::string(Trimmed(line_.statement.substr(comma + 1)));
+  return compiles_(line_.With(meant)) ? "Separate statements with a semicolon: " + Shown(meant)
+                                      : "";
+}
+
 // Returns the form of the function in whose parentheses the compiler stopped, or else of the
 // statement.
 std::string Advisor::FormAtStop() const {
@@ -474,6 +486,7 @@ std::string Advisor::OfTheRest() const {
     if (line_.rest.empty() && compiles_(std::string(line_.done) + more))
       return "Something is missing at the end";
   if (LacksComma()) return "A comma is missing before " + std::string(line_.rest.substr(0, 20));
+  if (std::string advice = OfJoinedStatements(); !advice.empty()) return advice;
   if (const std::string form = FormAtStop(); !form.empty()) return form;
   if (!verb.empty() && IsLetter(verb[0]) && !isWord &&
       !Trimmed(line_.statement.substr(verb.size())).starts_with('='))
