@@ -11,6 +11,11 @@ READ (2,KEY="‰")N,A$; PRINT N,A$                                  ! =>  2Spaß
 ! A letter with the byte of the field separator doesn't end a field, as in tables.
 WRITE RECORD (9)"insert into größen values(3,'Škoda','Š')"
 READ (9,KEY="select maß,länge,nr from größen where nr=3")A$,B$,N; PRINT A$,B$,N  ! => ?koda? 3
+READ (1,KEY="3")N,A$,B$; WRITE (1)N,A$,"new"                     ! the name stays in the table as it is
+READ (9,KEY="select nr from größen where maß='Škoda' and länge='new'")N; PRINT N  ! =>  3
+! With another separator, such letters are read and written like all others.
+SET_PARAM 'FS'=31; OPEN (4)D$+"größen;KEY=nr"; READ (4,KEY="3")N,A$; PRINT A$  ! => Škoda
+WRITE (4)4,"Šárka","neu"; READ (4,KEY="4")N,A$,B$; PRINT A$," ",B$; SET_PARAM 'FS'=138  ! => Šárka neu
 
 ! A folder name with such letters, and one with letters outside of the character set
 FOR I=1 TO 2
