@@ -488,16 +488,18 @@ std::string Advisor::OfTheRest() const {
   if (LacksComma()) return "A comma is missing before " + std::string(line_.rest.substr(0, 20));
   if (std::string advice = OfJoinedStatements(); !advice.empty()) return advice;
   if (const std::string form = FormAtStop(); !form.empty()) return form;
-  if (!verb.empty() && IsLetter(verb[0]) && !isWord &&
+  const bool isComplete = compiles_(line_.done);
+  if (isComplete && MapBytes(line_.rest, kUpperCase).starts_with(",ERR="))
+    return "This statement has no ERR=: write SETERR before it to catch its error";
+  if (!isComplete && !verb.empty() && IsLetter(verb[0]) && !isWord &&
       !Trimmed(line_.statement.substr(verb.size())).starts_with('='))
     return verb + " is not a statement";
   if (line_.rest.empty()) return "Something is missing at the end";
   const std::string_view part = line_.rest.substr(0, 20);
   const std::string quote = part.starts_with('"') ? "" : "\"";
   return quote + std::string(part) + quote +
-         (compiles_(line_.done)
-              ? " is not part of the statement; separate statements with a semicolon"
-              : " is not allowed here");
+         (isComplete ? " is not part of the statement; separate statements with a semicolon"
+                     : " is not allowed here");
 }
 
 }  // namespace
