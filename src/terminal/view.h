@@ -26,6 +26,7 @@ class TerminalCopy : public TextSink {
 struct ShownWindow {
   Box place, restored;         // current place, and the place when it isn't maximised
   int columns = 0, lines = 0;  // visible part
+  Size room;                   // cells that fit into it, which can be more than it has
   ui::FrameState state = ui::kNormal;
 };
 

@@ -99,9 +99,8 @@ void WindowCommands::Paste(std::string text) {
 void WindowCommands::TellSize(TextWindow& window, int state) {
   constexpr int kUnread = -1105, kMinimised = -1106, kRestored = -1107, kMaximised = -1108;
   const ShownWindow shown = view_.Measure(window);
-  const Size now{shown.columns, shown.lines};
-  if (now == window.shownSize && state == window.shownState) return;
-  window.shownSize = now;
+  if (shown.room == window.shownSize && state == window.shownState) return;
+  window.shownSize = shown.room;
   window.shownState = state;
   if (window.IsResizable() && !std::exchange(window.hasUnreadSize, true))
     terminal_.ring().PutControlEvent(kUnread);

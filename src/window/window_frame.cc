@@ -1,5 +1,7 @@
 #include "window/window_frame.h"
 
+#include <algorithm>
+
 #include "drawing/pictures.h"
 
 namespace vlt {
@@ -8,11 +10,25 @@ static void Fill(Canvas& canvas, Box box, Rgb colour) {
   canvas.Shape({.box = box}, {.style = Pen::kNone}, {.pattern = Brush::kSolid, .colour = colour});
 }
 
+static Rgb PaperOf(const TextWindow& window, const ShownColours& colours) {
+  return colours.Of(window.At(0, window.place.height - 1).attributes).ground;
+}
+
+void DrawPaperAround(Canvas& canvas, const TextWindow& window, Size text, Size room,
+                     const ShownColours& colours) {
+  const Rgb paper = PaperOf(window, colours);
+  if (room.width > text.width)
+    Fill(canvas, {text.width, 0, room.width - text.width, std::max(room.height, text.height)},
+         paper);
+  if (room.height > text.height)
+    Fill(canvas, {0, text.height, text.width, room.height - text.height}, paper);
+}
+
 void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
                     const ShownColours& colours) {
   const int width = cells.width * cell.width;
   const int bottom = (cells.height - 1) * cell.height, inside = bottom - cell.height;
-  const Rgb paper = colours.Of(window.At(0, window.place.height - 1).attributes).ground;
+  const Rgb paper = PaperOf(window, colours);
   Fill(canvas, {0, 0, width, cell.height}, paper);
   Fill(canvas, {0, bottom, width, cell.height}, paper);
   Fill(canvas, {0, cell.height, cell.width, inside}, paper);

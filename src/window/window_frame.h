@@ -8,7 +8,10 @@
 
 namespace vlt {
 
-// Fills these cells with the background colour of the window. `cells`: the size of the window.
+// Fills the part of `room` that the text doesn't cover with the background colour of the window.
+void DrawPaperAround(Canvas& canvas, const TextWindow& window, Size text, Size room,
+                     const ShownColours& colours);
+// Fills the outermost cells with the background colour of the window. `cells`: the size of the window.
 void DrawFramePaper(Canvas& canvas, const TextWindow& window, Size cells, Size cell,
                     const ShownColours& colours);
 

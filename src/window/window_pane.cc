@@ -24,8 +24,17 @@ void WindowPane::Move(Point corner, const Rectangle& place) {
   const bool hasOtherSize = place.width != place_.width || place.height != place_.height;
   corner_ = corner;
   place_ = place;
-  pane_->Place(PlaceOf({0, 0, place.width, place.height}));
+  Box all = PlaceOf({0, 0, place.width, place.height});
+  all.width = std::max(all.width, room_.width);
+  all.height = std::max(all.height, room_.height);
+  pane_->Place(all);
   if (hasOtherSize) shown_.clear();
+}
+
+void WindowPane::Extend(Size room) {
+  if (room == std::exchange(room_, room)) return;
+  Move(corner_, place_);
+  shown_.clear();
 }
 
 void WindowPane::Resize(const Lettering& lettering) {
@@ -170,11 +179,13 @@ void WindowPane::ShowFrame(const TextWindow& window, bool isCurrent, const Palet
   const bool isStale = std::exchange(hasStaleFrame_, false);
   if (std::exchange(isCurrent_, isCurrent) == isCurrent && !isStale) return;
   pane_->SetShadow(hasFrame && !window.standsAlone);
-  if (!hasFrame) return;
   const Size cell = lettering_.cell;
   const Size cells{place_.width, place_.height};
-  DrawFramePaper(pane_->canvas(), window, cells, cell,
-                 ShownColours(palette, OwnColours(system_.desktop())));
+  const ShownColours colours(palette, OwnColours(system_.desktop()));
+  DrawPaperAround(pane_->canvas(), window, {cells.width * cell.width, cells.height * cell.height},
+                  room_, colours);
+  if (!hasFrame) return;
+  DrawFramePaper(pane_->canvas(), window, cells, cell, colours);
   if (!window.standsAlone)
     DrawWindowFrame(pane_->canvas(),
                     {.title = window.title,

@@ -38,6 +38,8 @@ class WindowPane {
   Box PlaceOf(Rectangle cells) const;
 
   void Move(Point corner, const Rectangle& place);
+  void Extend(
+      Size room);  // gives controls the space beyond the cells, if the user has enlarged the window
   void Resize(const Lettering& lettering);  // also redraws everything, if the picture was lost
   void SetDrawingFont(const Font& font);    // default font of drawings
   const Font& drawingFont() const { return drawingFont_; }
@@ -62,6 +64,7 @@ class WindowPane {
   std::unique_ptr<ui::Pane> pane_;
   Point corner_;
   Rectangle place_;
+  Size room_;
   Lettering lettering_;
   Font drawingFont_;
   const Palette* palette_ = nullptr;

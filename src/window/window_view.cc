@@ -149,8 +149,22 @@ void WindowView::FitStage(Shown& shown) {
   if (!shown.own) return;
   const Rectangle& place = shown.pane->place();
   const Box whole = shown.pane->PlaceOf({0, 0, place.width, place.height});
-  shown.own->port().SetExtent({whole.width, whole.height});
   shown.own->SetRoom({whole.width, whole.height});
+  FillStage(shown);
+}
+
+// If the user has enlarged the window, its pane also covers the space beyond its cells, so that the program can
+// enlarge its controls.
+void WindowView::FillStage(Shown& shown) {
+  const Rectangle& place = shown.pane->place();
+  const Box cells = shown.pane->PlaceOf({0, 0, place.width, place.height});
+  Size room = shown.own->room();
+  const int bar = system_.desktop().scrollBar;
+  if (room.width < cells.width) room.height -= bar;
+  if (room.height < cells.height) room.width -= bar;
+  room = {std::max(cells.width, room.width), std::max(cells.height, room.height)};
+  shown.own->port().SetExtent(room);
+  shown.pane->Extend(room);
 }
 
 const Stage* WindowView::StageOf(ui::Id frame) const {
@@ -238,8 +252,11 @@ TextWindow* WindowView::Resized(Screen& screen, const ui::Event& event) {
   const auto state = static_cast<ui::FrameState>(event.code);
   if (state != ui::kMinimised && !stage->Resized({event.x, event.y}, state)) return nullptr;
   if (onCellSize) onCellSize();  // updates controls on bars and at the edges
-  for (const Shown& shown : windows_)
-    if (shown.own.get() == stage) return WindowOf(screen, shown.pane->pane().id());
+  for (Shown& shown : windows_) {
+    if (shown.own.get() != stage) continue;
+    FillStage(shown);
+    return WindowOf(screen, shown.pane->pane().id());
+  }
   return nullptr;
 }
 
@@ -252,8 +269,9 @@ ShownWindow WindowView::Measure(const TextWindow& window) {
   measures.restored = stage.frame().place();
   measures.place = measures.restored;
   if (shown.own) {
-    measures.columns = std::clamp(room.width / cell.width, 1, window.place.width);
-    measures.lines = std::clamp(room.height / cell.height, 1, window.place.height);
+    measures.room = {room.width / cell.width, room.height / cell.height};
+    measures.columns = std::clamp(measures.room.width, 1, window.place.width);
+    measures.lines = std::clamp(measures.room.height, 1, window.place.height);
   } else if (shown.inner) {
     const Size cells = shown.inner->visible();
     measures.columns = cells.width;
@@ -267,6 +285,7 @@ ShownWindow WindowView::Measure(const TextWindow& window) {
     measures.place = {measures.place.x + inside.x, measures.place.y + inside.y, inside.width,
                       inside.height};
   }
+  if (!shown.own) measures.room = {measures.columns, measures.lines};
   return measures;
 }
 

@@ -111,6 +111,7 @@ class WindowView : public View {
   Point CornerOf(const Shown& shown, const Rectangle& place) const;
   void Arrange(Shown& shown, const TextWindow& window);
   void FitStage(Shown& shown);
+  void FillStage(Shown& shown);
   void PlaceBesideMain(Shown& shown);
   void FitCaptions();
   const Stage& StageOf(const Shown& shown) const {

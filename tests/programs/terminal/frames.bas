@@ -11,6 +11,8 @@
 ! user: key Menu
 ! user: menu What's this?
 ! user: click 4,4
+! user: size 60,20
+! user: click 50,16
 PRINT 'WINDOW'(10,2,40,10,"Stock",OPT="Z-ms"),
 INPUT *; PRINT CTL                            ! => -1105
 INPUT *; PRINT CTL                            ! => -1107
@@ -29,3 +31,9 @@ PRINT 'POP','PANEL'(1,1,30,8,"Order",OPT="?"),
 BUTTON 10,@(2,2,10,2)="&Go"
 INPUT *; PRINT CTL                            ! => -1200
 P$=POINTER_STATUS; PRINT DEC(P$(23,2))        ! =>  10
+! The user has made a window larger than its text, and the program moves a button there.
+PRINT 'POP','PANEL'(1,1,30,8,"Order",OPT="Z"),
+BUTTON 10,@(2,2,10,2)="&Go"; B=10
+INPUT *; PRINT CTL                            ! => -1105
+W$=WINDOW_INFO(0); B'Left=DEC(W$(25,2))*3/4; B'Top=DEC(W$(27,2))*3/4
+INPUT *; PRINT CTL                            ! =>  10

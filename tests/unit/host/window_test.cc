@@ -101,6 +101,10 @@ TEST_F(WindowTest, TellsOfAnotherSizeOnceUntilAProgramLooks) {
   EXPECT_EQ(resize(20, 8), (std::vector<int>{-1107}));
   Run("A$=WINDOW_INFO(0)");
   EXPECT_EQ(resize(25, 8), (std::vector<int>{-1105, -1107}));
+  Run("A$=WINDOW_INFO(0)");
+  EXPECT_EQ(resize(60, 20), (std::vector<int>{-1105, -1107}));  // larger than its text
+  Run("A$=WINDOW_INFO(0)");
+  EXPECT_EQ(resize(70, 20), (std::vector<int>{-1105, -1107}));
 }
 
 // A resize event from before the bar appeared is out of date. If a point isn't a whole number of
