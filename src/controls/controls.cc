@@ -187,7 +187,8 @@ Control* Controls::FindButton(const ButtonRequest& request, bool isGlobal) {
   const bool reads = request.verb == Token::Read;
   ForEach([&](Control& control) {
     if (control.number != request.number || IsGlobal(control) != isGlobal) return true;
-    if (control.kind.number != request.kind) Fail(Error::ValueKind);
+    if (control.kind.number != request.kind)
+      NameOtherKind(control, KindOf(request.kind), [] { Fail(Error::ValueKind); });
     if (isRadio && !reads && control.member != request.member) return true;
     if (!found || static_cast<Button&>(control).state() == 1) found = &control;
     return isRadio && reads;
@@ -202,6 +203,25 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
 }
 
 // Creates a control, or passes the request to an existing one.
+// Runs a statement for another kind of control. If it fails, the error names the kind that the control has.
+template <class Operation>
+void Controls::NameOtherKind(const Control& control, const ControlKind& wanted,
+                             Operation operation) const {
+  try {
+    operation();
+  } catch (const ValueError& failed) {
+    const bool isForKind = failed.error == Error::ValueKind || failed.error == Error::NotAllowed;
+    const int kind = control.kind.number;
+    const bool isMeant = kind == wanted.number ||
+                         (wanted.number == kListBox && (kind == kListView || kind == kTreeView));
+    if (isForKind && interpreter && !isMeant)
+      Advise(
+          *interpreter, failed.error,
+          "Control " + std::to_string(control.number) + " is a " + std::string(control.kind.name));
+    throw;
+  }
+}
+
 template <class Request>
 void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   const bool isNew = request.verb == Token::None;
@@ -212,8 +232,8 @@ void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
         Find(request.number)
             ? " is a group and has no such button: write :1 after the number for its first one"
             : " doesn't exist");
-  if (!isNew) return found->Do(request);
   const ControlKind& kind = KindOf(request.kind);
+  if (!isNew) return NameOtherKind(*found, kind, [&] { found->Do(request); });
   Add(std::get<Maker<Request>>(kind.make)(*this, kind, request), isGlobal);
 }
 

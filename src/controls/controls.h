@@ -136,6 +136,8 @@ class Controls : public TerminalAddition {
   void TakeDrop(Control& on, const ui::Event& event);
   Control* FindButton(const ButtonRequest& request);
   Control* FindButton(const ButtonRequest& request, bool isGlobal);
+  template <class Operation>
+  void NameOtherKind(const Control& control, const ControlKind& wanted, Operation operation) const;
   template <class Request>
   void MakeOrDo(Control* found, Request& request, bool isGlobal);
   bool HandleEvent(const ui::Event& event);
