@@ -61,7 +61,7 @@ LineReference FindBranch(Interpreter& in) {
 void Settle(Interpreter& in) {
   in.errors.systemErrorOf = in.errors.adviceOf = -1;
   in.errors.texts.Settle();
-  in.errors.origin = {};
+  in.errors.origin = in.errors.exit = {};
 }
 
 void LogError(Interpreter& in, int number) {
@@ -92,8 +92,10 @@ bool IsRetry(LineReference branch) {
 // Call this before an error leaves the running program or function.
 void NoteOrigin(Interpreter& in) {
   in.channels->PassOnRetryState();
-  if (!in.errors.CameUpTo(in.step))
-    in.errors.origin = {in.level->program, in.CurrentLine(), in.errors.number};
+  if (in.errors.CameUpTo(in.step)) return;
+  in.errors.origin = in.errors.exit.reached == in.step && in.step
+                         ? in.errors.exit
+                         : LastError::Origin{in.level->program, in.CurrentLine(), in.errors.number};
 }
 
 // Runs the statement again after an interruption, or while something is busy. Returns if it isn't retried.

@@ -51,8 +51,7 @@ const std::string& AdviceOn(const Interpreter& in, int error, const CompileFault
   return isOfError ? last.advice : fault.advice;
 }
 
-std::string OriginOf(Interpreter& in) {
-  const LastError::Origin& origin = in.errors.origin;
+std::string OriginText(Interpreter& in, const LastError::Origin& origin) {
   const Program& program = *origin.program;
   const Line* line = LineOf(origin);
   std::string text = "Raised in " + program.name;
@@ -74,7 +73,9 @@ std::vector<std::string> DetailsOf(Interpreter& in, int error, const CompileFaul
   const ErrorHandling& handling = in.level->errors;
   if (handling.handler && handling.inHandler && in.IsRunningProgram())
     details.push_back("SETERR handles the next error only after RETRY or another SETERR");
-  if (hasOrigin) details.push_back(OriginOf(in));
+  const bool isFromExit = last.exit.program && last.exit.reached == in.step;
+  if (hasOrigin || isFromExit)
+    details.push_back(OriginText(in, hasOrigin ? last.origin : last.exit));
   if (last.texts.HasLibrary(error) && advice.find(last.texts.Library()) == advice.npos)
     details.push_back(last.texts.Library());
   if (last.systemErrorOf == error && in.parameters[param::kShowSystemErrors])

@@ -564,6 +564,9 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   }
   const Step* calling = in.level->callingStep;
   const bool isErrorProgram = call.isErrorProgram;
+  const bool isPassedOn = in.errors.number == error && in.level->errors.retry;
+  const int line = isPassedOn ? in.level->errors.retryLine : in.CurrentLine();
+  LastError::Origin origin{in.level->program, line, error, calling};
   LeaveLevel(in);
   const std::shared_ptr<RetryState> before =
       isErrorProgram ? std::exchange(in.level->errors.retryState, nullptr) : nullptr;
@@ -575,6 +578,7 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   if (before) PutBack(in, *before);
   ReturnTo(in, calling);
   ForbidRetry(in, static_cast<Error>(error));
+  in.errors.exit = std::move(origin);
   RaiseError(in, error);
 }
 
