@@ -448,15 +448,17 @@ std::string Advisor::OfLists() const {
   return line_.OpenParentheses() > 0 ? "A ( has no matching )" : ForMisfit(line_, misfit_);
 }
 
-// A comma only separates assignments, as in X=5,Y=7.
+// A comma only separates assignments, as in X=5,Y=7. A string that stands alone would be a shell command.
 std::string Advisor::OfJoinedStatements() const {
   const auto stop = static_cast<size_t>(line_.rest.data() - line_.statement.data());
   const size_t comma = line_.statement.rfind(',', stop);
-  if (comma == line_.statement.npos) return "";
-  const std::string meant = std::string(line_.statement.substr(0, comma)) + "; " +
-                            std::string(Trimmed(line_.statement.substr(comma + 1)));
-  return compiles_(line_.With(meant)) ? "Separate statements with a semicolon: " + Shown(meant)
-                                      : "";
+  if (comma == line_.statement.npos || IsWord(line_.statement)) return "";
+  const std::string_view next = Trimmed(line_.statement.substr(comma + 1));
+  const std::string meant =
+      std::string(line_.statement.substr(0, comma)) + "; " + std::string(next);
+  return !next.starts_with('"') && compiles_(line_.With(meant))
+             ? "Separate statements with a semicolon: " + Shown(meant)
+             : "";
 }
 
 // Returns the form of the function in whose parentheses the compiler stopped, or else of the
