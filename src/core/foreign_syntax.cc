@@ -245,6 +245,7 @@ constexpr ForeignWord kForeignValues[] = {
 
 // The first translation that compiles is shown. $1 is the text of the first group.
 constexpr ForeignSyntax kHabits[] = {
+    {R"(^(.*\b\w+)(\[[^\[\]]*\])'(\w.*)$)", "$1'$2$3", "The quote mark follows the array's name"},
     {R"(^(?://|\\/|#)(.*)$)", "!$1", "Remarks begin with !"},
     {R"(^(?!(?:PRINT|INPUT|\?) *')(.*[^ ,+=(<>]) ?'(.*)$)", "$1 !$2", "Remarks begin with !"},
     {R"(^(.*)&H((?:[\dA-F]{2})+)\b(.*)$)", "$1DEC($$00$2$$)$3", "Hexadecimal numbers are strings"},
