@@ -126,10 +126,10 @@ Terminal::Input::Waited Terminal::KeyboardInput::WaitForInput(int timeLimit,
 
 Terminal::Input::Waited Terminal::KeyboardInput::TakeInterrupt() {
   const bool isKey = IsInterruptKey();
+  // No key was waiting when the wait began. So those in the ring came with the interrupt or after it, and
+  // are meant for the next reader.
   ClearInterrupt();
-  if (isKey) return Waited::kInterruptKey;
-  parts_.ForgetKeys();  // earlier input isn't meant for the next reader
-  return Waited::kInterrupt;
+  return isKey ? Waited::kInterruptKey : Waited::kInterrupt;
 }
 
 // Returns the part of the screen that the user must see: a control or message box around the cursor, or the
@@ -237,8 +237,6 @@ std::optional<uint8_t> Terminal::KeyboardInput::ReadKey(int timeLimit) {
       ring.TypePasted();
       return static_cast<uint8_t>(ring.TakeByte());
     case Waited::kInterruptKey:
-      parts_.ForgetKeys();
-      [[fallthrough]];
     case Waited::kInterrupt:
       return static_cast<uint8_t>(kInterruptKey);
     default:
@@ -346,7 +344,6 @@ LineInput Terminal::KeyboardInput::ReadTyped(const LineRequest& request) {
         return line.Finish(LineInput::End::kInterrupted);
       case Waited::kInterruptKey:
         if (CopiesInForm()) continue;
-        parts_.ForgetKeys();
         key = kInterruptKey;
         if (!parts_.Find(key)) return line.Finish(LineInput::End::kInterrupted);
     }

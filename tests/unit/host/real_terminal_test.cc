@@ -900,9 +900,8 @@ TEST_F(RealTerminal, AnInterruptedInputGoesOn) {
   Await("not yet 127\nName:");
   Type("Ann Enter");
   Await("Hello Ann\nTown:");
-  Type("C-c");
+  Type("C-c RUN Enter");  // what follows Ctrl+C is kept, also if it arrives in the same moment
   Await("INPUT \"Town: \",A$\n1>");
-  Type("RUN Enter");
   Await("1>RUN\nTown:");
   Type("Rome Enter");
   Await("In Rome\n->");
