@@ -202,8 +202,7 @@ void Controls::Add(std::unique_ptr<Control> control, bool isGlobal) {
   list.push_back(std::move(control));
 }
 
-// Creates a control, or passes the request to an existing one.
-// Runs a statement for another kind of control. If it fails, the error names the kind that the control has.
+// Runs a statement for a control. If it fails because it is meant for another kind, the error names the control's kind.
 template <class Operation>
 void Controls::NameOtherKind(const Control& control, const ControlKind& wanted,
                              Operation operation) const {
@@ -222,6 +221,7 @@ void Controls::NameOtherKind(const Control& control, const ControlKind& wanted,
   }
 }
 
+// Creates a control, or passes the request to an existing one.
 template <class Request>
 void Controls::MakeOrDo(Control* found, Request& request, bool isGlobal) {
   const bool isNew = request.verb == Token::None;

@@ -38,8 +38,8 @@ class WindowPane {
   Box PlaceOf(Rectangle cells) const;
 
   void Move(Point corner, const Rectangle& place);
-  void Extend(
-      Size room);  // gives controls the space beyond the cells, if the user has enlarged the window
+  // Gives controls the space beyond the cells, if the user has enlarged the window.
+  void Extend(Size room);
   void Resize(const Lettering& lettering);  // also redraws everything, if the picture was lost
   void SetDrawingFont(const Font& font);    // default font of drawings
   const Font& drawingFont() const { return drawingFont_; }
