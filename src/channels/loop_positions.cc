@@ -155,7 +155,7 @@ void LoopPositions::GoToLoop(Channel& channel, const Request& request) {
   }
   if (!loop->back) return;
   GoBack(channel, *loop);
-  // The record may have been locked when the position was saved, and would come again for that reason.
+  // If the record was locked when the position was saved, the next read would return it again.
   const bool isAhead = !loop->left.empty() && loop->record != loop->left;
   if (!isAhead) channel.ReleaseRecordLock();
 }

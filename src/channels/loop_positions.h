@@ -44,9 +44,10 @@ struct LoopPosition : LoopPlace {
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
-  // If another machine has the file: it knows this loop, and it has to move the channel to the loop's record before the
-  // next request.
-  bool isAnnounced = false, mustReturn = false;
+  // For a file on another machine: that machine knows about this loop.
+  bool isAnnounced = false;
+  // With the next request, that machine moves its channel back to the loop's record.
+  bool mustReturn = false;
 
   // Records to skip, by their first keys. Changes to this set within a transaction are recorded until its end.
   TextSet done;
@@ -64,11 +65,11 @@ struct LoopPosition : LoopPlace {
 struct LoopsOfPartner {
   int count = 0;  // of the loops that are open on the channel
   int key = 0;    // of the innermost loop
-  // The loop, counted from the outermost, to whose record the channel returns before the request; 0: none.
+  // Before the request, the channel returns to the record of this loop. 1 is the outermost loop, 0 means none.
   int returnsTo = 0;
-  bool isFetching = false;  // the innermost loop
-  bool isNew = false;       // since the last request
-  bool reads = false;       // the request is made by that loop
+  bool isFetching = false;  // the innermost loop is fetching a record
+  bool isNew = false;       // the innermost loop has begun since the last request
+  bool reads = false;       // the innermost loop makes this request
 
   template <class Fields>  // FieldWriter or FieldReader (devices/remote/fields.h)
   void Describe(Fields& f) {
@@ -84,10 +85,10 @@ class LoopPositions {
   // Returns the position of a new loop. The loop is over when the caller releases it.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
 
-  // Call this once for each request to the machine that has the file.
+  // Call this exactly once for each request to the machine that has the file: it marks the loops as announced.
   LoopsOfPartner Describe(const Channel& channel, const Request& request);
-  // Opens and closes loops on the channel, as the machine that sends the request has them, and returns to the record of
-  // the loop that it names. Returns the Request::loop.
+  // Opens and closes loops on the channel to match those of the machine that sends the request, and moves the channel
+  // back to the record of the loop `returnsTo`. Returns the Request::loop.
   uint32_t Synchronize(Channel& channel, const LoopsOfPartner& loops);
 
   // Call this before a loop reads. Moves the channel to the loop's position.

@@ -340,7 +340,7 @@ void ForgetLeftLoops(const Selection& s) {
     ++inner;
   }
   if (inner == level.selections.size()) return;
-  // Only now: thousands of FOR loops may have been left as well.
+  // This search comes last, because `frames` may also contain thousands of FOR loops that were left.
   size_t passed = 0;
   for (const ControlFrame& frame : level.frames | std::views::reverse) {
     if (frame.kind == FrameKind::Gosub || frame.kind == FrameKind::Function) return;

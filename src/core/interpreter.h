@@ -126,7 +126,8 @@ struct LastError {
     int line = 0, number = 0;
     const Step* reached = nullptr;
   } origin;
-  // For an error that a program has passed to its caller by EXIT: the line that had failed there, or that of the EXIT.
+  // For an error that a program has raised in its caller by EXIT: the line whose error it has passed on, or otherwise
+  // the line of the EXIT.
   Origin exit;
   bool CameUpTo(const Step* step) const {
     return step && origin.reached == step && origin.number == number;

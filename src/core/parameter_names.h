@@ -137,7 +137,8 @@ inline constexpr ParameterName kSegmentSize{"MB"};     // in megabytes, for each
 inline constexpr ParameterName kRememberedPasswords{"PQ"};
 inline constexpr ParameterName kKeyedFormat{"KF"};  // of new files
 inline constexpr ParameterName kPadKeys{"PZ"};      // new files pad their keys with zeros
-// A KEY= that is shorter than key 0 is searched as its beginning, not padded.
+// A KEY= that is shorter than key 0 isn't padded before the search. If a descending or signed segment
+// lacks bytes, it then finds no record.
 inline constexpr ParameterName kShortFirstKey{"SK"};
 // WRITE only replaces a record that its channel has locked.
 inline constexpr ParameterName kLockToReplace{"LU"};
@@ -146,8 +147,8 @@ inline constexpr ParameterName kShortRecords{"SR"};
 // Writes a locked file to disk after at most this many changes.
 inline constexpr ParameterName kUnwrittenChanges{"WD"};
 inline constexpr ParameterName kMoreWaiting{"WH"};  // additional seconds between two tries
-// KEY( with KNO= returns the key of the next record in the channel's order, and KEP( the key of the
-// record that was read last.
+// KEP( returns the key of the record that was read last. With "NK", KEY( with KNO= returns the key
+// of the next record in the channel's order.
 inline constexpr ParameterName kKeysFollowOrder{"KR"};
 
 }  // namespace vlt::param

@@ -172,8 +172,8 @@ uint64_t KeyedFile::ReadAll(const std::function<void(const RecordView&, int sepa
       take(draft_->View(), draft_->separator);
     });
     if (!blocks || damaged == 0) return damaged;
-    // A piece without its head has the whole record, unless the record has several pieces: earlier versions also make
-    // records here that are longer than the record size.
+    // A piece without its head contains the whole record, unless the record has several pieces. Earlier versions create
+    // such records, which are longer than the record size.
     const ScopedValue reading(blocks->readsPieces, true);
     DraftEachRecord({.isDiskTrusted = false}, noteContinuations);
     DraftEachRecord({.isDiskTrusted = false}, [&] {

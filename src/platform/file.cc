@@ -289,7 +289,7 @@ std::string File::Path() const {
 
 bool File::TryPresence(Sharing sharing) {
   if (sharing == Sharing::kUnseen) return true;
-  // Over SMB, nobody gets a lock twice.
+  // Over SMB, a second request for the same lock fails, even from the process that has it.
   if (sharing == Sharing::kExclusive && isExclusive_) return true;
   short type = sharing == Sharing::kExclusive ? F_WRLCK : F_RDLCK;
   struct flock range = LockRange(type, kPresence, 1);

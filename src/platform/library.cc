@@ -72,7 +72,7 @@ int64_t Libraries::Load(std::string_view name, const Permission& mayLoad) {
   for (std::string path : FileNamesFor(name)) {
     if (mayLoad && path.find('/') != path.npos) {
       path = InRealFolder(path);
-      // If the file is missing, somebody could put it there after the check.
+      // If the file is missing, another user could create it after the check.
       if (!FindFile(PathOfEntry(path))) continue;
       if (!mayLoad(PathOfEntry(path))) return 0;
     }

@@ -38,8 +38,8 @@ std::string PathNow(int descriptor);
 
 void MoveWithoutReplacing(const std::string& from, const std::string& to);  // native names
 
-// Returns false if the file is on an SMB server. If it is open, an attempt to replace it fails there,
-// and deletes it. So it must get another name first.
+// Returns false if the file is on an SMB server. An attempt to replace an open file fails there, and
+// deletes the file. So the caller must rename it first.
 bool CanReplaceOpenFile(const std::string& path);
 
 inline constexpr unsigned kStatusWanted = STATX_BASIC_STATS | STATX_BTIME;

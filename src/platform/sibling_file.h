@@ -12,7 +12,8 @@ namespace vlt {
 // an untrusted user may have put a file there that they can access: an existing file is never used.
 // Returns a closed File if none could be created.
 File CreateSibling(const File& file, std::string_view suffix);
-// Does the same with a native path. On a file server, the system can lose the path of an open file.
+// Creates a file with this native path and the rights of the open one. For files on a file server,
+// where the system can lose the path of an open file.
 File CreateSiblingAt(const std::string& path, const File& file);
 
 }  // namespace vlt

@@ -205,7 +205,7 @@ class TextReader {
   }
 
   // Returns true if the next line of the file continues this one. A remark may end with any
-  // character, such as the backslash of a folder: a line with a number of its own doesn't continue it.
+  // character, such as the backslash of a folder, so a line with a number of its own never continues it.
   bool GoesOn(const std::string& source, const std::string& code) const {
     if (lines_.AtEnd()) return false;
     if (!isNumbered_ && lines_.First() == ':') return true;

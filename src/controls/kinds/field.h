@@ -93,7 +93,7 @@ class Field : public ListControl, private ui::TypingRule {
   mutable RefusedKeys refused_;
   std::optional<TypingRoom> room_;  // room for the digits of a number
   mutable ui::FieldText edited_;    // displayed text; lines end with a line feed
-  // Typed text that hasn't been completed. With option A, the program already knows it.
+  // True if typed text hasn't been completed yet. With option A, the program may have read it already.
   bool isUnfinished_ = false;
   bool hasFocusSize_ = false, looksForOffers_ = false;
   std::unique_ptr<ui::FieldView> view_;

@@ -122,8 +122,8 @@ void Field::Rewrite(std::string text, bool wasEmpty) {
   ShowText();
 }
 
-// A program may read and write the field after each key. What is being typed stays unchanged: "1." isn't 1.00
-// yet, and "-" isn't 0.
+// Returns true if the user is typing this number. A program may read the field after each key and write the number
+// back. The typed text then stays unchanged: "1." isn't 1.00 yet, and "-" isn't 0.
 bool Field::IsBeingTyped(Number x) const {
   const ui::FieldText& now = EditedText();
   Number typed;
@@ -319,7 +319,8 @@ std::string Field::WithImpliedPoint(std::string text) const {
   return text;
 }
 
-// True also if the program has got the number that was typed, but not yet with its implied decimals.
+// With option A, the program may have read the typed number without its implied decimals. That still counts as a
+// change.
 bool Field::IsChanged() const {
   return isChanged_ ||
          (isUnfinished_ && room_ && WithImpliedPoint(EditedText().text) != edited_.text);

@@ -25,7 +25,7 @@ bool DistantClient::Has(int64_t handle) const {
   return handle <= kHighestThere && !isOurs;
 }
 
-// Objects would otherwise round to the precision of the client: 1.2345 to 1.23.
+// Gives the client the precision of this program. Otherwise objects there would round 1.2345 to 1.23.
 void DistantClient::MatchPrecision() {
   const int precision = in_.arithmetic.EighteenDigits() ? -1 : in_.arithmetic.precision;
   if (precision_ == precision) return;

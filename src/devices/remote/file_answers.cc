@@ -34,9 +34,9 @@
 // event reads while the program that it interrupts has the channel's record, whether the record
 // stays locked, and for SELECT whether the key begins its list, and the key that ends the list.
 // From level 15 on there is a "&" instead, and the SELECT loops on the channel follow: how many are
-// open, the key number of the innermost one, to whose record the channel returns before the request
-// (from 1 for the outermost; 0: none), whether the innermost one fetches a record, whether it is new
-// since the last request, and whether this request is its own.
+// open, the key number of the innermost one, the number of the loop to whose record the channel
+// returns before the request (1 is the outermost; 0: none), whether the innermost one is fetching a
+// record, whether it has begun since the last request, and whether it makes this request.
 //
 // The answers to R, W, -, m and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>

@@ -387,7 +387,7 @@ class RemoteChannel : public Channel {
   struct Place {
     int lineUnits, column, line;
   };
-  // Follows the output that waits for a text file, as TextChannel will place it there.
+  // Calculates the place after the output that waits for a text file, as TextChannel does.
   struct PlaceInFile : TextSink {
     explicit PlaceInFile(Place start) : place(start) {}
     void Print(std::string_view text) override { place.column += static_cast<int>(text.size()); }
@@ -403,8 +403,9 @@ class RemoteChannel : public Channel {
     Place place;
   };
 
-  // The output of the statement so far may change the place and the cells of a page, as 'L8' does,
-  // so it is sent first. The text for a file waits, because it is discarded if the statement fails.
+  // Returns the place after the output of the statement so far. That output may change the cells of a
+  // page, as 'L8' does, so it is sent first. The text for a file waits, because it is discarded if the
+  // statement fails.
   Place PlaceNow() {
     const Place place = AskPlace();
     if (printed_.bytes.empty()) return place;

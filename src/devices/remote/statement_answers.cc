@@ -52,7 +52,8 @@ bool HasValuesOnly(const uint8_t* at, const uint8_t* end, bool mayGoOn) {
   return true;
 }
 
-// True if the first argument ends here: a file's name that continues, as in "a"+"b", is another one.
+// Returns true if the first argument ends here. A file's name that continues, as in "a"+"b", means
+// another file.
 bool IsEndOfName(const uint8_t* at) {
   constexpr Token kEnds[] = {Token::EndOfLine, Token::Comma, Token::OptBsz, Token::OptSep,
                              Token::OptOpt};
@@ -141,7 +142,7 @@ class CallGuard {
   }
 
  private:
-  // What a channel has locked: nothing, its file or a record.
+  // The part of its file that a channel has locked: nothing, all of it or a record.
   struct LockedPart {
     explicit LockedPart(Channel& channel)
         : isLocked(channel.exclusive || channel.HasRecordLock()),
@@ -194,7 +195,7 @@ void CallProgram(RemoteCall& call) {
       variable.text = std::move(value.text);
     } else {
       DefineRecord(call.in, variable, value);
-      // The record also returns unchanged if no ENTER takes it.
+      // If no ENTER receives the record, the caller gets it back unchanged.
       Store(call.in, {&variable}, std::string_view(value.text));
       argument.text = std::move(value.text);
     }

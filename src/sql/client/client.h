@@ -85,7 +85,7 @@ struct ColumnFacts {
   bool isMoment = false;  // a date with its time, if the driver tells
   // An enumeration, whose words have an order of their own: see Database::types.
   bool isListed = false;
-  bool isString = false;  // rather than a UUID or another type that comes as one
+  bool isString = false;  // false for a UUID and other types that drivers return as strings
   // For a string, in UTF-8: a character that sorts after all letters. Empty if that of the byte $FF$ does.
   std::string_view behindLetters;
   bool countsBlanks = false;  // a string: "A " is another value than "A"

@@ -69,8 +69,8 @@ class Conversion {
   std::string_view AnswerText(const ColumnFacts& column, std::string_view value, char separator,
                               std::string& made) const;
 
-  // Returns a timestamp without its offset from UTC. Programs don't see the offset, but only with it a row is found in
-  // the hour that comes twice when summer time ends.
+  // Returns a timestamp without its offset from UTC, as programs see it. Searches need the offset to find a row in the
+  // hour that occurs twice when summer time ends.
   std::string_view LocalMoment(const Column& column, std::string_view value,
                                std::string& made) const;
 
@@ -90,8 +90,8 @@ class Conversion {
   bool IsPartOfDay(const Column& column, std::string_view text) const;
   Value BlankPart(const Column& column) const;
   static Value EmptyString(const Column& column);
-  // Returns the last of the strings that look the same in a key: they differ only in trailing blanks, and NULL looks
-  // like an empty one. Other values remain as they are.
+  // In a key, strings that differ only in trailing blanks look the same, and NULL looks like an empty string. Returns
+  // the last string that looks like this value. Values of other types remain as they are.
   Value LastAlike(const Column& column, const Value& value) const;
   // Returns why a string doesn't fit into a column: SQLite would take any. Empty if it fits, and for servers, which say
   // so themselves.

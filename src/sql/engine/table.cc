@@ -21,8 +21,8 @@ std::string WholeForm(const Column& column, const Database& database) {
                                                                               : "");
 }
 
-// Adds a number to a statement for a database file, where a value may be compared as a string otherwise. The sign keeps
-// the comparison exact, and its index in use.
+// Adds a number to a statement for a database file, which might otherwise compare it as a string. With the "+" before
+// CAST, the comparison remains exact and can use an index.
 void AddNumber(Statement& s, const std::string& number) {
   s += "+CAST(";
   s.Add(number, ValueKind::kNumber);
@@ -214,7 +214,7 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   const bool isPart = segment.isDescending && key > 0 && column.facts.isString &&
                       column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
-  // So do those with trailing blanks.
+  // Values with more trailing blanks come before it, too.
   const Value first =
       segment.isDescending && !isPart ? layout_.Values().LastAlike(column, value) : value;
   AddValue(
@@ -302,7 +302,7 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
   if (isBounded) {
     const bool isMissing = depth ? !place[0] : rest == Rest::kMissing, endsMissing = !last[0];
     if (isMissing != endsMissing && isMissing == order[0].isDescending) return false;
-    // Without the columns that are the same in all rows of this step, an index finds the end, too.
+    // Columns that are the same in all rows of this step are left out, so that an index finds the end, too.
     size_t from = endsMissing ? 1 : 0;
     while (from < std::min(depth, last.size()) && place[from] == last[from]) ++from;
     if (isMissing == endsMissing && from < last.size() && !IsBehindAll(last[from]))
@@ -384,7 +384,7 @@ Statement Table::WithKey(size_t key, const Place& given, Match match) const {
   return s;
 }
 
-// Without an order, databases find a row at once, whatever they know about the table.
+// Without ORDER BY, databases find a row at once, even if they have no statistics about the table.
 Statement Table::WithBegin(size_t key, const Place& begin, Match match) const {
   Statement s = Select(1, static_cast<int>(key));
   for (size_t i = 0; i < begin.size(); ++i)

@@ -54,7 +54,7 @@ class Table {
   bool MayLookAlike(size_t key, const Place& values) const;  // as other values
   // Finds a row with these first values.
   Statement WithBegin(size_t key, const Place& begin, Match match) const;
-  Place Complete(size_t key, Place values) const;  // with what was left out at the end
+  Place Complete(size_t key, Place values) const;  // adds blank values for omitted segments
   bool HasLetters(size_t key) const;               // in upper or lower case only
   // Finds a row that is known; `isHeld`: and locks it.
   Statement WithFirstKey(const Place& values, bool isHeld = false) const;

@@ -165,8 +165,9 @@ Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
   return bound == Bound::kLast ? BesideRows(key, std::move(values)) : values;
 }
 
-// A place is found by the rows that share its first values. These may have trailing blanks there that a key doesn't
-// show, or an empty string in place of NULL.
+// The key continues among the rows that share the first values of a place. Rows may have trailing blanks there that a
+// key doesn't show, or an empty string in place of NULL. If no row has exactly the given values, this returns the place
+// with those of the first row that looks the same.
 Place TableChannel::BesideRows(size_t key, Place place) {
   const Place begin(place.begin(), place.end() - (place.empty() ? 0 : 1));
   if (!table_.MayLookAlike(key, begin) || std::ranges::any_of(begin, IsBetweenValues)) return place;

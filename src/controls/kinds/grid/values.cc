@@ -154,7 +154,7 @@ static void ForEachItem(std::string_view text, char separator, char recordSepara
   }
 }
 
-// Returns true if LOAD doesn't write the cell in which the user is working. Its record stays in its row.
+// Returns true if LOAD doesn't write the cell in which the user is working. The record of that cell stays in its row.
 bool Grid::LoadsBeside(int column, int row, std::string_view text) const {
   if (column < 1 || row < 1 || text.empty()) return false;
   Block written{{column - 1, row - 1}, {column - 1, row - 1}};
