@@ -12,9 +12,9 @@ namespace vlt::param {
 
 // Numbers
 inline constexpr ParameterName kPrecision{"PD"};
-inline constexpr ParameterName kRounding{"RN"};  // sum of the kinds of values that are rounded
+inline constexpr ParameterName kRounding{"RN"};  // sum of RoundingPoint values
 inline constexpr ParameterName kNoRounding{"NR"};
-// Rounds numbers before they are written or passed to a function.
+// Rounds numbers before WRITE and STR( convert them, and before a function of the program gets them.
 inline constexpr ParameterName kRoundWhatLeaves{"RS"};
 inline constexpr ParameterName kZeroDivisorGivesZero{"D0"};
 inline constexpr ParameterName kDivideInDoubles{"FP"};
