@@ -63,6 +63,7 @@ DateChoice& Field::dates() {
 
 void Field::SetFormat(std::string_view format) {
   constexpr size_t kLongestNumber = 20;
+  if (format == format_ && isUnfinished_) return;  // the user is typing
   const std::string text = format_.empty() ? edited_.text : Text();
   isUnfinished_ = false;
   const bool isNumber = format.find('#') != format.npos;
@@ -101,7 +102,7 @@ void Field::SetText(std::string_view written) {
     const bool isEmpty = text.find_first_not_of(nothing) == text.npos;
     if (!isEmpty && !ReadNumberField(*owner_.arithmetic, text, x)) Fail(Error::ValueKind);
     if (!isEmpty) return Rewrite(x);
-    if (IsBeingTyped(x)) return;
+    if (!written.empty() && IsBeingTyped(x)) return;
     text.clear();
   } else {
     std::erase(text, '\r');
@@ -111,6 +112,8 @@ void Field::SetText(std::string_view written) {
 }
 
 void Field::Rewrite(std::string text, bool wasEmpty) {
+  const ui::FieldText before = EditedText();
+  const RefusedKeys refused = refused_;
   isUnfinished_ = false;
   if (room_) room_.emplace(*owner_.arithmetic, format_, text, false);
   if (!owner_.focus().IsIn(*this))
@@ -120,16 +123,16 @@ void Field::Rewrite(std::string text, bool wasEmpty) {
   if (edited_.from == edited_.to)
     edited_.from = edited_.to = std::min(edited_.to, TypedEnd(edited_));
   ShowText();
+  if (edited_ == before) refused_ = refused;  // the user may be typing the rest of that number
 }
 
 // Returns true if the user is typing this number. A program may read the field after each key and write the number
-// back. The typed text then stays unchanged: "1." isn't 1.00 yet, and "-" isn't 0.
+// back. The typed text then stays unchanged, also while it is marked: "1." isn't 1.00 yet, "-" isn't 0, and 1234 can
+// be 12.34.
 bool Field::IsBeingTyped(Number x) const {
-  const ui::FieldText& now = EditedText();
   Number typed;
-  ReadNumberField(*owner_.arithmetic, now.text, typed);
-  return isUnfinished_ && owner_.focus().IsIn(*this) && now.from == now.to &&
-         Compare(*owner_.arithmetic, typed, x) == 0;
+  ReadNumberField(*owner_.arithmetic, EditedText().text, typed);
+  return isUnfinished_ && Compare(*owner_.arithmetic, typed, x) == 0;
 }
 
 void Field::Rewrite(Number x) {
@@ -144,7 +147,8 @@ void Field::Read(ListRequest& request) {
 void Field::Write(const ListRequest& request) {
   if (!request.value) return SetText(*request.text);
   if (!room_) return SetText(NumberToText(*owner_.arithmetic, {}, *request.value));
-  request.value->IsZero() ? SetText("") : Rewrite(*request.value);
+  if (!request.value->IsZero()) return Rewrite(*request.value);
+  if (!IsBeingTyped({})) SetText("");
 }
 
 std::optional<Number> Field::ReadNumber() const {
@@ -282,8 +286,11 @@ void Field::FocusGained(bool marks) {
   ShowText();
 }
 
+// If a button that only signals gets the focus, the change isn't reported yet. The program may read the field
+// nevertheless, so its amount is completed.
 void Field::FocusLost() {
-  if (isUnfinished_ && !IsChanged()) Complete();
+  isChanged_ = IsChanged();
+  if (isUnfinished_) Complete();
   ShowIdle();
   if (offers_) offers_->Close();
   if (std::exchange(hasFocusSize_, false)) Place();
