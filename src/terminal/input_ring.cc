@@ -91,6 +91,7 @@ void InputRing::PutEvent(char kind, int code) {
 
 void InputRing::TakeClick() {
   if (!IsMouseEvent(Waiting()) || clicks_.empty()) return;
+  before_ = {mouse.column, mouse.line};
   mouse.column = clicks_.front().x;
   mouse.line = clicks_.front().y;
   clicks_.pop_front();
@@ -104,7 +105,11 @@ void InputRing::PutBack(std::string_view bytes) {
   next_ -= bytes.size();
   bytes.copy(waiting_.data() + next_, bytes.size());
   for (; !bytes.empty(); bytes.remove_prefix(std::min(LengthOfFirst(bytes), bytes.size())))
-    if (IsMouseEvent(bytes)) clicks_.push_front({mouse.column, mouse.line});
+    if (IsMouseEvent(bytes)) {
+      clicks_.push_front({mouse.column, mouse.line});
+      mouse.column = before_.x;
+      mouse.line = before_.y;
+    }
 }
 
 void InputRing::PassOverRest() {

@@ -110,6 +110,7 @@ class InputRing {
 
   std::string waiting_;
   std::deque<Point> clicks_;  // positions of the mouse events in `waiting_`
+  Point before_;              // position of the mouse before the last event that was taken
   size_t next_ = 0, left_ = 0;
 };
 

@@ -181,8 +181,8 @@ class Client {
     for (std::string key; !(key = terminal_.TakeKey(wanted)).empty();) {
       if (key[0] == kMark) continue;  // the program would take it for an answer
       keys += key;
-      if (key.ends_with('\r'))
-        break;  // the program may now open the form for which the next key is meant
+      // The program may now open the form for which the next key is meant, or ask where the mouse is.
+      if (key.ends_with('\r') || IsMouseEvent(key)) break;
       if (wanted == Wanted::kNow) wanted = Wanted::kAlong;
     }
     if (!keys.empty()) {

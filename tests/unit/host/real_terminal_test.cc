@@ -577,11 +577,20 @@ TEST_F(RealTerminal, TellsWhereTheMouseWas) {
                                 "INPUT A$\n"
                                 "P$=POINTER_STATUS\n"
                                 "PRINT CTL,ASC(P$),ASC(MID(P$,2)),ASC(MID(P$,3)),\" done\"\n"
+                                "INPUT A$\n"
+                                "P$=POINTER_STATUS\n"
+                                "PRINT ASC(MID(P$,2)),ASC(MID(P$,3)),\" next\"\n"
                                 "INPUT A$\n";
-  Start("mouse.bas");
-  Await("Choose");
-  Type("-l '\x1b[<0;16;9M'");
-  Await(" 7 1 4 2 done");
+  setenv("VLTSSH", ProjectPath("tests/without_ssh").c_str(), 1);
+  for (const std::string where : {"", "ssh://guest@here/"}) {
+    Start(where + std::filesystem::absolute("mouse.bas").string());
+    Await("Choose");
+    Type("-l '\x1b[<0;16;9M\x1b[<0;18;10M'");  // the second click doesn't wait for the program
+    Await(" 7 1 4 2 done");
+    Await(" 6 3 next");
+    Restart();
+  }
+  unsetenv("VLTSSH");
 }
 
 // The program's screen has 25 lines, and the terminal shows the last 24.
