@@ -130,10 +130,10 @@ TEST(GridRecords, AHalfTypedEntryStaysWithItsRecord) {
     EXPECT_EQ(p.grid().Read({1, 0}) + p.grid().Read({1, 1}) + p.grid().Read({1, 2}), "3178")
         << change;
   }
-  // Other values of the record arrive.
+  // Another record and other values of this one arrive.
   Clerk p("GRID LOAD 10,0,0,\"a,1,x;b,2,y;\"\nGRID GOTO 10,2,2");
   p.Type("7");
-  p.Run("GRID LOAD 10,3,2,\"new;\"\nGRID LOAD 10,1,2,\"B;\"");
+  p.Run("GRID LOAD 10,1,0,\"c,3,z;\"\nGRID LOAD 10,3,2,\"new;\"\nGRID LOAD 10,1,2,\"B;\"");
   p.Type("8");
   p.Press(ui::kKeyEnter);
   EXPECT_EQ(p.grid().Read({1, 1}), "78");

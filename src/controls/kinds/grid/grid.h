@@ -205,7 +205,7 @@ class Grid : public Control, private ui::Cells {
   void Follow(const Moved& moved, MovedBy who = MovedBy::kProgram);
   void FollowInHand(const Moved& moved);
   void WillBeWritten(const Block& cells);  // the program is about to write these cells
-  bool LoadsBeside(int column, int row, std::string_view text) const;
+  bool LoadsBeside(CellPosition first, std::string_view text) const;
 
   // editing.cc
   enum class Begin { kMarked, kAtEnd, kEmpty };

@@ -155,13 +155,11 @@ static void ForEachItem(std::string_view text, char separator, char recordSepara
 }
 
 // Returns true if LOAD doesn't write the cell in which the user is working. The record of that cell stays in its row.
-bool Grid::LoadsBeside(int column, int row, std::string_view text) const {
-  if (column < 1 || row < 1 || text.empty()) return false;
-  Block written{{column - 1, row - 1}, {column - 1, row - 1}};
-  ForEachItem(text, separator, recordSeparator, written.first,
-              [&](CellPosition at, std::string_view) {
-                written.last = {std::max(written.last.column, at.column), at.row};
-              });
+bool Grid::LoadsBeside(CellPosition first, std::string_view text) const {
+  Block written{first, first};
+  ForEachItem(text, separator, recordSeparator, first, [&](CellPosition at, std::string_view) {
+    written.last = {std::max(written.last.column, at.column), at.row};
+  });
   return !written.Holds(edited_.at()) && !written.Holds(clicked_.at());
 }
 
@@ -169,15 +167,16 @@ void Grid::Load(int column, int row, std::string_view text) {
   if (column < -1 || row < -1) Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
   if (!text.empty() && text.back() != separator) recordSeparator = text.back();
-  if (!named.empty() || !LoadsBeside(column, row, text)) WillBeWritten(Sheet::kAll);
-  if (column == 0 && row == 0) {
+  const bool replacesAll = column == 0 && row == 0;
+  const int firstRow = row > 0 ? row - 1 : row < 0 ? -1 : replacesAll ? 0 : sheet_.rowCount();
+  const CellPosition first{column > 0 ? column - 1 : column, firstRow};
+  if (replacesAll || !named.empty() || !LoadsBeside(first, text)) WillBeWritten(Sheet::kAll);
+  if (replacesAll) {
     sheet_.SetRowCount(0);
     KeepCurrent();
   }
   isSorted_.reset();
   if (text.empty()) return;
-  const int firstRow = row > 0 ? row - 1 : row < 0 ? -1 : sheet_.rowCount();
-  const CellPosition first{column > 0 ? column - 1 : column, firstRow};
   ForEachItem(text, separator, recordSeparator, first, [&](CellPosition at, std::string_view item) {
     if (!named.empty() && at.column >= 0) {
       const auto index = static_cast<size_t>(at.column);
