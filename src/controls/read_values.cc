@@ -99,11 +99,13 @@ ClientValueCache::ClientValueCache(Controls& controls, ClientLink& link)
   link_.onRequest = [this](char command, char code, std::string_view payload) {
     Follow(command, code, payload);
   };
+  link_.recentReads.isKept = true;
 }
 
 ClientValueCache::~ClientValueCache() {
   link_.onValues = nullptr;
   link_.onRequest = nullptr;
+  link_.recentReads = {};
 }
 
 void ClientValueCache::LookAtWindows() {
@@ -144,7 +146,9 @@ void ClientValueCache::Follow(char command, char code, std::string_view payload)
   FieldReader fields(payload);
   if (isControl) {
     if (code == 'R' || (code == 'F' && !IsButtonLetter(command))) return;
-    changedAt_[fields.Short()] = now;
+    const int number = fields.Short();
+    changedAt_[number] = now;
+    link_.recentReads.Forget(number);
     // A control that loses the focus may complete its typed text.
     if (std::string_view("GDh-").find(code) != std::string_view::npos) changedAt_[focus_] = now;
   } else if (command == 'Y' && (code == 'R' || code == 'W')) {  // a property
@@ -152,13 +156,16 @@ void ClientValueCache::Follow(char command, char code, std::string_view payload)
     const int32_t handle = fields.Long();
     if (std::abs(int64_t{handle}) > kHighestNumber) {  // an object may change anything
       allChangedAt_ = now;
+      link_.recentReads.Clear();
     } else if (code == 'W') {
+      link_.recentReads.Forget(handle);
       changedAt_[handle] = changedAt_[focus_] = now;
     }
   } else if (command == 'S' || std::string_view("sh<>").find(command) != std::string_view::npos) {
     if (code != 'R') changedAt_[focus_] = now;
   } else {
     allChangedAt_ = now;
+    link_.recentReads.Clear();
   }
 }
 

@@ -52,13 +52,19 @@ void RemoteControls::Do(ListRequest& request) {
   const char kind = LetterOf(kKinds, request.kind);
   const char verb = LetterOf(kVerbs, static_cast<int>(request.verb));
   if (!kind) Fail(Error::NotAvailable);
+  constexpr std::string_view kRead = "READ";
+  const bool isField = request.kind == kMultiLine;
   if (request.verb == Token::Read || request.verb == Token::Find) {
     const bool isTold =
         request.verb == Token::Read && values_ && values_->Read(request, kind, fields);
     if (!isTold) TakeListAnswer(link_->Ask(kind, verb, fields), request);
-  } else {
-    link_->Tell(in(), kind, verb, fields);
+    if (isField && request.verb == Token::Read)
+      link_->recentReads.Note(request.number, kRead, request.found);
+    return;
   }
+  const bool isWrittenBack = isField && request.verb == Token::Write && request.text &&
+                             link_->recentReads.Contains(request.number, kRead, *request.text);
+  if (!isWrittenBack) link_->Tell(in(), kind, verb, fields);
 }
 
 void RemoteControls::Do(GridRequest& request) {

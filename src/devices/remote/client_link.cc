@@ -252,6 +252,7 @@ size_t ClientLink::TakeAnswer(std::string_view bytes) {
 }
 
 void ClientLink::AskForKey() {
+  recentReads.Clear();
   if (std::exchange(isKeyAsked_, true)) return;
   Note('w', ' ', Fields());
   Flush();

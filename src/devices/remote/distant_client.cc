@@ -16,6 +16,11 @@ namespace {
 constexpr int kHighestThere = 32000;
 constexpr int kLevelWithKinds = 9;
 
+bool IsValueOfControl(int64_t handle, std::string_view path) {
+  if (path.ends_with('$')) path.remove_suffix(1);
+  return handle > 0 && handle <= kHighestThere && EqualIgnoringCase(path, "Value");
+}
+
 }  // namespace
 
 // Handles of objects on this machine are above those of controls or, with parameter '!R', below
@@ -48,11 +53,17 @@ FieldWriter DistantClient::Start(int64_t handle, std::string_view path, Kind kin
 
 std::string DistantClient::Read(int64_t handle, std::string_view path, Kind kind) {
   const FieldWriter fields = Start(handle, path, kind);
-  return link_->Ask(fields.level < kLevelWithKinds ? 'A' : 'Y', 'R', fields);
+  std::string value = link_->Ask(fields.level < kLevelWithKinds ? 'A' : 'Y', 'R', fields);
+  if (IsValueOfControl(handle, path))
+    link_->recentReads.Note(static_cast<int>(handle), path, value);
+  return value;
 }
 
 void DistantClient::Write(int64_t handle, std::string_view path, Kind kind,
                           std::string_view value) {
+  if (IsValueOfControl(handle, path) &&
+      link_->recentReads.Contains(static_cast<int>(handle), path, value))
+    return;
   const bool isPicture = MapBytes(path, kLowerCase).find("bitmap") != path.npos;
   SendPicturesIn(in_, *link_, isPicture ? "{" + std::string(value) + "}" : value);
   FieldWriter fields = Start(handle, path, kind);

@@ -17,6 +17,30 @@ namespace vlt {
 class Permissions;
 struct RemoteCall;
 
+// Values of controls at the client that the program has read since it last waited for the user. If the
+// program writes one back, that isn't sent: it would undo what the user has typed there meanwhile.
+class RecentReads {
+ public:
+  // `way`: the statement or property, because the same control may have several representations.
+  void Note(int control, std::string_view way, std::string_view value) {
+    if (isKept) values_[control].insert_or_assign(std::string(way), value);
+  }
+  bool Contains(int control, std::string_view way, std::string_view value) const {
+    const auto found = values_.find(control);
+    if (found == values_.end()) return false;
+    const auto read = found->second.find(way);
+    return read != found->second.end() && read->second == value;
+  }
+  void Forget(int control) { values_.erase(control); }
+  void Clear() { values_.clear(); }
+
+  // Set by the code that calls Forget for each control that the program changes. Without it, nothing is noted.
+  bool isKept = false;
+
+ private:
+  std::map<int, std::map<std::string, std::string, std::less<>>> values_;
+};
+
 class RemoteLink {
  public:
   virtual ~RemoteLink() = default;
@@ -32,6 +56,7 @@ class RemoteLink {
 
   int level = 0;      // the protocol level of the peer
   int packsFrom = 0;  // size of a request, in bytes, from which on it may be compressed; 0: never
+  RecentReads recentReads;
 
  protected:
   virtual std::string Exchange(char command, char code, std::string_view payload,
