@@ -245,6 +245,9 @@ constexpr ForeignWord kForeignValues[] = {
 
 // The first translation that compiles is shown. $1 is the text of the first group.
 constexpr ForeignSyntax kHabits[] = {
+    {R"(^((?!IF|WHILE|UNTIL|PRINT)[A-Z_ ]+\([^()]*)\)(.+?), ?((?:ERR|END|DOM|BUSY) ?=.*)$)",
+     "$1,$3)$2"},
+    {R"(^(.*)\), ?((?:ERR|END|DOM) ?=.*)$)", "$1,$2)"},
     {R"(^(.*\b\w+)(\[[^\[\]]*\])'(\w.*)$)", "$1'$2$3", "The quote mark follows the array's name"},
     {R"(^(?://|\\/|#)(.*)$)", "!$1", "Remarks begin with !"},
     {R"(^(?!(?:PRINT|INPUT|\?) *')(.*[^ ,+=(<>]) ?'(.*)$)", "$1 !$2", "Remarks begin with !"},
@@ -264,8 +267,6 @@ constexpr ForeignSyntax kHabits[] = {
     {R"r(^OPEN (.+?) AS ?#?(\w+)(?: LEN ?=.*)?$)r", "OPEN ($2)$1"},
     {R"r(^OPEN "[OA]" ?, ?#?(\w+) ?, ?("[^"]*"|\w+\$)$)r", "OPEN LOCK ($1)$2"},
     {R"r(^OPEN "[IR]" ?, ?#?(\w+) ?, ?("[^"]*"|\w+\$)(?: ?,.*)?$)r", "OPEN ($1)$2"},
-    {R"(^OPEN ?\((\w+)\)(.+?), ?((?:ERR|END|DOM|BUSY) ?=.*)$)", "OPEN ($1,$3)$2"},
-    {R"(^(.*\([^()]*)\), ?((?:ERR|END|DOM) ?=.*)$)", "$1,$2)"},
     {R"(^(?:LINE )?INPUT ?# ?(\w+) ?, ?(.+)$)", "READ ($1)$2"},
     {R"(^(PRINT|WRITE) ?# ?(\w+) ?, ?(.+)$)", "$1 ($2)$3"},
     {R"(^NAME (.+) AS (.+)$)", "RENAME $1 TO $2"},
@@ -315,7 +316,9 @@ constexpr ForeignSyntax kHabits[] = {
     {R"(^DEF (\w+\$?) ?\((.*)\) ?:$)", "DEF FN$1($2)", "Names of functions begin with FN"},
     {R"(^(\w+)-(\w+\$?)(.*)$)", "$1_$2$3", "Names can't contain a minus sign", true},
     {R"(^(\w+) (\w+\$? ?=.*)$)", "$1_$2", "Names can't contain spaces", true},
-    {R"(^(\w+'\w+\$?) ?([-+*/])= ?(.+)$)", "$1=$1$2$3", "Set a property by ="},
+    {R"(^(\w+'\w+\$?) ?(?:(\+)= ?([^<>]+)|([-*/])= ?([\w.]+))$)", "$1=$1$2$3$4$5",
+     "Set a property by ="},
+    {R"(^(\w+'\w+) ?([-+*/])= ?(.+)$)", "$1=$1$2($3)", "Set a property by ="},
     {R"(^(\w+'\w+) ?\+\+$)", "$1=$1+1", "Set a property by ="},
     {R"(^(\w+'\w+) ?--$)", "$1=$1-1", "Set a property by ="},
     {R"(^(\w+) ?(\+\+|--);?$)", "$1$2"},

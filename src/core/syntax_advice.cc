@@ -217,7 +217,10 @@ class Advisor {
       : line_(source, compiled.stop),
         misfit_(compiled.misfit),
         lexicon_(lexicon),
-        compiles_(compiles) {}
+        compiles_(compiles) {
+    line_.statement = WithoutLabel(line_.statement);
+    line_.before = WithoutLabel(line_.before);
+  }
 
   std::string Advice() const {
     using Rule = std::string (Advisor::*)() const;
@@ -271,6 +274,22 @@ class Advisor {
            (IsStatement(text) || !AdviceForForeignStatement(Reading::NameAt(text)).empty() ||
             behind.starts_with('=') || behind.starts_with('('));
   }
+  // Keeps END: PRINT 5 and CLS: LOCATE 5,5 whole, where the colon should separate two statements.
+  std::string_view WithoutLabel(std::string_view text) const {
+    const std::string name = Reading::NameAt(text);
+    const std::string_view label = text.substr(0, name.size() + 1);
+    const std::string_view behind = Trimmed(text.substr(label.size()));
+    const bool isLabel = label.ends_with(':') && !behind.empty() && IsLetter(behind[0]) &&
+                         !IsWord(text) && AdviceForForeignStatement(name).empty() &&
+                         compiles_(label);
+    return isLabel ? behind : text;
+  }
+  // Returns the word of the language for which a name in the statement may be a typing error, or "".
+  std::string WordMeantAt(size_t at, const std::string& name, bool isCalled) const {
+    for (std::string& word : WordsLike(lexicon_, name, isCalled))
+      if (compiles_(line_.With(at, name.size(), word))) return std::move(word);
+    return "";
+  }
   // True if its first name is a whole word of the language.
   bool IsWord(std::string_view text) const {
     const size_t size = Reading::NameAt(text).size();
@@ -279,7 +298,7 @@ class Advisor {
     return size > 0 && IsLetter(text[0]) && found.word && found.end >= begin + size;
   }
 
-  const Reading line_;
+  Reading line_;
   const Misfit misfit_;
   const Lexicon& lexicon_;
   const std::function<bool(std::string_view)>& compiles_;
@@ -331,8 +350,11 @@ std::string Advisor::OfHabits() const {
     return "Unknown word " + stopped + ": " + std::string(foreign);
   const std::string statement(line_.statement), verb = Reading::NameAt(statement);
   const std::string_view foreignVerb = AdviceForForeignStatement(verb);
+  // UNTL K=3 isn't a name with a space, but NET PRICE=5 is.
+  const bool isMistyped = verb.size() > 3 && !WordMeantAt(0, verb, false).empty();
+  const bool beginsWithWord = IsWord(statement) || !foreignVerb.empty() || isMistyped;
   for (const ForeignSyntax& habit : Habits()) {
-    if (habit.beginsWithName && (IsWord(statement) || !foreignVerb.empty())) continue;
+    if (habit.beginsWithName && beginsWithWord) continue;
     const std::regex typed(habit.typed, std::regex::icase);
     if (!std::regex_match(statement, typed)) continue;
     const std::string meant = std::regex_replace(statement, typed, habit.meant);
@@ -342,6 +364,8 @@ std::string Advisor::OfHabits() const {
   const std::string_view behindVerb = Trimmed(line_.statement.substr(verb.size()));
   if (!foreignVerb.empty() && !behindVerb.starts_with('=') && !behindVerb.starts_with('('))
     return "Unknown word " + verb + ": " + std::string(foreignVerb);
+  if (line_.done.ends_with(']') && line_.rest.starts_with('\''))
+    return "The quote mark follows the array's name: C'[2]Total";
   for (const ForeignSign& sign : kForeignSigns)
     if (line_.StopsAt(sign.sign)) return std::string(sign.advice);
   return "";
@@ -385,9 +409,8 @@ std::string Advisor::OfNames() const {
     if (isCulprit && !foreign.empty() && (name.isCalled || !LacksComma()))
       return "Unknown word " + name.text + ": " + std::string(foreign);
     if (isCulprit || !end)
-      for (const std::string& word : WordsLike(lexicon_, name.text, name.isCalled))
-        if (compiles_(line_.With(name.at, name.text.size(), word)))
-          return "Unknown word " + name.text + ": did you mean " + word + "?";
+      if (const std::string word = WordMeantAt(name.at, name.text, name.isCalled); !word.empty())
+        return "Unknown word " + name.text + ": did you mean " + word + "?";
     if (isCulprit && end && name.text.starts_with("FN") &&
         compiles_(line_.With(name.at, end - name.at, name.text)) &&
         Trimmed(line_.statement.substr(name.at + name.text.size() + 1)).starts_with(')'))
@@ -452,7 +475,7 @@ std::string Advisor::OfLists() const {
 std::string Advisor::OfJoinedStatements() const {
   const auto stop = static_cast<size_t>(line_.rest.data() - line_.statement.data());
   const size_t comma = line_.statement.rfind(',', stop);
-  if (comma == line_.statement.npos || IsWord(line_.statement)) return "";
+  if (comma == 0 || comma == line_.statement.npos || IsWord(line_.statement)) return "";
   const std::string_view next = Trimmed(line_.statement.substr(comma + 1));
   const std::string meant =
       std::string(line_.statement.substr(0, comma)) + "; " + std::string(next);
