@@ -545,6 +545,14 @@ void ProcessStatement(Interpreter& in, Cursor& c) {
   Call(in, c, "*winproc", std::move(arguments), Lend::Nothing);
 }
 
+// Returns true if the running program has handled this error last, and not a program that it has called.
+bool HasPassedOn(const Interpreter& in, int error) {
+  const LastError& last = in.errors;
+  const ErrorHandling& handling = in.level->errors;
+  if (last.number != error || !handling.retry || !last.info) return false;
+  return last.info->program == in.level->program->name || last.line == handling.retryLine;
+}
+
 void ExitStatement(Interpreter& in, Cursor& c) {
   constexpr int kCallAgain = 127;
   if (!in.level->caller)
@@ -564,8 +572,7 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   }
   const Step* calling = in.level->callingStep;
   const bool isErrorProgram = call.isErrorProgram;
-  const bool isPassedOn = in.errors.number == error && in.level->errors.retry;
-  const int line = isPassedOn ? in.level->errors.retryLine : in.CurrentLine();
+  const int line = HasPassedOn(in, error) ? in.errors.line : in.CurrentLine();
   LastError::Origin origin{in.level->program, line, error, calling};
   LeaveLevel(in);
   const std::shared_ptr<RetryState> before =
@@ -578,7 +585,8 @@ void ExitStatement(Interpreter& in, Cursor& c) {
   if (before) PutBack(in, *before);
   ReturnTo(in, calling);
   ForbidRetry(in, static_cast<Error>(error));
-  in.errors.exit = std::move(origin);
+  // After the error program, the statement that it was called for is still the origin.
+  if (!isErrorProgram) in.errors.exit = std::move(origin);
   RaiseError(in, error);
 }
 
