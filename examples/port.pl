@@ -32,6 +32,7 @@ my %names = qw(
 my $inner = qr/(?:[^()]++|(\((?:[^()]++|(?-1))*+\)))*+/;    # the content of parentheses
 my $value = qr/(?:[\w.]+\$?(?:\($inner\))?|\($inner\))/;
 my $item  = qr/(?:[^(),;]++|\($inner\))++/;                 # an item of a list
+my $outside = qr/(?:[^()<>=]++|\($inner\))*+/;              # up to a comparison that isn't in parentheses
 
 my $word = join '|', qw(
     RANDOMIZE RESTORE RETURN GOSUB LPRINT INPUT PRINT COLOR GOTO ELSE NEXT READ STEP STOP THEN WEND AND DEF DIM END FOR
@@ -61,7 +62,7 @@ sub quoted {
     return "\"$text\"" =~ s/^""\+|\+""$//gr;
 }
 
-sub is_number { return $_[0] !~ /^[(\s]*(\{|\w+\$|TAB\b|SPC\b|$)/ }
+sub is_number { return $_[0] !~ /^[(\s]*(\{|\w+\$|TAB\b|SPC\b|$)/ || $_[0] =~ /^\($outside[<>=]/ }
 
 sub can_have_fraction {
     my $value = $_[0] =~ s/\bINT\s*\($inner\)//gr;
@@ -147,6 +148,7 @@ sub printed {
     while ($list =~ /\G\s*(?<value>(?:$item)?)(?<sign>[;,]?)/g) {
         my ($shown, $sign) = @+{qw(value sign)};
         last if "$shown$sign" eq '';
+        $shown = "($shown)" if $shown =~ /^$outside[<>=]/;
         my $is_number = is_number($shown);
         $sign ||= ';' if $shown =~ /^(?:TAB|SPC)\b/;
         $ported .= $is_number && can_have_fraction($shown) ? "FNSHOWN($shown)" : $shown;
@@ -166,9 +168,8 @@ sub asked {
 # In calculations, a true comparison is -1 in the old BASIC, but 1 here.
 sub counted {
     my ($line) = @_;
-    my $outside = qr/(?:[^()<>=]++|\($inner\))*+/;    # up to a comparison that isn't in parentheses
     my $compared = qr/(?<![\w\$])\($outside[<>=]$inner\)/;
-    my $changed = qr/(?!(?:IF|WHILE)\b)(?:LET\s+)?\w+\s*(?:\($inner\))?\s*=/;
+    my $changed = qr/(?!(?:IF|WHILE)\b)(?:(?:LET|DEF)\s+)?\w+\s*(?:\($inner\))?\s*=/;
     $line =~ s/\b(IF|WHILE|AND|OR|NOT|PRINT)\(/$1 (/g;
     $line =~ s/(?<=[-+*=,]|[\w\$]\()\s*(?<it>$compared)|(?<it>$compared)(?=\s*[-+*])/-$+{it}/g;
     $line =~ s/^PRINT \K(?=$compared)/-/;
