@@ -193,10 +193,10 @@ void Table::AddFirstKey(Statement& s, const Place& values) const {
   AddAllEqual(s, layout_.Keys()[0].segments, values);
 }
 
-void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const {
+void Table::AddOrder(Statement& s, size_t key, bool backwards, size_t settled, size_t same) const {
   const char* before = " ORDER BY ";
   const auto& order = orders_[key];
-  for (size_t i = 0; i < order.size(); ++i) {
+  for (size_t i = same; i < order.size(); ++i) {
     const bool runsBack = order[i].isDescending != backwards;
     (s += before) += ColumnOf(order[i]).sorted;
     if (runsBack) s += " DESC";
@@ -226,20 +226,23 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   s += ")";
 }
 
-// Ends at the last key that is wanted, of which the last parts may be left out. The condition of the first column
-// stands alone, so that databases find the rows by it. `from`: the columns before that one are as in the key.
-void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) const {
+// Ends at the last key that is wanted, of which the last parts may be left out. The columns before `from` are as in the
+// key. `isPresent`: that column isn't NULL in any row of the step. Its condition then stands alone, so that databases
+// find the rows by it.
+void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from,
+                      bool isPresent) const {
   std::string closing;
   for (size_t i = from; i < last.size(); ++i) {
     const Key::Segment& segment = orders_[key][i];
     const bool isEnd = i + 1 == last.size() || IsBehindAll(last[i + 1]);
+    const bool standsAlone = i == from && isPresent && last[i];
     const std::string& name = ColumnOf(segment).sorted;
     const auto before = [&](bool takesEqual) {
       return Comparison(!segment.isDescending, takesEqual, last[i]);
     };
-    if (i == 0) AddValue((s += name) += before(true), segment, last[i]);
-    if (i == 0 && isEnd) return;
-    s += i == 0 ? " AND (" : "(";
+    if (standsAlone) AddValue((s += name) += before(true), segment, last[i]);
+    if (standsAlone && isEnd) return;
+    s += standsAlone ? " AND (" : "(";
     closing += ')';
     if (!last[i]) {  // NULL comes first
       if (segment.isDescending) ((s += name) += " IS NOT NULL OR ");
@@ -247,7 +250,7 @@ void Table::AddBounds(Statement& s, size_t key, const Place& last, size_t from) 
       if (isEnd) break;
     } else {
       AddValue((s += name) += before(isEnd), segment, last[i]);
-      if (i && !segment.isDescending && ColumnOf(segment).facts.takesNull)
+      if (!standsAlone && !segment.isDescending && ColumnOf(segment).facts.takesNull)
         ((s += " OR ") += name) += " IS NULL";
       if (isEnd) break;
       AddValue(((s += " OR ") += name) += " = ", segment, last[i]);
@@ -305,10 +308,13 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
     // Columns that are the same in all rows of this step are left out, so that an index finds the end, too.
     size_t from = endsMissing ? 1 : 0;
     while (from < std::min(depth, last.size()) && place[from] == last[from]) ++from;
+    const bool isPresent = from < depth
+                               ? place[from].has_value()
+                               : from == 0 || rest == Rest::kBeyond || rest == Rest::kPresent;
     if (isMissing == endsMissing && from < last.size() && !IsBehindAll(last[from]))
-      AddBounds(s += before, key, last, from);
+      AddBounds(s += before, key, last, from, isPresent);
   }
-  AddOrder(s, key, backwards, depth + 1);
+  AddOrder(s, key, backwards, depth + 1, depth);
   Limit(s, rows);
   return true;
 }
@@ -332,64 +338,83 @@ bool Table::MayLookAlike(size_t key, const Place& values) const {
 
 void Table::AddLookAlike(Statement& s, const Key::Segment& segment, const Value& value) const {
   const Column& column = ColumnOf(segment);
-  const std::string& name = column.sorted;
   const Value least = value ? value : layout_.Values().EmptyString(column);
-  const Value most = layout_.Values().LastAlike(column, least);
-  if (!value) (s += "(" + name) += " IS NULL OR ";
-  if (most == least) {
-    AddValue((s += name) += " = ", segment, least);
-  } else {
-    const std::string trimmed =
-        std::string(database_.trimBegin) + name + std::string(database_.trimEnd);
-    if (segment.letters) {
-      s += (segment.letters == 'C' ? "UPPER(" : "LOWER(") + trimmed + ")";
-    } else {  // an index finds the range
-      AddValue((s += name) += " >= ", segment, least);
-      AddValue((s += " AND " + name) += " <= ", segment, most);
-      s += " AND " + trimmed;
-    }
-    AddValue(s += " = ", segment, least);
-  }
+  if (!value) (s += "(" + column.sorted) += " IS NULL OR ";
+  AddRangeAlike(s, segment, least, " >= ", least);
   if (!value) s += ")";
+}
+
+// Adds the condition for values that look like `given`. An index finds the range.
+void Table::AddRangeAlike(Statement& s, const Key::Segment& segment, const Value& given,
+                          std::string_view comparison, const Value& from) const {
+  const Column& column = ColumnOf(segment);
+  const std::string& name = column.sorted;
+  const Value most = layout_.Values().LastAlike(column, given);
+  if (most == given) return AddValue((s += name) += " = ", segment, given);
+  const std::string trimmed =
+      std::string(database_.trimBegin) + name + std::string(database_.trimEnd);
+  if (segment.letters) {
+    s += (segment.letters == 'C' ? "UPPER(" : "LOWER(") + trimmed + ")";
+  } else {
+    AddValue((s += name) += comparison, segment, from);
+    AddValue((s += " AND " + name) += " <= ", segment, most);
+    s += " AND " + trimmed;
+  }
+  AddValue(s += " = ", segment, given);
 }
 
 bool Table::HasLetters(size_t key) const {
   return std::ranges::any_of(layout_.Keys()[key].segments, &Key::Segment::letters);
 }
 
-void Table::AddMatch(Statement& s, const Key::Segment& segment, const Value& value,
-                     Match match) const {
-  if (match == Match::kLookAlike && MayLookAlike(segment, value)) {
-    AddLookAlike(s, segment, value);
-  } else if (segment.letters && value) {
-    ((s += segment.letters == 'C' ? "UPPER(" : "LOWER(") += ColumnOf(segment).sorted) += ") = ";
-    AddValue(s, segment, value);
-  } else {
-    AddEqual(s, segment, value);
-  }
-}
-
 // Finds the first row in their order if several have that key.
-Statement Table::WithKey(size_t key, const Place& given, Match match) const {
+Statement Table::WithKey(size_t key, const Place& given, size_t exact) const {
   const auto& segments = layout_.Keys()[key].segments;
   const Place values = Complete(key, given);
-  const bool isExact = match == Match::kExact, maySeveral = key || !isExact;
+  exact = std::min(exact, segments.size());
+  const bool maySeveral = key || exact < segments.size();
   Statement s = Select(maySeveral ? 2 : 0, static_cast<int>(key));
-  for (size_t i = 0; i < segments.size(); ++i)
-    AddMatch(s += i ? " AND " : " WHERE ", segments[i], values[i], match);
+  for (size_t i = 0; i < segments.size(); ++i) {
+    s += i ? " AND " : " WHERE ";
+    if (i >= exact && MayLookAlike(segments[i], values[i])) {
+      AddLookAlike(s, segments[i], values[i]);
+    } else if (segments[i].letters && values[i]) {
+      const std::string& name = ColumnOf(segments[i]).sorted;
+      ((s += segments[i].letters == 'C' ? "UPPER(" : "LOWER(") += name) += ") = ";
+      AddValue(s, segments[i], values[i]);
+    } else {
+      AddEqual(s, segments[i], values[i]);
+    }
+  }
   if (maySeveral) {
-    AddOrder(s, key, false, isExact ? segments.size() : 0);
+    AddOrder(s, key, false, exact, HasLetters(key) ? 0 : exact);
     Limit(s, 2);  // the second one may stand at the same place
   }
   return s;
 }
 
-// Without ORDER BY, databases find a row at once, even if they have no statistics about the table.
-Statement Table::WithBegin(size_t key, const Place& begin, Match match) const {
+// Without an order, PostgreSQL would read the whole table if it expects these values in most rows.
+Statement Table::WithBegin(size_t key, const Place& begin) const {
+  const auto& order = orders_[key];
   Statement s = Select(1, static_cast<int>(key));
   for (size_t i = 0; i < begin.size(); ++i)
-    AddMatch(s += i ? " AND " : " WHERE ", orders_[key][i], begin[i], match);
-  if (match == Match::kLookAlike) AddOrder(s, key, false, 0);
+    AddEqual(s += i ? " AND " : " WHERE ", order[i], begin[i]);
+  (s += " ORDER BY ") += ColumnOf(order[begin.size()]).sorted;
+  Limit(s, 1);
+  return s;
+}
+
+Statement Table::WithNextAlike(size_t key, const Place& begin, const Value& given) const {
+  const size_t last = begin.size() - 1;
+  const Key::Segment& segment = orders_[key][last];
+  Statement s = Select(1, static_cast<int>(key));
+  for (size_t i = 0; i < last; ++i)
+    AddEqual(s += i ? " AND " : " WHERE ", orders_[key][i], begin[i]);
+  s += last ? " AND " : " WHERE ";
+  const Value empty = layout_.Values().EmptyString(ColumnOf(segment));
+  AddRangeAlike(s, segment, given ? given : empty,
+                begin[last] ? " > " : " >= ", begin[last] ? begin[last] : empty);
+  (s += " ORDER BY ") += ColumnOf(segment).sorted;
   Limit(s, 1);
   return s;
 }
@@ -434,7 +459,7 @@ Statement Table::WithPlace(size_t key, const Place& place) const {
 
 Statement Table::Numbered(size_t key, int64_t number) const {
   Statement s = Select(0);
-  AddOrder(s, key, false, 0);
+  AddOrder(s, key, false, 0, 0);
   const std::string skipped = " OFFSET " + std::to_string(number - 1);
   if (database_.paging.last != " LIMIT ") return (s += skipped) += " ROWS FETCH NEXT 1 ROWS ONLY";
   return ((s += database_.paging.last) += "1") += skipped;

@@ -47,13 +47,17 @@ class Table {
     return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
-  // The rows that a program means by a key: those with exactly these values, or also those that look the same in a key.
-  // There, NULL looks like an empty string, and trailing blanks don't show.
-  enum class Match : uint8_t { kExact, kLookAlike };
-  Statement WithKey(size_t key, const Place& values, Match match) const;
+  // Finds the row that a program means by a key. The first `exact` columns have exactly these values, the others perhaps
+  // values that look the same in a key: there, NULL looks like an empty string, and trailing blanks don't show.
+  Statement WithKey(size_t key, const Place& values, size_t exact = SIZE_MAX) const;
   bool MayLookAlike(size_t key, const Place& values) const;  // as other values
-  // Finds a row with these first values.
-  Statement WithBegin(size_t key, const Place& begin, Match match) const;
+  bool MayLookAlike(size_t key, size_t column, const Value& value) const {
+    return MayLookAlike(orders_[key][column], value);
+  }
+  // Finds a row with these first values, which are fewer than the columns of the order.
+  Statement WithBegin(size_t key, const Place& begin) const;
+  // Finds a row with all of these values but the last, where it has the next higher value that looks like `given`.
+  Statement WithNextAlike(size_t key, const Place& begin, const Value& given) const;
   Place Complete(size_t key, Place values) const;  // adds blank values for omitted segments
   bool HasLetters(size_t key) const;               // in upper or lower case only
   // Finds a row that is known; `isHeld`: and locks it.
@@ -100,16 +104,18 @@ class Table {
                    const Place& values) const;
   void AddFirstKey(Statement& s, const Place& values) const;
   void AddBegin(Statement& s, size_t key, const Key::Segment& segment, const Value& value) const;
-  void AddBounds(Statement& s, size_t key, const Place& last, size_t from = 0) const;
-  // The first `settled` columns are the same in all rows, or not NULL.
-  void AddOrder(Statement& s, size_t key, bool backwards, size_t settled) const;
+  void AddBounds(Statement& s, size_t key, const Place& last, size_t from, bool isPresent) const;
+  // The first `settled` columns are the same in all rows, or not NULL. The first `same` columns are the same in all rows
+  // and are left out: with them, MariaDB would sort all rows if a column has another collation than the connection.
+  void AddOrder(Statement& s, size_t key, bool backwards, size_t settled, size_t same) const;
   // The condition of a step on its own column.
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };
   Rest RestAt(const Key::Segment& segment, const Value* value, bool isSecond, bool goesUp,
               bool isBounded) const;
   bool MayLookAlike(const Key::Segment& segment, const Value& value) const;
   void AddLookAlike(Statement& s, const Key::Segment& segment, const Value& value) const;
-  void AddMatch(Statement& s, const Key::Segment& segment, const Value& value, Match match) const;
+  void AddRangeAlike(Statement& s, const Key::Segment& segment, const Value& given,
+                     std::string_view comparison, const Value& from) const;
   Statement Select(size_t rows, int key = -1, bool isHeld = false) const;
   void Limit(Statement& s, size_t rows) const;
   const Column& ColumnOf(const Key::Segment& segment) const {

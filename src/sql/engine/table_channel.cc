@@ -167,18 +167,39 @@ Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
 
 // The key continues among the rows that share the first values of a place. Rows may have trailing blanks there that a
 // key doesn't show, or an empty string in place of NULL. If no row has exactly the given values, this returns the place
-// with those of the first row that looks the same.
+// with the values of rows that look the same, as far as there are any.
 Place TableChannel::BesideRows(size_t key, Place place) {
-  const Place begin(place.begin(), place.end() - (place.empty() ? 0 : 1));
-  if (!table_.MayLookAlike(key, begin) || std::ranges::any_of(begin, IsBetweenValues)) return place;
-  sql::Rows row;
-  Run(table_.WithBegin(key, begin, Table::Match::kExact), row);
-  if (row.Count()) return place;
-  Run(table_.WithBegin(key, begin, Table::Match::kLookAlike), row);
-  if (row.Count() == 0) return place;
-  Place there = table_.PlaceOf(key, row, 0);
-  std::move(there.begin(), there.begin() + static_cast<ptrdiff_t>(begin.size()), place.begin());
+  const Place given(place.begin(), place.end() - (place.empty() ? 0 : 1));
+  if (!table_.MayLookAlike(key, given) || table_.HasLetters(key) ||
+      std::ranges::any_of(given, IsBetweenValues))
+    return place;
+  const auto isThere = [&](const Place& begin) {
+    sql::Rows row;
+    FindRow(table_.WithBegin(key, begin), row);
+    return row.Count() > 0;
+  };
+  if (isThere(given)) return place;
+  Place begin;
+  for (const Value& value : given) {
+    begin.push_back(value);
+    if (table_.MayLookAlike(key, begin.size() - 1, value) && !isThere(begin) &&
+        !GoToNextAlike(key, begin, begin.size() - 1, value))
+      break;
+  }
+  std::ranges::move(begin, place.begin());
   return place;
+}
+
+// Replaces the column's value with the next one that looks like `given`, in rows that share the values before it.
+// Returns false if there is none.
+bool TableChannel::GoToNextAlike(size_t key, Place& place, size_t column, const Value& given) {
+  Value& value = place[column];
+  if (value && !table_.MayLookAlike(key, column, value)) return false;
+  sql::Rows row;
+  const auto end = place.begin() + static_cast<ptrdiff_t>(column) + 1;
+  FindRow(table_.WithNextAlike(key, {place.begin(), end}, given), row);
+  if (row.Count()) value = table_.PlaceOf(key, row, 0)[column];
+  return row.Count() > 0;
 }
 
 // A 7 in a program may be a string in a column without a type, and 0.3 may have more digits than it shows.
@@ -284,21 +305,46 @@ Answer TableChannel::FoundAgain(std::string_view& record) {
 // key.
 void TableChannel::FindByKey(size_t key, const Place& values, sql::Rows& row) {
   Count(Counter::kSelects);
-  const auto find = [&](Table::Match match) {
-    const Statement& sent = Note(table_.WithKey(key, values, match));
-    Guarded(in, [&] {
-      try {
-        session_->Run(sent, row);
-      } catch (const Failure& failure) {
-        if (failure.kind != FailureKind::kNoSuchValue) throw;
-        row.Clear();
-      }
-    });
-  };
-  find(Table::Match::kExact);
-  if (row.Count() == 0 && table_.MayLookAlike(key, table_.Complete(key, values)))
-    find(Table::Match::kLookAlike);
+  FindRow(table_.WithKey(key, values), row);
+  if (row.Count() == 0) {
+    const Place whole = table_.Complete(key, values);
+    if (table_.HasLetters(key) && table_.MayLookAlike(key, whole))
+      FindRow(table_.WithKey(key, whole, 0), row);
+    else if (!table_.HasLetters(key))
+      FindAlike(key, whole, 0, true, row);
+  }
   if (row.Count() && !HasHighLetters(key, values, row)) row.Clear();
+}
+
+// Leaves `row` empty also if the database refuses a value, such as an invalid UUID: no row has it.
+void TableChannel::FindRow(const Statement& statement, sql::Rows& row) {
+  const Statement& sent = Note(statement);
+  Guarded(in, [&] {
+    try {
+      session_->Run(sent, row);
+    } catch (const Failure& failure) {
+      if (failure.kind != FailureKind::kNoSuchValue) throw;
+      row.Clear();
+    }
+  });
+}
+
+// Finds a row that looks the same in a key. Tries the values that look alike one after the other, because an index needs
+// a single value in each column but the last. Before the column `from`, the place already has such values. `isGiven`:
+// they are those of the key, which no row has exactly.
+void TableChannel::FindAlike(size_t key, Place place, size_t from, bool isGiven, sql::Rows& row) {
+  const size_t last = place.size() - 1;
+  while (from < last && !table_.MayLookAlike(key, from, place[from])) ++from;
+  if (from == last) {
+    if (!isGiven || table_.MayLookAlike(key, last, place[last]))
+      FindRow(table_.WithKey(key, place, last), row);
+    return;
+  }
+  const Value given = place[from];
+  do {
+    FindAlike(key, place, from + 1, isGiven, row);
+    isGiven = false;
+  } while (row.Count() == 0 && GoToNextAlike(key, place, from, given));
 }
 
 // Some collations regard "ÿ" as "y". With "Mar"+$FF$, which is a place after all names that begin with "Mar", they find

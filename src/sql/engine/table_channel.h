@@ -74,6 +74,7 @@ class TableChannel : public SqlChannel {
   Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
   Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
   Place BesideRows(size_t key, Place place);
+  bool GoToNextAlike(size_t key, Place& place, size_t column, const Value& given);
   Place CurrentPlace();
   Answer GiveKey(const Place& place, std::string_view& key);
   // Clears the page, for other rows.
@@ -99,6 +100,8 @@ class TableChannel : public SqlChannel {
   Answer Found(std::string_view& record);
   Answer FoundAgain(std::string_view& record);
   void FindByKey(size_t key, const Place& values, sql::Rows& row);
+  void FindRow(const Statement& statement, sql::Rows& row);
+  void FindAlike(size_t key, Place place, size_t from, bool isGiven, sql::Rows& row);
   bool HasHighLetters(size_t key, const Place& values, const sql::Rows& row) const;
   bool IsInHand(const Request& request);
   Answer ReadRow(const Request& request, std::string_view& record);

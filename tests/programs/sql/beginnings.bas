@@ -33,20 +33,30 @@ M=M+N
 NEXT RECORD
 PRINT M                                          ! =>  3
 
-! A short range is found by its index at both ends, wherever it is among 100,000 rows of a company.
-WRITE RECORD (9)"create table stock(company varchar(4), article integer, primary key(company,article))"
+! A range may begin and end with a year that the company has no rows for, and the company's code may have trailing spaces.
+WRITE RECORD (9)"create table years(company varchar(4), year integer, nr integer, primary key(company,year,nr))"
+WRITE RECORD (9)"insert into years values('A1 ',2021,1),('A1 ',2023,2),('A1 ',2025,4)"; M=0
+OPEN (7)D$+"years;KEY=company,year,nr;REC=company,year:4,nr:1"
+SELECT C$,Y,N FROM 7 BEGIN "A1  20221" END "A1  20269"
+M=M+N
+NEXT RECORD
+PRINT M                                          ! =>  6
+
+! An index finds short ranges and missing keys, wherever they are among 100,000 rows of a company.
+WRITE RECORD (9)"create table stock(company varchar(4), article integer, place integer, primary key(company,article,place))"
 IF COLLATE$<>"" THEN WRITE RECORD (9)"set max_recursive_iterations=100000"
-WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select 'A1',i from n"
-OPEN (5)D$+"stock;KEY=company,article"; DIM T[1:2]
-FOR I=1 TO 2
+WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select 'A1',i,1 from n"
+OPEN (5)D$+"stock;KEY=company,article,place"; DIM T[1:3]
+FOR I=1 TO 3
 IF I=1 THEN K$=KEL(5) ELSE K$=KEF(5)
 X=TIMER(0)
 FOR J=1 TO 200
+IF I=3 THEN READ (5,KEY=K$(1,LEN(K$)-1)+"2",DOM=SOUGHT)*
 SELECT C$ FROM 5 BEGIN K$ END K$
 NEXT RECORD
-NEXT J
+SOUGHT: NEXT J
 T[I]=TIMER(1); NEXT I
-PRINT T[2]<T[1]*10+.5  ! =>  1
+PRINT T[2]<T[1]*10+.5,T[3]<T[1]*10+.5            ! =>  1 1
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
