@@ -144,6 +144,7 @@ constexpr Database kMariaDb = {
     .wishesByZero = "SET sql_mode=@varlenta_mode",
     .emptyRow = " () VALUES ()",
     .wholeSingle = "+0e0",
+    .needsRanges = true,
     .countsChanged = true,
     .givesBits = true,
     .hasCatalogs = true,

@@ -64,6 +64,8 @@ struct Database {
   std::string_view trimBegin = "RTRIM(", trimEnd = ")";  // around a column
 
   bool sortsNullLast = false;
+  // With `a = 1 AND b > 2`, the database may read all rows where a is 1. `a >= 1 AND a <= 1` has it use the index for b.
+  bool needsRanges = false;
   bool hasRowLocks = true;
   bool knowsConflicts = false;    // ON CONFLICT, which names columns that are unique together
   bool countsChanged = false;     // an UPDATE doesn't count rows that are already as they should be

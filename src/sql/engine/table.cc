@@ -284,11 +284,17 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
                      goesUp, isBounded && depth == 0);
   if (isBegin && !place.empty() && !place[depth]) rest = Rest::kMissing;
   if (rest == Rest::kNothing) return false;
+  bool hasRanges = database_.needsRanges && rest == Rest::kBeyond;
+  for (size_t i = 0; i < depth; ++i)
+    if (!place[i] || ColumnOf(order[i]).facts.isListed) hasRanges = false;
   s = Select(rows, static_cast<int>(key));
   const char* before = " WHERE ";
   for (size_t i = 0; i < depth; ++i) {
     if (IsBehindAll(place[i]) || IsBetweenValues(place[i])) return false;
-    AddEqual(s += before, order[i], place[i]);
+    const std::string& name = ColumnOf(order[i]).sorted;
+    if (hasRanges) AddValue(((s += before) += name) += " >= ", order[i], place[i]);
+    if (hasRanges) AddValue((s += " AND " + name) += " <= ", order[i], place[i]);
+    if (!hasRanges) AddEqual(s += before, order[i], place[i]);
     before = " AND ";
   }
   if (rest != Rest::kAll) {
@@ -314,7 +320,7 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
     if (isMissing == endsMissing && from < last.size() && !IsBehindAll(last[from]))
       AddBounds(s += before, key, last, from, isPresent);
   }
-  AddOrder(s, key, backwards, depth + 1, depth);
+  AddOrder(s, key, backwards, depth + 1, hasRanges ? 0 : depth);
   Limit(s, rows);
   return true;
 }

@@ -42,21 +42,24 @@ M=M+N
 NEXT RECORD
 PRINT M                                          ! =>  6
 
-! An index finds short ranges and missing keys, wherever they are among 100,000 rows of a company.
-WRITE RECORD (9)"create table stock(company varchar(4), article integer, place integer, primary key(company,article,place))"
+! An index finds short ranges, missing keys and the next row, wherever they are among 100,000 rows of a company.
+WRITE RECORD (9)"create table stock(id integer primary key, company varchar(4), article integer, place integer, name varchar(5))"
 IF COLLATE$<>"" THEN WRITE RECORD (9)"set max_recursive_iterations=100000"
-WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select 'A1',i,1 from n"
-OPEN (5)D$+"stock;KEY=company,article,place"; DIM T[1:3]
-FOR I=1 TO 3
-IF I=1 THEN K$=KEL(5) ELSE K$=KEF(5)
+WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select i,'A1',i,1,'x' from n"
+WRITE RECORD (9)"create index places on stock(company,article,place)"
+OPEN (5)D$+"stock;KEY=company,article,place"; DIM T[0:3]; K$=KEL(5)
+FOR I=0 TO 3
+IF I=1 THEN K$=KEF(5) ELSE IF I=3 THEN READ (5,RNO=50000)*; K$=KEC(5)
 X=TIMER(0)
 FOR J=1 TO 200
-IF I=3 THEN READ (5,KEY=K$(1,LEN(K$)-1)+"2",DOM=SOUGHT)*
+IF I=2 THEN READ (5,KEY=K$(1,LEN(K$)-1)+"2",DOM=SOUGHT)*
+IF I=3 THEN READ (5,KEY=K$)*; READ (5)*; GOTO SOUGHT
 SELECT C$ FROM 5 BEGIN K$ END K$
 NEXT RECORD
 SOUGHT: NEXT J
 T[I]=TIMER(1); NEXT I
-PRINT T[2]<T[1]*10+.5,T[3]<T[1]*10+.5            ! =>  1 1
+FOR I=1 TO 3; PRINT T[I]<T[0]*10+.5,; NEXT I      ! =>  1 1 1
+PRINT
 QUIT
 
 COMPARE: DIM R$[1:2]; ERASE "names",ERR=*NEXT
