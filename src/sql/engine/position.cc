@@ -12,7 +12,8 @@ void Position::Take(const Rows& rows, size_t row, uint64_t asOf) {
   now_.row = row;
   now_.asOf = asOf;
   now_.hasRecord = true;
-  now_.isOutdated = now_.comesAgain = false;
+  now_.written.reset();
+  now_.comesAgain = false;
   now_.unread.clear();
   now_.missed.reset();
   for (std::optional<Place>& place : now_.asked) place.reset();
@@ -41,6 +42,16 @@ void Position::LeavePage() {
 std::shared_ptr<const Position::Snapshot> Position::MarkedPosition() {
   MakeOwn(noted_);
   return std::make_shared<Snapshot>(noted_);
+}
+
+// The channel may have written the record since: the body of a loop does, and at its end the channel returns to the
+// place where the loop has read it.
+void Position::GoBack(const Snapshot& snapshot) {
+  now_ = snapshot;
+  if (!written_.rows || writtenAt_ <= now_.asOf || !now_.hasRecord) return;
+  if (table_.PlaceOf(0, *written_.rows, 0) != Of(0)) return;
+  now_.written = written_.rows;
+  now_.asOf = written_.asOf;
 }
 
 void Position::StartOver() {

@@ -45,8 +45,10 @@ class Position {
   bool IsNew() const;  // no record was read yet, and no key was searched
   const Rows& InHand() const { return *now_.rows; }
   size_t Row() const { return now_.row; }
+  // Returns the current record as the channel has written it after this position was saved, or null. AsOf is about that
+  // row then.
+  const Rows* WrittenSince() const { return now_.written.get(); }
   uint64_t AsOf() const { return now_.asOf; }
-  bool IsOutdated() const { return now_.isOutdated; }
   // The values of the first key by which the record was read: a database may regard others as equal.
   void SetAskedBy(Place values) { now_.askedBy = std::move(values); }
   bool WasAskedBy(const Place& values) const { return now_.hasRecord && now_.askedBy == values; }
@@ -65,7 +67,7 @@ class Position {
     std::shared_ptr<const Rows> rows;  // with the last record; doesn't own a page
     size_t row = 0;
     uint64_t asOf = 0;
-    bool isOutdated = false;  // the channel has changed rows since, perhaps this one
+    std::shared_ptr<const Rows> written;  // see WrittenSince
     bool hasRecord = false;
     bool comesAgain = false;  // the next record is the current one, as if it were locked
     std::optional<Place> askedBy;
@@ -79,10 +81,12 @@ class Position {
     noted_.comesAgain = ComesAgain();
   }
   std::shared_ptr<const Snapshot> MarkedPosition();
-  // `changedAt`: the number of the channel's last change.
-  void GoBack(const Snapshot& snapshot, uint64_t changedAt) {
-    now_ = snapshot;
-    now_.isOutdated |= changedAt > snapshot.asOf;
+  void GoBack(const Snapshot& snapshot);
+  // The current record has just been written, by the change with this number.
+  // Requires: LeavePage.
+  void SetWritten(uint64_t change) {
+    written_ = {.rows = now_.rows, .asOf = now_.asOf};
+    writtenAt_ = change;
   }
 
   // --- EXTRACT
@@ -111,6 +115,8 @@ class Position {
 
   const Table& table_;
   Snapshot now_, noted_;
+  Snapshot written_;  // the record that the channel has written last
+  uint64_t writtenAt_ = 0;
   std::optional<Place> held_;
   SessionPtr holder_;
   bool hasWritten_ = false;

@@ -45,8 +45,10 @@ bool IsNumbered(Filling filling) {
 
 TableChannel::Row TableChannel::InHand() const {
   if (!position_.HasRecord()) return {};
-  return {&position_.InHand(), position_.Row(), position_.AsOf(),
-          std::max(changedAt_, state_->allChangedAt) <= position_.AsOf()};
+  const bool isNow = std::max(changedAt_, state_->allChangedAt) <= position_.AsOf();
+  if (const sql::Rows* written = position_.WrittenSince())
+    return {written, 0, position_.AsOf(), isNow};
+  return {&position_.InHand(), position_.Row(), position_.AsOf(), isNow};
 }
 
 // In an open transaction, a change is not final before its end.
@@ -59,7 +61,7 @@ void TableChannel::RunChange(const Statement& statement, sql::Rows& rows, const 
     JoinTransaction();
     session_->RunChange(statement, rows, oneRow);
   }
-  changedAt_ = changedHereAt_ = state_->changes;
+  changedAt_ = state_->changes;
 }
 
 // Changes the one row with a key. A table may have several, and a blank key may mean several. If its primary key
@@ -459,8 +461,7 @@ bool TableChannel::IsMeant(const Place& key, const Row& row) const {
 // Changes the row with that key. Returns false if there is none. `row`: as it was read.
 bool TableChannel::Replace(const Fields& fields, const Place& key, Row row) {
   sql::Rows found;
-  // Otherwise the program has seen the row as it is.
-  if (!row.rows || row.asOf < state_->undoneAt || position_.IsOutdated()) {
+  if (!row.rows || row.asOf < state_->undoneAt) {  // otherwise the program has seen it as it is
     Run(table_.WithFirstKey(key), found);
     const Row there{&found, 0, state_->changes, true};
     if (found.Count() == 0 || (!row.rows && !IsMeant(key, there))) return false;
@@ -564,6 +565,7 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
     position_.Take(now, 0, state_->changes);
     position_.SetUnread(std::move(unread));
     NewPage();
+    position_.SetWritten(state_->changes);
     return;
   }
   sql::Rows row;
@@ -587,6 +589,7 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
   } else {
     NewPage();
   }
+  position_.SetWritten(state_->changes);
 }
 
 // --- REMOVE

@@ -508,7 +508,7 @@ PositionRestorer TableChannel::SavePosition(bool) {
   if (HasKeys())
     return [this, snapshot = position_.MarkedPosition()] {
       if (position_.IsLocked() && !position_.IsLockedAt(*snapshot)) ReleaseRecordLock();
-      position_.GoBack(*snapshot, changedHereAt_);
+      position_.GoBack(*snapshot);
       NewPage();
     };
   // Rows without an order can be read again as long as they are here.

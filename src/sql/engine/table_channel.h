@@ -204,9 +204,8 @@ class TableChannel : public SqlChannel {
   std::vector<std::string> defaults_;    // the same: expressions for new keys
   bool isZeroNothing_ = false;           // in the record of this WRITE, 0 may mean NULL
   bool hasPrimaryKey_ = false;
-  int looks_ = 0;               // for a second row with the key of one that is about to be changed
-  uint64_t& changedAt_;         // the last change of the table by this program
-  uint64_t changedHereAt_ = 0;  // the same, through this channel
+  int looks_ = 0;        // for a second row with the key of one that is about to be changed
+  uint64_t& changedAt_;  // the last change of the table by this program
 };
 
 }  // namespace vlt::sql

@@ -64,13 +64,15 @@ PRINT ""                             ! => A1C1
 NEXT F                               ! => A1C1
 ! => A1C1
 ! => A1C1
-! A loop returns to the record as it has read it. What its body has written since can still be changed back.
-WRITE RECORD (9)"create table jobs(id varchar(2) primary key, state varchar(6), note varchar(8))"
-CLOSE (1); OPEN (1)D$+"jobs;KEY=id;KEY=state,id"; WRITE (1)"A1","open",""
-SELECT X$ FROM 1,KNO=1 BEGIN "open"
-WRITE (1)X$,"closed",""
+! A loop returns to the record as it has read it. What its body has written since can still be changed back, and what
+! others have sold meanwhile stays sold.
+WRITE RECORD (9)"create table jobs(id varchar(2) primary key, state varchar(6), qty integer, note varchar(8))"
+CLOSE (1); OPEN (1)D$+"jobs;KEY=id;KEY=state,id"; WRITE (1)"A1","open",10,""
+SELECT X$,Y$,Q FROM 1,KNO=1 BEGIN "open"
+WRITE (1)X$,"closed",Q,""
 NEXT RECORD
-WRITE (1)X$,"open","reopened"; READ (1,KEY="A1",KNO=0)X$,Y$,N$; PRINT Y$," ",N$             ! => open reopened
+WRITE RECORD (9)"update jobs set qty=9"; WRITE (1)X$,"open",Q,"reopened"
+READ (1,KEY="A1",KNO=0)X$,Y$,Q,N$; PRINT Y$,Q," ",N$                                       ! => open 9 reopened
 END
 
 ! The first steps of a case add its initial records.
