@@ -289,9 +289,11 @@ Value Conversion::LastAlike(const Column& column, const Value& value) const {
   if (value->form != Content::Form::kBytes || !column.IsPlainText() || !column.facts.countsBlanks)
     return value;
   const auto fill = [&column](std::string_view text) {
-    constexpr int64_t kMost = 4096;  // some columns have room for gigabytes
-    const auto room =
-        static_cast<size_t>(std::max<int64_t>(column.length, std::min(column.facts.size, kMost)));
+    // Some columns have room for gigabytes, and those without a limit have size 0.
+    constexpr int64_t kMost = 4096;
+    const int64_t size =
+        column.facts.size > 0 ? std::min(column.facts.size, kMost) : kLongestSegment;
+    const auto room = static_cast<size_t>(std::max<int64_t>(column.length, size));
     return PadRight(text, std::max(text.size(), room));
   };
   if (!column.facts.isLiteral) return fill(value->text);

@@ -40,7 +40,8 @@ struct Column {
   bool hasLength = false;  // given in the layout
 };
 
-constexpr int kDateLength = 10;  // 2024-01-15
+constexpr int kLongestSegment = 127;  // characters that a column can contribute to a key
+constexpr int kDateLength = 10;       // 2024-01-15
 inline bool BeginsWithDay(std::string_view value) {
   return value.size() >= kDateLength && value[4] == '-' && value[7] == '-';
 }

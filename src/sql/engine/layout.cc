@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kUsualTextMax = 4096;
 constexpr int kTimeLength = 19, kIndexLength = 8;
-constexpr int kLongestSegment = 127, kLongestKey = 240;
+constexpr int kLongestKey = 240;
 constexpr size_t kMostSegments = 16;
 constexpr int kSignAndPoint = 3;
 

@@ -12,7 +12,7 @@ DONE: PRINT "same"  ! => same
 ! A column for very long strings
 T$="text"; IF COLLATE$<>"" THEN T$="longtext collate utf8mb4_nopad_bin"
 WRITE RECORD (9)"create table books(id integer primary key, title "+T$+")"; WRITE RECORD (9)"insert into books values(1,'Lima'),(2,'Lima '),(3,'Lisbon')"
-OPEN (3)D$+"books;KEY=title;REC=title:40,id"
+OPEN (3)D$+"books;KEY=title;REC=title:4,id"
 SELECT T$,N FROM 3 BEGIN "Lima" END "Lima"
 PRINT N,                                         ! =>  1 2
 NEXT RECORD
