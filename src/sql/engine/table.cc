@@ -214,13 +214,15 @@ void Table::AddBegin(Statement& s, size_t key, const Key::Segment& segment,
   const bool isPart = segment.isDescending && key > 0 && column.facts.isString &&
                       column.facts.type == ColumnFacts::Type::kText && !column.facts.isLiteral &&
                       value->text.size() < static_cast<size_t>(column.length);
+  const std::string_view behind = column.facts.behindLetters;
+  const bool hasEnd = isPart && !behind.empty() && value->form == Content::Form::kBytes;
   // Values with more trailing blanks come before it, too.
-  const Value first =
-      segment.isDescending && !isPart ? layout_.Values().LastAlike(column, value) : value;
-  AddValue(
-      ((s += isPart ? "(" : "") += column.sorted) += Comparison(segment.isDescending, true, value),
-      segment, first);
-  if (!isPart) return;
+  Value first = segment.isDescending && !isPart ? layout_.Values().LastAlike(column, value) : value;
+  if (hasEnd) first = Content(value->Utf8().append(behind), Content::Form::kUtf8);
+  const bool needsBoth = isPart && !hasEnd;  // no index serves that
+  ((s += needsBoth ? "(" : "") += column.sorted) += Comparison(segment.isDescending, true, value);
+  AddValue(s, segment, first);
+  if (!needsBoth) return;
   ((s += " OR ") += database_.substring) += column.sorted;
   AddValue(s += ",1," + std::to_string(value->text.size()) + ") = ", segment, value);
   s += ")";
@@ -284,7 +286,10 @@ bool Table::Beyond(Statement& s, size_t key, const Place& place, int step, bool 
                      goesUp, isBounded && depth == 0);
   if (isBegin && !place.empty() && !place[depth]) rest = Rest::kMissing;
   if (rest == Rest::kNothing) return false;
-  bool hasRanges = database_.needsRanges && rest == Rest::kBeyond;
+  // With ranges, ORDER BY names all columns. An index serves it only if they have the same direction.
+  bool hasRanges = database_.needsRanges && rest == Rest::kBeyond &&
+                   std::ranges::count(order, order[0].isDescending, &Key::Segment::isDescending) ==
+                       std::ssize(order);
   for (size_t i = 0; i < depth; ++i)
     if (!place[i] || ColumnOf(order[i]).facts.isListed) hasRanges = false;
   s = Select(rows, static_cast<int>(key));

@@ -4,6 +4,7 @@
 D$=ENV("TEST_TABLES"); X=INT(NUM(ENV("SEED"),ERR=*NEXT)); IF X=0 THEN X=3
 OPEN (9)D$+";"; V$=""; READ (9,KEY="select version()",ERR=*NEXT)V$
 COLLATE$=""; IF POS("Maria"=V$) THEN COLLATE$=" collate utf8mb4_general_ci"
+UNICODE$=COLLATE$
 GOSUB COMPARE; IF COLLATE$="" THEN GOTO DONE
 COLLATE$=" collate utf8mb4_nopad_bin"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
 COLLATE$=" character set latin1 collate latin1_general_ci"; WRITE RECORD (9)"drop table names"; GOSUB COMPARE
@@ -42,23 +43,25 @@ M=M+N
 NEXT RECORD
 PRINT M                                          ! =>  6
 
-! An index finds short ranges, missing keys and the next row, wherever they are among 100,000 rows of a company.
-WRITE RECORD (9)"create table stock(id integer primary key, company varchar(4), article integer, place integer, name varchar(5))"
+! An index finds short ranges, missing keys and the next row, wherever they are among 100,000 rows of a company. It also
+! finds the beginning of a name if the key descends.
+WRITE RECORD (9)"create table stock(id integer primary key, company varchar(4), article integer, place integer, name varchar(9)"+UNICODE$+")"
 IF COLLATE$<>"" THEN WRITE RECORD (9)"set max_recursive_iterations=100000"
-WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select i,'A1',i,1,'x' from n"
-WRITE RECORD (9)"create index places on stock(company,article,place)"
-OPEN (5)D$+"stock;KEY=company,article,place"; DIM T[0:3]; K$=KEL(5)
-FOR I=0 TO 3
+WRITE RECORD (9)"insert into stock with recursive n(i) as (select 1 union all select i+1 from n where i<100000) select i,'A1',i,1,i+100000 from n"
+WRITE RECORD (9)"create index places on stock(company,article,place)"; WRITE RECORD (9)"create index by_name on stock(name,company)"
+OPEN (5)D$+"stock;KEY=company,article,place;KEY=name:D"; DIM T[0:4]; K$=KEL(5)
+FOR I=0 TO 4
 IF I=1 THEN K$=KEF(5) ELSE IF I=3 THEN READ (5,RNO=50000)*; K$=KEC(5)
 X=TIMER(0)
 FOR J=1 TO 200
 IF I=2 THEN READ (5,KEY=K$(1,LEN(K$)-1)+"2",DOM=SOUGHT)*
 IF I=3 THEN READ (5,KEY=K$)*; READ (5)*; GOTO SOUGHT
-SELECT C$ FROM 5 BEGIN K$ END K$
+IF I=4 THEN KEY_NR=1; K$="100500"
+SELECT C$ FROM 5,KNO=KEY_NR BEGIN K$ END K$
 NEXT RECORD
 SOUGHT: NEXT J
 T[I]=TIMER(1); NEXT I
-FOR I=1 TO 3; PRINT T[I]<T[0]*10+.5,; NEXT I      ! =>  1 1 1
+FOR I=1 TO 4; PRINT T[I]<T[0]*10+.5,; NEXT I      ! =>  1 1 1 1
 PRINT
 QUIT
 
