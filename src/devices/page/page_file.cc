@@ -53,8 +53,17 @@ void PageFile::Flush() {
 }
 
 void PageFile::Complete() {
-  Flush();
-  if (successor_) successor_->TakePlace();
+  try {
+    Flush();
+    if (successor_) successor_->TakePlace();
+  } catch (OsError& refusal) {
+    // CLOSE would be retried after Error::Busy, and then succeed without the document.
+    if (refusal.error == Error::Busy) {
+      refusal.advice = PathFromHere(path_) + ": " + refusal.Text();
+      refusal.error = Error::NotAllowed;
+    }
+    throw;
+  }
 }
 
 void PageFile::Finish() {
