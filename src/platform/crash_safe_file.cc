@@ -38,6 +38,8 @@ int64_t Now() {
 
 // Suffix of a copy. The number of its process and a random number follow.
 constexpr std::string_view kCopy = ".new";
+// Further suffix of the old file while the copy takes its name
+constexpr std::string_view kOld = "-0";
 
 // Returns true if nobody else has the file open, not even for reading: only then the system grants a lease.
 bool IsAlone(const File& file) {
@@ -47,14 +49,18 @@ bool IsAlone(const File& file) {
 }
 
 // Erases what killed processes have left beside the file. These copies do no harm.
-void EraseLeftCopies(const std::string& name) try {
+void EraseLeftCopies(const std::string& path) try {
+  const std::string name = PathOfEntry(path);
   const std::string_view folder = FolderPart(name);
   const std::string start = name.substr(folder.size()).append(kCopy);
+  const bool keepsOld = !CanReplaceOpenFile(path);
   for (const FolderEntry& entry : ListFolder(folder)) {
     const std::string_view rest =
         std::string_view(entry.name).substr(std::min(start.size(), entry.name.size()));
     if (!entry.name.starts_with(start) || rest.find_first_not_of("0123456789-") != rest.npos)
       continue;
+    // If the process died between the two renames of SwapNames(), this is the whole document.
+    if (keepsOld && rest.ends_with(kOld)) continue;
     const int process = std::atoi(rest.data());
     if (process > 0 && kill(process, 0) != 0 && errno == ESRCH)
       EraseFile(std::string(folder) + entry.name);
@@ -158,7 +164,7 @@ void CrashSafeFile::Write(uint64_t from, uint64_t to, std::string_view text, boo
 }
 
 void CrashSafeFile::MakeCopy() {
-  if (suffix_.empty()) EraseLeftCopies(PathOfEntry(path_));
+  if (suffix_.empty()) EraseLeftCopies(path_);
   uint64_t random = 0;
   if (getrandom(&random, sizeof random, 0) != sizeof random) FailOs();
   suffix_ = std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(random);
@@ -183,15 +189,14 @@ bool CrashSafeFile::SwapNames() const {
   if (renameat2(AT_FDCWD, copy.c_str(), AT_FDCWD, path_.c_str(), RENAME_EXCHANGE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) FailOs();
   // File servers can't exchange names. There, a second name keeps the file meanwhile.
-  const std::string second = copy + "-0";
+  const std::string second = copy + std::string(kOld);
   const bool isMoved = !CanReplaceOpenFile(path_);
   const bool isKept = (isMoved ? std::rename : link)(path_.c_str(), second.c_str()) == 0;
   if (isMoved && !isKept) FailOs();
   if (ChangeIsTorn()) DieNow();
   if (std::rename(copy.c_str(), path_.c_str()) != 0) {
     const int error = errno;
-    if (isMoved) std::rename(second.c_str(), path_.c_str());
-    unlink(second.c_str());
+    isMoved ? std::rename(second.c_str(), path_.c_str()) : unlink(second.c_str());
     FailOs(error);
   }
   if (ChangeIsTorn()) DieNow();

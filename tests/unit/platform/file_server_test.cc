@@ -8,7 +8,9 @@
 #include <sys/vfs.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdarg>
 #include <filesystem>
 #include <set>
@@ -16,8 +18,10 @@
 
 #include "platform/crash_safe_file.h"
 #include "platform/folder.h"
+#include "platform/other_process.h"
 #include "platform/scratch.h"
 #include "platform/whole_file.h"
+#include "platform/write_fault.h"
 
 enum class Server { kNone, kNfs, kSmb };
 static Server server = Server::kNone;
@@ -72,6 +76,12 @@ extern "C" int fcntl(int descriptor, int command, ...) {
   return static_cast<int>(syscall(SYS_fcntl, descriptor, command, argument));
 }
 
+extern "C" int close(int descriptor) {
+  if (server == Server::kSmb)
+    std::erase_if(locks, [&](const auto& lock) { return lock.first == descriptor; });
+  return static_cast<int>(syscall(SYS_close, descriptor));
+}
+
 extern "C" int statfs(const char* path, struct statfs* status) noexcept {
   const auto result = static_cast<int>(syscall(SYS_statfs, path, status));
   if (server == Server::kNfs) status->f_type = NFS_SUPER_MAGIC;
@@ -124,9 +134,34 @@ TEST_P(FileServerTest, AFileTakesManyChangesInItsMiddle) {
   EXPECT_EQ(Names(), std::set<std::string>{"document"});
 }
 
+// Over SMB, the name is missing for a moment. The next program then creates a new document.
+TEST_P(FileServerTest, ADocumentIsNeverLostWhenTheProcessDies) {
+  const std::string old(20'000, 'x'), changed = "new" + old, next(20'000, 'y');
+  for (int n = 1;; ++n) {
+    WriteWholeFile("document", old);
+    const int end = InOtherProcess([&] {
+      KillAtWrite(n);
+      CrashSafeFile("document", *FindFile("document")).Replace(0, 0, "new");
+      return 0;
+    });
+    if (!FindFile("document")) {
+      WriteWholeFile("document", next);
+      CrashSafeFile("document", *FindFile("document")).Replace(0, 0, "new");
+    }
+    const std::set<std::string> names = Names();
+    EXPECT_TRUE(std::ranges::any_of(names, [&](const std::string& name) {
+      const std::string text = ReadWholeFile(name);
+      return text == old || text == changed;
+    })) << n;
+    for (const std::string& name : names) EraseFile(name);
+    if (end == 0) break;
+    ASSERT_EQ(end, -SIGKILL);
+    ASSERT_LT(n, 20);
+  }
+}
+
 TEST_P(FileServerTest, AFileThatWasOpenedExclusivelyCanBeLocked) {
   WriteWholeFile("data", "text");
-  locks.clear();
   File file = File::Open("data", Access::kReadWrite, Sharing::kExclusive);
   EXPECT_TRUE(file.TryLockExclusive());
 }
