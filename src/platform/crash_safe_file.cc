@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <signal.h>
-#include <sys/random.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -165,9 +164,7 @@ void CrashSafeFile::Write(uint64_t from, uint64_t to, std::string_view text, boo
 
 void CrashSafeFile::MakeCopy() {
   if (suffix_.empty()) EraseLeftCopies(path_);
-  uint64_t random = 0;
-  if (getrandom(&random, sizeof random, 0) != sizeof random) FailOs();
-  suffix_ = std::string(kCopy) + std::to_string(ProcessId()) + "-" + std::to_string(random);
+  suffix_ = std::string(kCopy) + std::to_string(ProcessId()) + "-" + UniqueNumber();
   copy_ = CreateSiblingAt(path_ + suffix_, file_);
   if (!copy_) FailOs(EACCES);
   copyId_ = copy_.Id();

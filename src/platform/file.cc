@@ -240,7 +240,7 @@ File File::Create(std::string_view name, Sharing sharing) {
   file.descriptor_ = AboveStandardStreams(open(folder.c_str(), kFlags | O_TMPFILE, 0666));
   if (file.descriptor_ < 0 && (errno == EOPNOTSUPP || errno == EISDIR || errno == EINVAL)) {
     const std::string temporary =
-        folder + '.' + file.name_.substr(folder.size()) + '.' + std::to_string(getpid());
+        folder + '.' + file.name_.substr(folder.size()) + '.' + UniqueNumber();
     file.descriptor_ =
         AboveStandardStreams(open(temporary.c_str(), kFlags | O_CREAT | O_EXCL, 0666));
     if (file.descriptor_ >= 0) file.temporary_ = temporary;

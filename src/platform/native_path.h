@@ -36,6 +36,10 @@ std::string LinkTo(int descriptor);
 // Returns the path by which the system knows the file now, or an empty string if there is none.
 std::string PathNow(int descriptor);
 
+// Returns digits for the name of a temporary file. The number of the process wouldn't do: in a
+// container it is the same after each start, and a killed process may have left its file.
+std::string UniqueNumber();
+
 void MoveWithoutReplacing(const std::string& from, const std::string& to);  // native names
 
 // Returns false if the file is on an SMB server. An attempt to replace an open file fails there, and

@@ -1,5 +1,6 @@
 #include "platform/path.h"
 
+#include <sys/random.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -170,6 +171,12 @@ std::string PathOfEntry(std::string_view native) {
     native.remove_prefix(std::min(end + 1, native.size()));
   }
   return path;
+}
+
+std::string UniqueNumber() {
+  uint32_t random = 0;
+  if (getrandom(&random, sizeof random, 0) != sizeof random) FailOs();
+  return std::to_string(random);
 }
 
 std::string LinkTo(int descriptor) {

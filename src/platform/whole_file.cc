@@ -79,6 +79,7 @@ bool IsRefused(int error) {
 // Renames a file over another one, which is open here, or erases it if that fails. Returns false if
 // the user may not replace files in that folder.
 bool RenameOver(const std::string& temporary, const std::string& path) {
+  if (ChangeIsTorn()) DieNow();
   const bool isMoved = !CanReplaceOpenFile(path);
   const std::string old = temporary + "-0";
   int error = isMoved && std::rename(path.c_str(), old.c_str()) != 0 ? errno : 0;
@@ -108,7 +109,6 @@ bool PutInPlaceOf(const File& old, std::string_view content) {
   WriteAll(file.descriptor, content);
   old.GiveRightsTo(file.descriptor);
   if (fsync(file.descriptor) != 0) FailOs();
-  if (ChangeIsTorn()) DieNow();
   file.path.clear();
   return RenameOver(temporary, path);
 }
@@ -204,9 +204,7 @@ void ChangeWholeFile(std::string_view name,
 }
 
 ReplacementFile::ReplacementFile(File old, std::string_view name)
-    : old_(std::move(old)),
-      path_(old_.SystemPath()),
-      temporary_(path_ + ".new" + std::to_string(getpid())) {
+    : old_(std::move(old)), path_(old_.SystemPath()), temporary_(path_ + ".new" + UniqueNumber()) {
   if (old_.ReadOnly()) RequireWritableByLinks(name, old_);
   try {
     file = File::Create(PathOfEntry(temporary_), Sharing::kExclusive);

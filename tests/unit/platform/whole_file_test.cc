@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <linux/capability.h>
+#include <sched.h>
 #include <signal.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -87,6 +88,30 @@ TEST_F(WholeFileTest, IsWrittenWhereItsFolderMayNotBeChanged) {
   EXPECT_EQ(end, kOsBusy);
   EXPECT_EQ(ReadWholeFile("closed/program"), "new, and longer");
   chmod("closed", 0755);
+}
+
+// In a container, a program has the same process number after each start. What it left behind when
+// it was killed must not stop the next one.
+TEST_F(WholeFileTest, IsReplacedAfterAKillInAContainer) {
+  WriteWholeFile("page", "old");
+  for (int n = 1;; ++n) {
+    const int end = InOtherProcess([&] {
+      if (unshare(CLONE_NEWPID) != 0) return 77;
+      return InOtherProcess([&] {  // number 1, which can't be killed
+        return InOtherProcess([&] {
+          KillAtWrite(n);
+          ReplacementFile page(File::Open("page", Access::kReadWrite, Sharing::kExclusive), "page");
+          page.file.Write(0, "new");
+          page.TakePlace();
+          return 0;
+        });
+      });
+    });
+    if (end == 77) GTEST_SKIP() << "only root can try this";
+    EXPECT_EQ(ReadWholeFile("page"), end == 0 ? "new" : "old") << n;
+    if (end == 0) break;
+    ASSERT_EQ(end, 256 - SIGKILL) << n;
+  }
 }
 
 TEST_F(WholeFileTest, ReadersWaitForWhoReplacesIt) {
