@@ -166,9 +166,10 @@ bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Ty
 
 bool DropLooseThousands(const Arithmetic& a, const TypingRoom& room, std::string& text) {
   const size_t before = text.size();
+  const bool mayBePoint = a.thousands == ',' || a.thousands == '.';
   for (size_t separator;
        !Fits(a, room, text, Typing::kDone) && (separator = text.rfind(a.thousands)) != text.npos;)
-    text.resize(separator);
+    text.erase(separator, mayBePoint ? text.npos : 1);
   return text.size() != before;
 }
 

@@ -48,7 +48,8 @@ bool Fits(const Arithmetic& a, const TypingRoom& room, std::string_view text, Ty
 
 // Call this when the user leaves the field. They may have begun a group of thousands that doesn't
 // fit, as in 2,5 with a mask without decimals. Such groups are removed, as if the separator had
-// been refused when it was typed. Returns false if there are none.
+// been refused when it was typed. If it can't be a decimal point, as in 12 34, only the separator
+// is removed. Returns false if there are no such groups.
 bool DropLooseThousands(const Arithmetic& a, const TypingRoom& room, std::string& text);
 
 // Returns true if the mask has the character c between its digits, as in 31-12. Users may type it

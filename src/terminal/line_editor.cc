@@ -151,7 +151,11 @@ bool LineEditor::IsComplete() const {
 bool LineEditor::DropUnfinished() {
   if (isNumber_ && text_ == "-" && !typedOver_.empty())
     text_ += std::string_view(typedOver_).substr(typedOver_.starts_with('-'));
-  const bool done = HasNumberMask() && changed_ && DropLooseThousands(arithmetic_, *room_, text_);
+  // 12 34 may stand for 12,34 or for 1 234. Enter is refused, so that the user can correct it.
+  const char separator = arithmetic_.thousands;
+  const bool isClear = separator == ',' || separator == '.' || text_.ends_with(separator);
+  const bool done =
+      HasNumberMask() && changed_ && isClear && DropLooseThousands(arithmetic_, *room_, text_);
   SetCursor(cursor_);
   return done;
 }

@@ -459,6 +459,9 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
   german.point = ',';
   german.thousands = '.';
   german.localText = true;
+  Arithmetic french = german, swiss = usual;
+  french.thousands = ' ';
+  swiss.thousands = '\'';
   const std::string home = SpecialKey(0, kKeyHome), over = SpecialKey(0, kKeyInsert);
   struct {
     std::string mask, offered, keys, text, shown;
@@ -483,6 +486,11 @@ TEST_F(TerminalTest, NumbersAreTypedThroughPictures) {
       {"#,##0.00", "", "1,500\r", "1,500", "1,500.00", &usual},
       {"#,##0", "", "2,5\r", "2", "    2", &usual},
       {"#,##0.00", "", "1.50\r", "1.50", "    1,50", &german},
+      // Digits after another separator are never decimals. Enter is refused until they are clear.
+      {"##,##0.00", "", "12 34\r\b\b,34\r", "12,34", "    12,34", &french},
+      {"#,##0.00", "", "1 234,5\r", "1 234,5", "1 234,50", &french},
+      {"#,##0", "", "1'2\r34\r", "1'234", "1'234", &swiss},
+      {"#,##0", "", "1'\r", "1", "    1", &swiss},
       {"00-00", "", "3-112\r", "3112", "31-12", &usual},
       {"##0.00CR", "", "-.\r5\r", "-.5", "  0.50CR", &usual},  // Enter is refused without a digit
       {"#,##0.00", "", "1.234,5.\r", "1.234,5", "1.234,50", &german},
