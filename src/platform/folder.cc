@@ -150,7 +150,7 @@ void EraseFile(std::string_view name) {
   const File alone = OpenAlone(path);
   if (alone.ReadOnly()) {
     RequireWritableByLinks(PathOfEntry(path));
-    throw OsError(kOsBusy);
+    FailOs(EACCES);
   }
   const std::vector<std::string> parts = SuffixesOfParts(path);
   if (unlink(path.c_str()) != 0) FailOs();

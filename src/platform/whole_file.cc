@@ -43,7 +43,7 @@ File OpenAlone(std::string_view name, WaitPoint* wait = nullptr, Links links = L
     File file = OpenPatiently(name, Access::kReadWrite, Sharing::kExclusive, wait, links);
     if (file.ReadOnly()) {
       if (links == Links::kFollowed) RequireWritableByLinks(name);
-      break;
+      FailOs(EACCES);
     }
     const std::optional<FileInfo> named = FindFile(name);
     if (named && named->id == file.Id()) return file;  // otherwise, others have just replaced it
@@ -209,7 +209,7 @@ ReplacementFile::ReplacementFile(File old, std::string_view name)
   try {
     file = File::Create(PathOfEntry(temporary_), Sharing::kExclusive);
   } catch (const OsError& refusal) {
-    if (!refusal.missesRight) throw;
+    if (!refusal.missesRight || old_.ReadOnly()) throw;
     file = std::move(old_);
     file.Resize(0);
   }
