@@ -87,6 +87,7 @@ void CrashSafeFile::Open() {
   File file = File::Open(name_);
   if (file.ReadOnly()) FailOs(EACCES);
   path_ = file.SystemPath();
+  isLocal_ = file.IsLocal();
   file_ = std::move(file);
 }
 
@@ -99,7 +100,10 @@ size_t CrashSafeFile::Read(uint64_t at, char* to, size_t room) {
 FileInfo CrashSafeFile::ReadInfo() {
   struct statx status;
   const auto isThere = [&] {
-    return statx(AT_FDCWD, path_.c_str(), 0, kStatusWanted, &status) == 0;
+    if (isLocal_) return statx(AT_FDCWD, path_.c_str(), 0, kStatusWanted, &status) == 0;
+    // The system caches the status for seconds, but asks the server when a file is opened.
+    const Descriptor now(open(path_.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK));
+    return now && statx(now.Number(), "", AT_EMPTY_PATH, kStatusWanted, &status) == 0;
   };
   if (isThere()) return InfoFrom(status);
   // The folder may have been renamed.

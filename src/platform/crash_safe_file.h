@@ -52,6 +52,7 @@ class CrashSafeFile {
   uint64_t same_ = 0;  // up to here, the copy has the same bytes as the file
   FileId copyId_;
   uint64_t copySize_ = 0;
+  bool isLocal_ = true;        // not on a file server
   std::string path_, suffix_;  // the file's path in the system's form; the copy has the suffix
   int64_t changedAt_ = 0;      // nanoseconds since 1970
   std::string tail_;           // the end of the file, at least where the copy differs

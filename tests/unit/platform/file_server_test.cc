@@ -13,6 +13,8 @@
 #include <csignal>
 #include <cstdarg>
 #include <filesystem>
+#include <fstream>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -82,11 +84,29 @@ extern "C" int close(int descriptor) {
   return static_cast<int>(syscall(SYS_close, descriptor));
 }
 
-extern "C" int statfs(const char* path, struct statfs* status) noexcept {
-  const auto result = static_cast<int>(syscall(SYS_statfs, path, status));
+static int OnServer(long result, struct statfs* status) {
   if (server == Server::kNfs) status->f_type = NFS_SUPER_MAGIC;
   if (server == Server::kSmb) status->f_type = SMB2_SUPER_MAGIC;
-  return result;
+  return static_cast<int>(result);
+}
+
+extern "C" int statfs(const char* path, struct statfs* status) noexcept {
+  return OnServer(syscall(SYS_statfs, path, status), status);
+}
+
+extern "C" int fstatfs(int descriptor, struct statfs* status) noexcept {
+  return OnServer(syscall(SYS_fstatfs, descriptor, status), status);
+}
+
+// The system caches what a name refers to. It asks the server when a file is opened.
+static std::optional<struct statx> cached;
+
+extern "C" int statx(int folder, const char* path, int flags, unsigned wanted,
+                     struct statx* status) noexcept {
+  if (!cached || folder != AT_FDCWD)
+    return static_cast<int>(syscall(SYS_statx, folder, path, flags, wanted, status));
+  *status = *cached;
+  return 0;
 }
 
 namespace vlt {
@@ -158,6 +178,21 @@ TEST_P(FileServerTest, ADocumentIsNeverLostWhenTheProcessDies) {
     ASSERT_EQ(end, -SIGKILL);
     ASSERT_LT(n, 20);
   }
+}
+
+TEST_P(FileServerTest, AChangeByAnotherComputerIsKept) {
+  WriteWholeFile("document", "old");
+  CrashSafeFile document("document", *FindFile("document"));
+  ASSERT_TRUE(document.Replace(0, 0, "our "));
+  struct statx status;
+  ASSERT_EQ(statx(AT_FDCWD, "document", 0, STATX_ALL, &status), 0);
+  std::ofstream("other") << "their old";
+  ASSERT_EQ(syscall(SYS_rename, "other", "document"), 0);
+  cached = status;
+  const bool isReplaced = document.Replace(0, 0, "new ");
+  cached.reset();
+  EXPECT_FALSE(isReplaced);
+  EXPECT_EQ(ReadWholeFile("document"), "their old");
 }
 
 TEST_P(FileServerTest, AFileThatWasOpenedExclusivelyCanBeLocked) {
