@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -9,6 +10,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "platform/native_path.h"
@@ -39,6 +41,14 @@ int64_t Now() {
 constexpr std::string_view kCopy = ".new";
 // Further suffix of the old file while the copy takes its name
 constexpr std::string_view kOld = "-0";
+
+struct ReplacedByOthers {};
+
+std::optional<FileId> FindId(const std::string& path) {
+  struct stat status;
+  if (stat(path.c_str(), &status) != 0) return std::nullopt;
+  return FileId{status.st_dev, status.st_ino};
+}
 
 // Returns true if nobody else has the file open, not even for reading: only then the system grants a lease.
 bool IsAlone(const File& file) {
@@ -133,7 +143,11 @@ bool CrashSafeFile::Replace(uint64_t from, uint64_t to, std::string_view text) {
                       static_cast<uint64_t>(Now() - changedAt_) < kTooSoonForOthers;
   ShutGate();
   if (!(isSoon && isInPlace) && !IsAsKnown()) return false;
-  Write(from, to, text, isInPlace);
+  try {
+    Write(from, to, text, isInPlace);
+  } catch (const ReplacedByOthers&) {
+    return false;
+  }
   same_ = std::min(same_, from);
   changedAt_ = Now();
   if (!isSoon) known_ = file_.Info();
@@ -194,6 +208,11 @@ bool CrashSafeFile::SwapNames() const {
   const bool isMoved = !CanReplaceOpenFile(path_);
   const bool isKept = (isMoved ? std::rename : link)(path_.c_str(), second.c_str()) == 0;
   if (isMoved && !isKept) FailOs();
+  // The system may have cached which file has the name. After a change of the folder, it asks the server.
+  if (isKept && FindId(isMoved ? second : path_) != file_.Id()) {
+    isMoved ? std::rename(second.c_str(), path_.c_str()) : unlink(second.c_str());
+    throw ReplacedByOthers{};
+  }
   if (ChangeIsTorn()) DieNow();
   if (std::rename(copy.c_str(), path_.c_str()) != 0) {
     const int error = errno;

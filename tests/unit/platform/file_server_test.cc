@@ -14,6 +14,7 @@
 #include <cstdarg>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <optional>
 #include <set>
 #include <utility>
@@ -50,10 +51,14 @@ extern "C" int rename(const char* from, const char* to) noexcept {
   return static_cast<int>(syscall(SYS_rename, from, to));
 }
 
+// What another computer does just before this one replaces a file
+static std::function<void()> meanwhile;
+
 extern "C" int renameat2(int fromFolder, const char* from, int toFolder, const char* to,
                          unsigned flags) noexcept {
   if (server == Server::kNone)
     return static_cast<int>(syscall(SYS_renameat2, fromFolder, from, toFolder, to, flags));
+  if (meanwhile) std::exchange(meanwhile, {})();
   errno = EINVAL;
   return -1;
 }
@@ -181,18 +186,26 @@ TEST_P(FileServerTest, ADocumentIsNeverLostWhenTheProcessDies) {
 }
 
 TEST_P(FileServerTest, AChangeByAnotherComputerIsKept) {
-  WriteWholeFile("document", "old");
-  CrashSafeFile document("document", *FindFile("document"));
-  ASSERT_TRUE(document.Replace(0, 0, "our "));
-  struct statx status;
-  ASSERT_EQ(statx(AT_FDCWD, "document", 0, STATX_ALL, &status), 0);
-  std::ofstream("other") << "their old";
-  ASSERT_EQ(syscall(SYS_rename, "other", "document"), 0);
-  cached = status;
-  const bool isReplaced = document.Replace(0, 0, "new ");
-  cached.reset();
-  EXPECT_FALSE(isReplaced);
-  EXPECT_EQ(ReadWholeFile("document"), "their old");
+  const auto replace = [] {
+    std::ofstream("other") << "theirs";
+    ASSERT_EQ(syscall(SYS_rename, "other", "document"), 0);
+  };
+  for (const bool isLate : {false, true}) {
+    WriteWholeFile("document", std::string(20'000, 'x'));
+    CrashSafeFile document("document", *FindFile("document"));
+    ASSERT_TRUE(document.Replace(19'999, 19'999, "our"));
+    struct statx status;
+    ASSERT_EQ(statx(AT_FDCWD, "document", 0, STATX_ALL, &status), 0);
+    if (isLate)
+      meanwhile = replace;
+    else
+      replace();
+    cached = status;
+    const bool isReplaced = document.Replace(100, 100, "new");
+    cached.reset();
+    EXPECT_FALSE(isReplaced) << isLate;
+    EXPECT_EQ(ReadWholeFile("document"), "theirs") << isLate;
+  }
 }
 
 TEST_P(FileServerTest, AFileThatWasOpenedExclusivelyCanBeLocked) {
