@@ -92,8 +92,7 @@ class IndexedChannel : public Channel {
     std::fill(std::copy(record.begin(), record.end(), buffer_.begin()), buffer_.end(), '\0');
     records_.Write(*this, request, Offset(), buffer_);
     if (journaled) AppendToJournal(in, JournalKind::kAfter, record, journalId);
-    hasMadeRecord = index_ >= header_.inUse;
-    if (hasMadeRecord) CountRecord();
+    hasMadeRecord = index_ >= header_.inUse && CountRecord();
     last_ = index_++;
     return Answer::kDone;
   }
@@ -176,15 +175,17 @@ class IndexedChannel : public Channel {
     return header_.capacity && index >= header_.capacity;
   }
 
-  // Several programs may add records at once, so the count in the file is the one that counts. Records in between read
-  // as zeros by themselves.
-  void CountRecord() {
+  // Returns false if another channel or program has added the record already: only the count in the file is up to date.
+  // Records in between read as zeros by themselves.
+  bool CountRecord() {
+    bool isNew = false;
     ChangeHeader([&] {
-      if (index_ < header_.inUse) return false;
-      header_.inUse = static_cast<uint32_t>(index_ + 1);
-      return true;
+      isNew = index_ >= header_.inUse;
+      if (isNew) header_.inUse = static_cast<uint32_t>(index_ + 1);
+      return isNew;
     });
     seen_ = std::max<int64_t>(seen_, header_.inUse);
+    return isNew;
   }
 
   // `change` works on the header that is in the file now. It returns false if there is nothing to write back.

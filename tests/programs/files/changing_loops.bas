@@ -84,6 +84,12 @@ SELECT N FROM 3
 PRINT N,; I++; WRITE (3,IND=I)N+100; IF N>400 THEN BREAK
 NEXT RECORD
 PRINT FIN(3,"NUMREC") ! =>  103 104 1059
+! But it meets those that another channel has added, also if the body changes them.
+OPEN (5)"sold"; READ (3,IND=7)A; WRITE (5,IND=9)109; WRITE (5,IND=10)110
+SELECT N FROM 3
+PRINT N,; IF N=205 THEN WRITE (3,IND=10)210
+NEXT RECORD
+PRINT ""; CLOSE (5) ! =>  205 109 210
 
 ! The body locks its record. Then another loop runs, or a transaction is rolled back: the record doesn't come again.
 FOR F=2 TO 4; FOR I=0 TO 1
