@@ -202,6 +202,8 @@ class Channel : public ChannelData {
   // Returns true if another machine has the records, and keeps the positions of SELECT loops: see
   // LoopPositions::Describe.
   virtual bool HasLoopsElsewhere() const { return false; }
+  // If HasLoopsElsewhere: called when the condition or the body of a SELECT loop begins, at the loop's record.
+  virtual void BeginAtLoopRecord() {}
   // Returns true if the channel gives no record after Request::lastKey, so that callers needn't check.
   virtual bool StopsAtLastKey() const { return false; }
 

@@ -80,28 +80,50 @@ void LoopPositions::ForgetOver() {
   std::erase_if(open_, [](const auto& loop) { return loop.use_count() == 1; });
 }
 
+uint32_t LoopPositions::AnnouncedNumber(uint32_t loop) const {
+  const LoopPosition* const found = Find(loop);
+  return found ? found->announced : 0;
+}
+
+void LoopPositions::TakeOver(uint32_t loop, uint32_t announced) {
+  LoopPosition* const found = Find(loop);
+  if (found && announced) found->announced = announced;
+}
+
+bool LoopPositions::IsFetching(const Channel& channel) const {
+  return std::ranges::any_of(
+      open_, [&](const auto& loop) { return loop->serial == channel.serial && loop->isFetching; });
+}
+
 LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& request) {
   LoopsOfPartner loops;
   for (const auto& loop : open_) {
     if (loop->serial != channel.serial || loop.use_count() == 1) continue;
-    ++loops.count;
-    loops.key = loop->key;
+    if (loop->announced == 0) loop->announced = loop->number;
+    loops.open.push_back({loop->announced, loop->key});
     loops.isFetching = loop->isFetching || channel.inTrigger;
     loops.reads = loop->number == request.loop;
-    if (std::exchange(loop->mustReturn, false) && !loops.reads) loops.returnsTo = loops.count;
-    loops.isNew = !std::exchange(loop->isAnnounced, true);
+    if (std::exchange(loop->mustReturn, false) && !loops.reads) loops.returnsTo = loop->announced;
   }
+  if (loops.open.size() > LoopsOfPartner::kMost)
+    loops.open.erase(loops.open.begin(), loops.open.end() - LoopsOfPartner::kMost);
   return loops;
 }
 
 uint32_t LoopPositions::Synchronize(Channel& channel, const LoopsOfPartner& loops) {
   auto& open = channel.partnersLoops;
-  const auto count = static_cast<size_t>(std::max(loops.count, 0));
-  const auto returnsTo = static_cast<size_t>(std::max(loops.returnsTo, 0));
-  if (open.size() > count || (loops.isNew && open.size() == count))
-    open.resize(count - loops.isNew);
-  if (returnsTo > 0 && returnsTo <= open.size()) GoBack(channel, *open[returnsTo - 1]);
-  while (open.size() < count) open.push_back(Begin(channel, loops.key));
+  auto rest = loops.open.begin();  // both lists have the same order
+  std::erase_if(open, [&](const auto& loop) {
+    const auto found =
+        std::ranges::find(rest, loops.open.end(), loop->announced, &LoopsOfPartner::Loop::number);
+    if (found == loops.open.end()) return true;
+    rest = found + 1;
+    return false;
+  });
+  const auto target = std::ranges::find(open, loops.returnsTo, &LoopPosition::announced);
+  if (target != open.end()) GoBack(channel, **target);
+  for (; rest != loops.open.end(); ++rest)
+    open.emplace_back(Begin(channel, rest->key))->announced = rest->number;
   if (open.empty()) return 0;
   open.back()->isFetching = loops.isFetching;
   return loops.reads ? open.back()->number : 0;

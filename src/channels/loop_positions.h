@@ -12,6 +12,7 @@
 // restores its position.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -44,8 +45,9 @@ struct LoopPosition : LoopPlace {
   bool hasBegun = false;
   bool isFetching = false;  // a record; otherwise the body runs
   bool hasFetched = true;   // false if an error has kept the loop from its next record
-  // For a file on another machine: that machine knows about this loop.
-  bool isAnnounced = false;
+
+  // For a file on another machine: the number by which that machine knows this loop, or 0 until it knows it.
+  uint32_t announced = 0;
   // With the next request, that machine moves its channel back to the loop's record.
   bool mustReturn = false;
 
@@ -63,20 +65,29 @@ struct LoopPosition : LoopPlace {
 
 // Sent with each request to the machine that has the file.
 struct LoopsOfPartner {
-  int count = 0;  // of the loops that are open on the channel
-  int key = 0;    // of the innermost loop
-  // Before the request, the channel returns to the record of this loop. 1 is the outermost loop, 0 means none.
-  int returnsTo = 0;
+  static constexpr int kMost = 1000;
+  struct Loop {
+    uint32_t number = 0;
+    int key = 0;
+  };
+  // The loops on the channel, the innermost last. If there are too many, the outermost ones are missing.
+  std::vector<Loop> open;
+  // Before the request, the channel returns to the record of the loop with this number. 0 means none.
+  uint32_t returnsTo = 0;
   bool isFetching = false;  // the innermost loop is fetching a record
-  bool isNew = false;       // the innermost loop has begun since the last request
   bool reads = false;       // the innermost loop makes this request
 
   template <class Fields>  // FieldWriter or FieldReader (devices/remote/fields.h)
   void Describe(Fields& f) {
+    int count = static_cast<int>(open.size());
     f.Short(count);
-    f.Short(key);
-    f.Short(returnsTo);
-    for (bool* is : {&isFetching, &isNew, &reads}) f.Byte(*is);
+    open.resize(static_cast<size_t>(std::clamp(count, 0, kMost)));
+    for (Loop& loop : open) {
+      f.Long(loop.number);
+      f.Short(loop.key);
+    }
+    f.Long(returnsTo);
+    for (bool* is : {&isFetching, &reads}) f.Byte(*is);
   }
 };
 
@@ -85,6 +96,13 @@ class LoopPositions {
   // Returns the position of a new loop. The loop is over when the caller releases it.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
 
+  // Returns the number by which the machine that has the file knows the loop with this Request::loop, or 0 if it doesn't.
+  uint32_t AnnouncedNumber(uint32_t loop) const;
+  // A retried SELECT is a new loop. If it gets the record that the earlier loop has read, without a new request, it takes
+  // over that loop's number.
+  void TakeOver(uint32_t loop, uint32_t announced);
+  // Returns true if a loop is about to get a record from the channel.
+  bool IsFetching(const Channel& channel) const;
   // Call this exactly once for each request to the machine that has the file: it marks the loops as announced.
   LoopsOfPartner Describe(const Channel& channel, const Request& request);
   // Opens and closes loops on the channel to match those of the machine that sends the request, and moves the channel

@@ -138,11 +138,12 @@ void BeginRecord(const Selection& s) {
 
 // Moves the channel back to the loop's record: a trigger or a function may have read others.
 void GoToRecord(const Selection& s) {
-  if (!s.position) return;
+  if (!s.position || (!s.position->back && !s.position->followsChannel)) return;
   s.position->mustReturn = true;
-  if (!s.position->back) return;
-  if (Channel* const channel = FindChannel(s.in, s.number))
-    LoopsOf(s.in).GoBack(*channel, *s.position);
+  Channel* const channel = FindChannel(s.in, s.number);
+  if (!channel) return;
+  channel->BeginAtLoopRecord();
+  LoopsOf(s.in).GoBack(*channel, *s.position);
 }
 
 // The body may have closed the channel and opened another one with its number.

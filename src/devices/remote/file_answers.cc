@@ -34,9 +34,9 @@
 // event reads while the program that it interrupts has the channel's record, whether the record
 // stays locked, and for SELECT whether the key begins its list, and the key that ends the list.
 // From level 15 on there is a "&" instead, and the SELECT loops on the channel follow: how many are
-// open, the key number of the innermost one, the number of the loop to whose record the channel
-// returns before the request (1 is the outermost; 0: none), whether the innermost one is fetching a
-// record, whether it has begun since the last request, and whether it makes this request.
+// open, and for each, the outermost first, the number that identifies it (4 bytes) and that of its
+// key; the number of the loop to whose record the channel returns before the request (4 bytes; 0:
+// none); whether the innermost one is fetching a record, and whether it makes this request.
 //
 // The answers to R, W, -, m and K begin with FF FF, or with the number of an error in two bytes.
 #include <algorithm>
@@ -64,7 +64,6 @@ namespace {
 constexpr int kFirstNumber = 20000;  // called programs use those below
 constexpr int kLook = 2;  // between two attempts at a busy record, in hundredths of a second
 constexpr int kMostSeconds = 9999;  // for retries
-constexpr int kMostLoops = 1000;    // nested, on one channel
 
 Channel& ChannelOf(RemoteCall& call) {
   Channel* channel = FindChannel(call.in, call.fields.Short());
@@ -162,10 +161,10 @@ void TakeTerms(FieldReader& fields, Request& request, Channel& channel, bool tel
   if (!tellsLoops) return;
   LoopsOfPartner loops;
   loops.Describe(fields);
-  const bool isPossible = loops.count >= loops.isNew && loops.count <= kMostLoops &&
-                          loops.key >= 0 && loops.key <= channel.highestKey;
-  if (!isPossible) Fail(Error::Range);
+  for (const LoopsOfPartner::Loop& loop : loops.open)
+    if (loop.key < 0 || loop.key > channel.highestKey) Fail(Error::Range);
   request.loop = LoopsOf(channel.in).Synchronize(channel, loops);
+  if (loops.reads && request.loop == 0) Fail(Error::Range);
 }
 
 Positioned ReadOptions(RemoteCall& call) {

@@ -87,9 +87,11 @@ class RemoteChannel : public Channel {
   Answer Read(const Request& request, std::string_view& record) override {
     const bool isExtract = request.statement == Token::Extract;
     if (request.position != 1 && !takesPosition_) Refuse(Error::FileType);
-    const bool inOrder = request.by == RecordBy::kOrder;
+    const bool inOrder = request.by == RecordBy::kOrder && !KeepsForLoop();
     if (inOrder && next_ < came_->size()) {
-      record = answer_ = (*came_)[next_++];
+      const Came& came = (*came_)[next_++];
+      LoopsOf(in).TakeOver(request.loop, came.loop);
+      record = answer_ = came.record;
       return Answer::kDone;
     }
     // Unless it is told, the other machine can't distinguish an event from the program that it
@@ -101,10 +103,10 @@ class RemoteChannel : public Channel {
     if (isExtract && answer == Answer::kDone) Hold(request);
     if (inOrder && answer == Answer::kDone) {
       if (came_->size() == kMostCame) {
-        came_ = std::make_shared<std::vector<std::string>>();
+        came_ = std::make_shared<std::vector<Came>>();
         noted_ = 0;
       }
-      came_->emplace_back(record);
+      came_->push_back({std::string(record), LoopsOf(in).AnnouncedNumber(request.loop)});
       next_ = came_->size();
       readBy_ = request.keyNumber;
     }
@@ -171,6 +173,10 @@ class RemoteChannel : public Channel {
   }
   bool StopsAtLastKey() const override { return IsExact(); }
   bool HasLoopsElsewhere() const override { return true; }
+  // Forgets what a condition has read before a retry: the other machine returns to the loop's record by itself.
+  void BeginAtLoopRecord() override {
+    if (link_->level >= kLevelWithLoops) came_->resize(next_);
+  }
   Answer Index(const Request& request, vlt::Number& index) override {
     return AskForNumber(request, 'I', index);
   }
@@ -296,11 +302,17 @@ class RemoteChannel : public Channel {
     return fields;
   }
 
+  // Returns true while a trigger program reads, and the SELECT loop that it interrupts is about to get a record again.
+  bool KeepsForLoop() const {
+    return inTrigger && next_ < came_->size() && link_->level >= kLevelWithLoops &&
+           LoopsOf(in).IsFetching(*this);
+  }
+
   // If the request isn't for the next record that is kept here, the other machine must move back
   // itself.
   void GoBackThere(const Request& request) {
     const int ahead = static_cast<int>(came_->size() - next_);
-    if (ahead == 0) return;
+    if (ahead == 0 || KeepsForLoop()) return;
     came_->resize(next_);
     if (request.by != RecordBy::kOrder || !takesPosition_) return;
     Request back = request;
@@ -451,8 +463,12 @@ class RemoteChannel : public Channel {
     held_ = Held{request.by, std::string(request.key), request.index};
   }
 
+  struct Came {
+    std::string record;
+    uint32_t loop = 0;  // that has read it: see LoopPositions::AnnouncedNumber
+  };
   // The next record in order is number `next_` of these; after them, the other machine returns it.
-  std::shared_ptr<std::vector<std::string>> came_ = std::make_shared<std::vector<std::string>>();
+  std::shared_ptr<std::vector<Came>> came_ = std::make_shared<std::vector<Came>>();
   size_t next_ = 0, noted_ = 0;
   int readBy_ = 0;  // number of the key in whose order they came
   bool goesBack_ = false;

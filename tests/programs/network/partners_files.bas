@@ -17,8 +17,36 @@ READ (1,KEY="1")A$; BAD=1; WRITE (2,KEY="7")FNTWO$,V[BAD]; READ (2,KEY="7")A$; R
 WRITE (2,KEY="8")0; EXTRACT (2,KEY="8")N; EXTRACT (1,KEY="8",RETRY=0,ERR=GAVE_UP)N; PRINT "not here"
 GAVE_UP: WAIT .2; READ (2,KEY="8")N; X=TIMER(0)
 FOR I=1 TO 50; EXTRACT (2,KEY="8")N; WRITE (2)N+1; NEXT I; PRINT N,TIMER(1)<2 ! =>  49 1
+! A condition reads on, fails and is retried: the body still removes the loop's record.
+KEYED "public/articles",[1:1:1],[2:1:2],0,-9; CLOSE (1); OPEN (1)"[rpc:HQ]articles"
+FOR I=1 TO 6; WRITE (1)STR(I),STR(20-I); NEXT I; READ (1,KEY="",KNO=0,DOM=*NEXT)A$
+SELECT A$ FROM 1,KNO=0 WHERE FNAGAIN
+PRINT A$,; IF MOD(NUM(A$),2) THEN REMOVE (1)
+NEXT RECORD
+SELECT A$ FROM 1,KNO=0 BEGIN ""
+PRINT " ",A$,
+NEXT RECORD
+PRINT ""                                                    ! => 123456 2 4 6
+! Before each read, a trigger program runs a loop by another key.
+SET_CHANNEL (1)PROGRAM "look"
+SELECT A$,N FROM 1,KNO=1 BEGIN ""
+PRINT A$,; WRITE (1)A$,STR(N+3); IF L++>9 THEN BREAK
+NEXT RECORD
+PRINT ""                                                    ! => 642
+! The program leaves more loops by GOTO than a request can name.
+CLOSE (1); OPEN (1)"[rpc:HQ]articles"; N=0
+MORE: N++; GOSUB LOOK
+FOUND: IF N<1010 THEN GOTO MORE
+PRINT N                                                     ! =>  1010
 END
+LOOK: SELECT A$ FROM 1,KNO=0 BEGIN ""
+GOTO FOUND
+NEXT RECORD
 AGAIN: BAD=0; RETRY
+DEF FNAGAIN
+TRIES++; IF MOD(TRIES,2) THEN READ (1,END=*NEXT)B$
+BAD=MOD(TRIES,2); N=V[BAD]; RETURN 1
+END_DEF
 DEF FNTWO$
 LOCAL X$,Y$; READ (1)X$; READ (1)Y$
 RETURN X$+Y$
