@@ -101,7 +101,7 @@ LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& re
     if (loop->serial != channel.serial || loop.use_count() == 1) continue;
     if (loop->announced == 0) loop->announced = loop->number;
     loops.open.push_back({loop->announced, loop->key});
-    loops.isFetching = loop->isFetching || channel.inTrigger;
+    loops.isFetching = loop->isFetching || loop->awaitsRetry || channel.inTrigger;
     loops.reads = loop->number == request.loop;
     if (std::exchange(loop->mustReturn, false) && !loops.reads) loops.returnsTo = loop->announced;
   }

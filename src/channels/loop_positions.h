@@ -43,8 +43,9 @@ struct LoopPosition : LoopPlace {
   std::string path;  // of its file
   int key = 0;       // the loop reads in the order of this one
   bool hasBegun = false;
-  bool isFetching = false;  // a record; otherwise the body runs
-  bool hasFetched = true;   // false if an error has kept the loop from its next record
+  bool isFetching = false;   // a record; otherwise the body runs
+  bool hasFetched = true;    // false if an error has kept the loop from its next record
+  bool awaitsRetry = false;  // the error came after the record: RETRY gets that one again
 
   // For a file on another machine: the number by which that machine knows this loop, or 0 until it knows it.
   uint32_t announced = 0;

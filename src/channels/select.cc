@@ -61,6 +61,7 @@ class Fetching {
  public:
   explicit Fetching(const Selection& s) : selection_(s) { Set(true, false); }
   ~Fetching() { Set(false, isOver_); }
+  void SetHasRecord(bool hasRecord) { hasRecord_ = hasRecord; }
   void End() { isOver_ = true; }
   Fetching(const Fetching&) = delete;
 
@@ -70,9 +71,10 @@ class Fetching {
     if (!position) return;
     position->isFetching = isFetching;
     position->hasFetched = hasFetched;
+    position->awaitsRetry = hasRecord_ && !hasFetched;
   }
   const Selection& selection_;
-  bool isOver_ = false;
+  bool hasRecord_ = false, isOver_ = false;
 };
 
 Request RequestFor(Selection& s, Channel& channel) {
@@ -165,6 +167,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const SideEffectPtr& befo
     Channel* channel = FindChannel(in, s.number);
     if (!channel) return false;
     BeginRecord(s);
+    fetching.SetHasRecord(false);
     RequestGuard guard(in);
     CurrentRequest(in) = RequestFor(s, *channel);
     CurrentRequest(in).isLabelOver = std::exchange(isLabelOver, false);
@@ -173,6 +176,7 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const SideEffectPtr& befo
     if (ReadNext(s, record) != Answer::kDone) return false;
     // Code that runs for the record's fields may do anything on the channel.
     record = s.record = record;
+    fetching.SetHasRecord(true);
     GoToRecord(s);
     std::string key;
     const bool mayBeBeyond = s.end && !LiveChannel(in, CurrentRequest(in)).StopsAtLastKey();

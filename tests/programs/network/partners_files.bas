@@ -18,7 +18,7 @@ WRITE (2,KEY="8")0; EXTRACT (2,KEY="8")N; EXTRACT (1,KEY="8",RETRY=0,ERR=GAVE_UP
 GAVE_UP: WAIT .2; READ (2,KEY="8")N; X=TIMER(0)
 FOR I=1 TO 50; EXTRACT (2,KEY="8")N; WRITE (2)N+1; NEXT I; PRINT N,TIMER(1)<2 ! =>  49 1
 ! A condition reads on, fails and is retried: the body still removes the loop's record.
-KEYED "public/articles",[1:1:1],[2:1:2],0,-9; CLOSE (1); OPEN (1)"[rpc:HQ]articles"
+KEYED "public/articles",[1:1:1],[2:1:2],0,-9; CLOSE (1); OPEN (1)"[rpc:HQ]articles"; OPEN (3)"public/articles"
 FOR I=1 TO 6; WRITE (1)STR(I),STR(20-I); NEXT I; READ (1,KEY="",KNO=0,DOM=*NEXT)A$
 SELECT A$ FROM 1,KNO=0 WHERE FNAGAIN
 PRINT A$,; IF MOD(NUM(A$),2) THEN REMOVE (1)
@@ -27,12 +27,22 @@ SELECT A$ FROM 1,KNO=0 BEGIN ""
 PRINT " ",A$,
 NEXT RECORD
 PRINT ""                                                    ! => 123456 2 4 6
+! An error handler skips a record that another user has locked.
+EXTRACT (3,KEY="4")A$; SET_PARAM 'WT'=0; SETERR SKIP; SELECT A$ FROM 1,KNO=0 BEGIN ""
+PRINT A$,; IF L++>9 THEN BREAK
+GO_ON: NEXT RECORD
+PRINT ""; SETERR AGAIN; CLOSE (3); L=0                      ! => 26
+! It may also read other records before it retries the loop.
+SETERR LOOK_UP; SELECT A$ FROM 1,KNO=0 BEGIN "" WHERE FNAGAIN
+PRINT A$,; IF A$="4" THEN REMOVE (1); WRITE (1)"5",15
+NEXT RECORD
+PRINT ""; SETERR AGAIN                                      ! => 246
 ! Before each read, a trigger program runs a loop by another key.
 SET_CHANNEL (1)PROGRAM "look"
 SELECT A$,N FROM 1,KNO=1 BEGIN ""
 PRINT A$,; WRITE (1)A$,STR(N+3); IF L++>9 THEN BREAK
 NEXT RECORD
-PRINT ""                                                    ! => 642
+PRINT ""                                                    ! => 652
 ! The program leaves more loops by GOTO than a request can name.
 CLOSE (1); OPEN (1)"[rpc:HQ]articles"; N=0
 MORE: N++; GOSUB LOOK
@@ -43,6 +53,9 @@ LOOK: SELECT A$ FROM 1,KNO=0 BEGIN ""
 GOTO FOUND
 NEXT RECORD
 AGAIN: BAD=0; RETRY
+SKIP: READ (1,KEY="5",DOM=*NEXT)B$
+GOTO GO_ON
+LOOK_UP: READ (1,KEY="6",KNO=0)B$; RETRY
 DEF FNAGAIN
 TRIES++; IF MOD(TRIES,2) THEN READ (1,END=*NEXT)B$
 BAD=MOD(TRIES,2); N=V[BAD]; RETURN 1
