@@ -81,6 +81,8 @@ class RemoteChannel : public Channel {
     opening.separator = fact.Short();
     highestKey = fact.Short();
     takesPosition_ = fact.Byte();
+    keepsLoops_ =
+        link_->level >= kLevelWithLoops && takesPosition_ && opening.request.open.recordSize == 0;
     while (!fact.AtEnd()) keyNames.emplace_back(fact.Text());
   }
 
@@ -175,7 +177,7 @@ class RemoteChannel : public Channel {
   bool HasLoopsElsewhere() const override { return true; }
   // Forgets what a condition has read before a retry: the other machine returns to the loop's record by itself.
   void BeginAtLoopRecord() override {
-    if (link_->level >= kLevelWithLoops) came_->resize(next_);
+    if (keepsLoops_) came_->resize(next_);
   }
   Answer Index(const Request& request, vlt::Number& index) override {
     return AskForNumber(request, 'I', index);
@@ -304,8 +306,7 @@ class RemoteChannel : public Channel {
 
   // Returns true while a trigger program reads, and the SELECT loop that it interrupts is about to get a record again.
   bool KeepsForLoop() const {
-    return inTrigger && next_ < came_->size() && link_->level >= kLevelWithLoops &&
-           LoopsOf(in).IsFetching(*this);
+    return inTrigger && next_ < came_->size() && keepsLoops_ && LoopsOf(in).IsFetching(*this);
   }
 
   // If the request isn't for the next record that is kept here, the other machine must move back
@@ -476,6 +477,9 @@ class RemoteChannel : public Channel {
   std::shared_ptr<RemoteLink> link_;
   int file_ = 0;  // its number there
   bool takesPosition_ = false;
+  // The other machine can return to a loop's record. In text files it can't, whether it reads lines or records of a
+  // given size.
+  bool keepsLoops_ = false;
   std::optional<Held> held_;
   std::string joinedKey_;
   std::string answer_;

@@ -43,6 +43,11 @@ SELECT A$,N FROM 1,KNO=1 BEGIN ""
 PRINT A$,; WRITE (1)A$,STR(N+3); IF L++>9 THEN BREAK
 NEXT RECORD
 PRINT ""                                                    ! => 652
+! A text file can't return to a line, so the lines that a condition has read before a retry come from here.
+CLOSE (1); OPEN INPUT (1)"[rpc:HQ]text"; SELECT A$ FROM 1 WHERE FNAGAIN
+PRINT A$,", ",
+NEXT RECORD
+PRINT ""                                                    ! => one and twenty, words, 
 ! The program leaves more loops by GOTO than a request can name.
 CLOSE (1); OPEN (1)"[rpc:HQ]articles"; N=0
 MORE: N++; GOSUB LOOK
