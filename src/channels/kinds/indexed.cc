@@ -89,10 +89,13 @@ class IndexedChannel : public Channel {
     if (journaled && index_ < seen_)
       AppendToJournal(in, JournalKind::kBefore,
                       TrimRight(file.Read(Offset(), buffer_.size()), '\0'), journalId);
+    // Another channel or program may have added the record. In files with a limit, all records exist from the beginning.
+    const bool isUncounted = index_ >= header_.inUse;
+    hasMadeRecord = isUncounted && Offset() >= file.Size();
     std::fill(std::copy(record.begin(), record.end(), buffer_.begin()), buffer_.end(), '\0');
     records_.Write(*this, request, Offset(), buffer_);
     if (journaled) AppendToJournal(in, JournalKind::kAfter, record, journalId);
-    hasMadeRecord = index_ >= header_.inUse && CountRecord();
+    if (isUncounted) CountRecord();
     last_ = index_++;
     return Answer::kDone;
   }
@@ -175,17 +178,15 @@ class IndexedChannel : public Channel {
     return header_.capacity && index >= header_.capacity;
   }
 
-  // Returns false if another channel or program has added the record already: only the count in the file is up to date.
-  // Records in between read as zeros by themselves.
-  bool CountRecord() {
-    bool isNew = false;
+  // Several programs may add records at once, so the count in the file is the one that counts. Records in between read
+  // as zeros by themselves.
+  void CountRecord() {
     ChangeHeader([&] {
-      isNew = index_ >= header_.inUse;
-      if (isNew) header_.inUse = static_cast<uint32_t>(index_ + 1);
-      return isNew;
+      if (index_ < header_.inUse) return false;
+      header_.inUse = static_cast<uint32_t>(index_ + 1);
+      return true;
     });
     seen_ = std::max<int64_t>(seen_, header_.inUse);
-    return isNew;
   }
 
   // `change` works on the header that is in the file now. It returns false if there is nothing to write back.

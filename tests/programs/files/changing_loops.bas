@@ -90,6 +90,12 @@ SELECT N FROM 3
 PRINT N,; IF N=205 THEN WRITE (3,IND=10)210
 NEXT RECORD
 PRINT ""; CLOSE (5) ! =>  205 109 210
+! In a file with a limit, all records exist from the beginning.
+INDEXED "places",5,20; OPEN (5)"places"
+SELECT N FROM 5
+PRINT N,; IF I THEN I=0; WRITE (5,IND=3)7
+NEXT RECORD
+PRINT ""; CLOSE (5) ! =>  0 0 0 7 0
 
 ! The body locks its record. Then another loop runs, or a transaction is rolled back: the record doesn't come again.
 FOR F=2 TO 4; FOR I=0 TO 1
