@@ -90,6 +90,12 @@ void LoopPositions::TakeOver(uint32_t loop, uint32_t announced) {
   if (found && announced) found->announced = announced;
 }
 
+void LoopPositions::TakeOver(const Channel& channel, uint32_t announced) {
+  for (const auto& loop : open_)
+    if (loop->serial == channel.serial && loop->isFetching && loop->announced == 0)
+      return TakeOver(loop->number, announced);
+}
+
 bool LoopPositions::IsFetching(const Channel& channel) const {
   return std::ranges::any_of(
       open_, [&](const auto& loop) { return loop->serial == channel.serial && loop->isFetching; });

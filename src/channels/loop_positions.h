@@ -102,6 +102,8 @@ class LoopPositions {
   // A retried SELECT is a new loop. If it gets the record that the earlier loop has read, without a new request, it takes
   // over that loop's number.
   void TakeOver(uint32_t loop, uint32_t announced);
+  // The same for the loop that is about to get that record, while a trigger program runs before.
+  void TakeOver(const Channel& channel, uint32_t announced);
   // Returns true if a loop is about to get a record from the channel.
   bool IsFetching(const Channel& channel) const;
   // Call this exactly once for each request to the machine that has the file: it marks the loops as announced.

@@ -312,8 +312,9 @@ class RemoteChannel : public Channel {
   // If the request isn't for the next record that is kept here, the other machine must move back
   // itself.
   void GoBackThere(const Request& request) {
+    if (KeepsForLoop()) return LoopsOf(in).TakeOver(*this, (*came_)[next_].loop);
     const int ahead = static_cast<int>(came_->size() - next_);
-    if (ahead == 0 || KeepsForLoop()) return;
+    if (ahead == 0) return;
     came_->resize(next_);
     if (request.by != RecordBy::kOrder || !takesPosition_) return;
     Request back = request;

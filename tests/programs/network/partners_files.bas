@@ -43,6 +43,12 @@ SELECT A$,N FROM 1,KNO=1 BEGIN ""
 PRINT A$,; WRITE (1)A$,STR(N+3); IF L++>9 THEN BREAK
 NEXT RECORD
 PRINT ""                                                    ! => 652
+! The trigger program also reads before the retry of a loop that has no BEGIN.
+CLOSE (1); OPEN (1)"[rpc:HQ]articles"; SET_CHANNEL (1)PROGRAM "peek"
+SELECT A$ FROM 1,KNO=0 WHERE FNAGAIN
+PRINT A$,; IF A$="2" THEN REMOVE (1)
+NEXT RECORD
+PRINT " ",KEF(1,KNO=0)                                      ! => 256 5
 ! A text file can't return to a line, so the lines that a condition has read before a retry come from here.
 CLOSE (1); OPEN INPUT (1)"[rpc:HQ]text"; SELECT A$ FROM 1 WHERE FNAGAIN
 PRINT A$,", ",
