@@ -40,6 +40,7 @@ ui::System* LoadWindowSystem(std::string& reason) {
   std::thread fonts = StartReadingFonts();
   ui::System* system = OpenWindowSystem(reason);
   fonts.join();
+  if (system) system->StartNoBus();
   return system;
 }
 

@@ -254,6 +254,10 @@ class System {  // created once per process, by libvltui; tests use a fake
  public:
   virtual ~System() = default;
 
+  // Prevents the window system from starting a message bus if the desktop has none, which takes longer than the rest
+  // of the start-up. Requires: no other thread reads the environment, which this function changes for a moment.
+  virtual void StartNoBus() {}
+
   // Sleeps until a descriptor is ready, an event was recorded or the time is over. A negative time means no
   // timeout. Windows keep working in the meantime, and no program code runs.
   virtual void Sleep(std::span<Watched> descriptors, int milliseconds) = 0;

@@ -25,18 +25,6 @@
 
 namespace vlt::ui::qt {
 
-// Prevents Qt from starting a message bus if the desktop has none, which would take longer than the rest of
-// the start-up. Qt checks the address only once, so it is set just for that.
-static void StartNoSessionBus() {
-  constexpr const char* kAddress = "DBUS_SESSION_BUS_ADDRESS";
-  const bool hasBus = !qEnvironmentVariableIsEmpty(kAddress) ||
-                      QFileInfo::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
-  if (hasBus) return;
-  qputenv(kAddress, "unix:path=/dev/null");
-  QDBusConnection::sessionBus();
-  qunsetenv(kAddress);
-}
-
 QtSystem::QtSystem()
     : application_(argumentCount_, arguments_),
       input_(queue_, keyboard_, passes),
@@ -44,7 +32,6 @@ QtSystem::QtSystem()
   application_.setQuitOnLastWindowClosed(false);
   application_.setDesktopFileName("varlenta");
   application_.setStyle(new Style);
-  StartNoSessionBus();
   if (const char* end = std::getenv("VLTTITLE"))  // suffix for the titles of all windows
     application_.setApplicationDisplayName(QString::fromUtf8(end));
   application_.installEventFilter(&input_);
@@ -54,6 +41,17 @@ QtSystem::QtSystem()
 }
 
 QtSystem::~QtSystem() = default;
+
+// Qt checks the address only once, so it is set just for that.
+void QtSystem::StartNoBus() {
+  constexpr const char* kAddress = "DBUS_SESSION_BUS_ADDRESS";
+  const bool hasBus = !qEnvironmentVariableIsEmpty(kAddress) ||
+                      QFileInfo::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
+  if (hasBus) return;
+  qputenv(kAddress, "unix:path=/dev/null");
+  QDBusConnection::sessionBus();
+  qunsetenv(kAddress);
+}
 
 bool QtSystem::NextEvent(Event& next) {
   if (!queue_.Next(next)) return false;

@@ -19,6 +19,7 @@ class QtSystem : public System {
   QtSystem();
   ~QtSystem() override;
 
+  void StartNoBus() override;
   void Sleep(std::span<Watched> descriptors, int milliseconds) override;
   bool NextEvent(Event& next) override;
   void HoldKeys(bool on) override { input_.Hold(on); }
