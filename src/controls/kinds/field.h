@@ -19,6 +19,7 @@ class Field : public ListControl, private ui::TypingRule {
 
   void Read(ListRequest& request) override;
   void Write(const ListRequest& request) override;
+  bool IsUnfinished() const override { return isUnfinished_; }
   void Lock(bool on) override;
   void ReportChange() override;
   void FinishEntry() override;

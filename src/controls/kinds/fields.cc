@@ -63,7 +63,7 @@ DateChoice& Field::dates() {
 
 void Field::SetFormat(std::string_view format) {
   constexpr size_t kLongestNumber = 20;
-  if (format == format_ && isUnfinished_) return;  // the user is typing
+  if (format == format_) return;  // the user may be typing
   const std::string text = format_.empty() ? edited_.text : Text();
   isUnfinished_ = false;
   const bool isNumber = format.find('#') != format.npos;
@@ -91,7 +91,7 @@ std::string Field::Text() const {
 void Field::SetText(std::string_view written) {
   const bool wasEmpty = TypedEnd(EditedText()) == 0;
   std::string text(Trimmed(written));
-  if (!room_ && isUnfinished_ && owner_.focus().IsIn(*this) && text == Text()) return;
+  if (isUnfinished_ && text == Text()) return;  // the user is typing
   if (mask_) {
     if (!mask_->Set(text)) Fail(Error::Mask);
     text = mask_->Shown();
@@ -326,11 +326,14 @@ std::string Field::WithImpliedPoint(std::string text) const {
   return text;
 }
 
-// With option A, the program may have read the typed number without its implied decimals. That still counts as a
-// change.
+// With option A, the program may have read the typed number before it is complete. If Complete() changes more than its
+// format, that still counts as a change.
 bool Field::IsChanged() const {
-  return isChanged_ ||
-         (isUnfinished_ && room_ && WithImpliedPoint(EditedText().text) != edited_.text);
+  if (isChanged_ || !isUnfinished_ || !room_) return isChanged_;
+  std::string text = WithImpliedPoint(EditedText().text);
+  DropLooseThousands(*owner_.arithmetic, *room_, text);
+  const bool isSignAlone = !text.empty() && text.find_first_of("0123456789") == text.npos;
+  return isSignAlone || text != edited_.text;
 }
 
 // Formats a completed number: "12.5" becomes "12.50".

@@ -43,7 +43,7 @@ void ListControl::Do(ListRequest& request) {
       return;
     case Token::Write:
       Write(request);
-      isChanged_ = false;
+      if (!IsUnfinished()) isChanged_ = false;
       return;
     default:
       Fail(Error::ValueKind);

@@ -40,6 +40,8 @@ class ListControl : public Control {
 
   virtual void Read(ListRequest& request) = 0;
   virtual void Write(const ListRequest& request) = 0;
+  // Returns true while the user is typing. If that is still so after a Write, the typed text has stayed.
+  virtual bool IsUnfinished() const { return false; }
   virtual std::string ItemText(int /*item*/) { Fail(Error::ValueKind); }
   virtual void Load(ListRequest&) { Fail(Error::ValueKind); }
   virtual void Lock(bool) { Fail(Error::ValueKind); }
