@@ -99,7 +99,7 @@ ClientValueCache::ClientValueCache(Controls& controls, ClientLink& link)
   link_.onRequest = [this](char command, char code, std::string_view payload) {
     Follow(command, code, payload);
   };
-  link_.recentReads.isKept = true;
+  link_.recentReads.currentWindow = [this] { return CurrentWindow(); };
 }
 
 ClientValueCache::~ClientValueCache() {
@@ -108,8 +108,12 @@ ClientValueCache::~ClientValueCache() {
   link_.recentReads = {};
 }
 
+int ClientValueCache::CurrentWindow() const {
+  return controls_.terminal().screen().window().serial;
+}
+
 void ClientValueCache::LookAtWindows() {
-  const int window = controls_.terminal().screen().window().serial;
+  const int window = CurrentWindow();
   const bool isSame = std::exchange(window_, window) == window;
   if (std::exchange(isForgotten_, false) || !isSame) allChangedAt_ = link_.position();
 }

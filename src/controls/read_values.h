@@ -71,6 +71,7 @@ class ClientValueCache {
   };
   void Apply(std::string_view told);
   void Follow(char command, char code, std::string_view payload);
+  int CurrentWindow() const;
   void LookAtWindows();
   Known* Find(int number, char kind);
   char TakeCode(Known& known, char kind, const FieldWriter& fields);

@@ -2,6 +2,7 @@
 // this one's terminal, or a partner that PROCESS SERVER has named.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -23,22 +24,26 @@ class RecentReads {
  public:
   // `way`: the statement or property, because the same control may have several representations.
   void Note(int control, std::string_view way, std::string_view value) {
-    if (isKept) values_[control].insert_or_assign(std::string(way), value);
+    if (!currentWindow) return;
+    if (const int now = currentWindow(); std::exchange(window_, now) != now) Clear();
+    values_[control].insert_or_assign(std::string(way), value);
   }
   bool Contains(int control, std::string_view way, std::string_view value) const {
     const auto found = values_.find(control);
-    if (found == values_.end()) return false;
+    if (found == values_.end() || window_ != currentWindow()) return false;
     const auto read = found->second.find(way);
     return read != found->second.end() && read->second == value;
   }
   void Forget(int control) { values_.erase(control); }
   void Clear() { values_.clear(); }
 
-  // Set by the code that calls Forget for each control that the program changes. Without it, nothing is noted.
-  bool isKept = false;
+  // Returns the serial number of the program's current window, since control numbers differ between windows. Set by the
+  // code that calls Forget for each control that the program changes. Without it, nothing is noted.
+  std::function<int()> currentWindow;
 
  private:
   std::map<int, std::map<std::string, std::string, std::less<>>> values_;
+  int window_ = 0;
 };
 
 class RemoteLink {

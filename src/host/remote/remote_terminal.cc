@@ -53,7 +53,6 @@ std::string RemoteView::Fonts(std::string_view query) {
 
 void RemoteView::Mnemonic(uint16_t code) {
   if (code == MnemonicCode("RB")) return;  // handled by Bell
-  link_->recentReads.Clear();              // another window may have controls with the same numbers
   MnemonicWriter text;
   text.Mnemonic(code);
   link_->Print(text.bytes);
@@ -73,7 +72,6 @@ void RemoteView::MoveToColumn(int column) {
 
 void RemoteView::WindowMnemonic(uint8_t kind, std::string_view data) {
   if (kind == window_mnemonic::kSound) return;
-  link_->recentReads.Clear();
   if (const std::string_view name = PictureNamedBy(kind, data);
       !name.empty() && link_->sendPicture) {
     const PictureSent sent = link_->sendPicture(name);
