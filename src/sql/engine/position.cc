@@ -41,17 +41,22 @@ void Position::LeavePage() {
 
 std::shared_ptr<const Position::Snapshot> Position::MarkedPosition() {
   MakeOwn(noted_);
-  return std::make_shared<Snapshot>(noted_);
+  std::erase_if(saved_, [](const auto& snapshot) { return snapshot.expired(); });
+  auto snapshot = std::make_shared<Snapshot>(noted_);
+  saved_.push_back(snapshot);
+  return snapshot;
 }
 
-// The channel may have written the record since: the body of a loop does, and at its end the channel returns to the
-// place where the loop has read it.
-void Position::GoBack(const Snapshot& snapshot) {
-  now_ = snapshot;
-  if (!written_.rows || writtenAt_ <= now_.asOf || !now_.hasRecord) return;
-  if (table_.PlaceOf(0, *written_.rows, 0) != Of(0)) return;
-  now_.written = written_.rows;
-  now_.asOf = written_.asOf;
+void Position::SetWritten() {
+  const Place key = Of(0);
+  const auto update = [&](Snapshot& snapshot) {
+    if (!snapshot.hasRecord || table_.PlaceOf(0, *snapshot.rows, snapshot.row) != key) return;
+    snapshot.written = now_.rows;
+    snapshot.asOf = now_.asOf;
+  };
+  update(noted_);
+  for (const auto& saved : saved_)
+    if (const auto snapshot = saved.lock()) update(*snapshot);
 }
 
 void Position::StartOver() {

@@ -81,13 +81,11 @@ class Position {
     noted_.comesAgain = ComesAgain();
   }
   std::shared_ptr<const Snapshot> MarkedPosition();
-  void GoBack(const Snapshot& snapshot);
-  // The current record has just been written, by the change with this number.
+  void GoBack(const Snapshot& snapshot) { now_ = snapshot; }
+  // The current record has just been written. Saved positions at this record learn that: the body of a loop may write it,
+  // and others after it, before the channel returns to the place where the loop has read it.
   // Requires: LeavePage.
-  void SetWritten(uint64_t change) {
-    written_ = {.rows = now_.rows, .asOf = now_.asOf};
-    writtenAt_ = change;
-  }
+  void SetWritten();
 
   // --- EXTRACT
 
@@ -115,8 +113,7 @@ class Position {
 
   const Table& table_;
   Snapshot now_, noted_;
-  Snapshot written_;  // the record that the channel has written last
-  uint64_t writtenAt_ = 0;
+  std::vector<std::weak_ptr<Snapshot>> saved_;
   std::optional<Place> held_;
   SessionPtr holder_;
   bool hasWritten_ = false;

@@ -565,7 +565,7 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
     position_.Take(now, 0, state_->changes);
     position_.SetUnread(std::move(unread));
     NewPage();
-    position_.SetWritten(state_->changes);
+    position_.SetWritten();
     return;
   }
   sql::Rows row;
@@ -589,7 +589,7 @@ void TableChannel::Written(const Parts& parts, const Row& before, const sql::Row
   } else {
     NewPage();
   }
-  position_.SetWritten(state_->changes);
+  position_.SetWritten();
 }
 
 // --- REMOVE

@@ -64,12 +64,12 @@ PRINT ""                             ! => A1C1
 NEXT F                               ! => A1C1
 ! => A1C1
 ! => A1C1
-! A loop returns to the record as it has read it. What its body has written since can still be changed back, and what
-! others have sold meanwhile stays sold.
+! A loop returns to the record as it has read it. What its body has written since can still be changed back, also if it
+! has written another record after that. What others have sold meanwhile stays sold.
 WRITE RECORD (9)"create table jobs(id varchar(2) primary key, state varchar(6), qty integer, note varchar(8))"
 CLOSE (1); OPEN (1)D$+"jobs;KEY=id;KEY=state,id"; WRITE (1)"A1","open",10,""
 SELECT X$,Y$,Q FROM 1,KNO=1 BEGIN "open"
-WRITE (1)X$,"closed",Q,""
+WRITE (1)X$,"closed",Q,""; WRITE (1)"B1","log",Q,""
 NEXT RECORD
 WRITE RECORD (9)"update jobs set qty=9"; WRITE (1)X$,"open",Q,"reopened"
 READ (1,KEY="A1",KNO=0)X$,Y$,Q,N$; PRINT Y$,Q," ",N$                                       ! => open 9 reopened
