@@ -361,7 +361,7 @@ void Table::AddRangeAlike(Statement& s, const Key::Segment& segment, const Value
   const Column& column = ColumnOf(segment);
   const std::string& name = column.sorted;
   const Value most = layout_.Values().LastAlike(column, given);
-  if (most == given) return AddValue((s += name) += " = ", segment, given);
+  if (most == given && !segment.letters) return AddValue((s += name) += " = ", segment, given);
   const std::string trimmed =
       std::string(database_.trimBegin) + name + std::string(database_.trimEnd);
   if (segment.letters) {
@@ -426,6 +426,7 @@ Statement Table::WithNextAlike(size_t key, const Place& begin, const Value& give
   AddRangeAlike(s, segment, given ? given : empty,
                 begin[last] ? " > " : " >= ", begin[last] ? begin[last] : empty);
   (s += " ORDER BY ") += ColumnOf(segment).sorted;
+  if (segment.letters && segment.isDescending) s += " DESC";
   Limit(s, 1);
   return s;
 }

@@ -56,7 +56,8 @@ class Table {
   }
   // Finds a row with these first values, which are fewer than the columns of the order.
   Statement WithBegin(size_t key, const Place& begin) const;
-  // Finds a row with all of these values but the last, where it has the next higher value that looks like `given`.
+  // Finds a row with all of these values but the last, where it has the next higher value that looks like `given`. In a
+  // segment that programs see in one case, it has the first such value in the order of the key.
   Statement WithNextAlike(size_t key, const Place& begin, const Value& given) const;
   Place Complete(size_t key, Place values) const;  // adds blank values for omitted segments
   bool HasLetters(size_t key) const;               // in upper or lower case only

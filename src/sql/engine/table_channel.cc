@@ -170,9 +170,7 @@ Place TableChannel::KeyValues(size_t key, std::string_view text, Bound bound) {
 // with the values of rows that look the same, as far as there are any.
 Place TableChannel::BesideRows(size_t key, Place place) {
   const Place given(place.begin(), place.end() - (place.empty() ? 0 : 1));
-  if (!table_.MayLookAlike(key, given) || table_.HasLetters(key) ||
-      std::ranges::any_of(given, IsBetweenValues))
-    return place;
+  if (!table_.MayLookAlike(key, given) || std::ranges::any_of(given, IsBetweenValues)) return place;
   const auto isThere = [&](const Place& begin) {
     sql::Rows row;
     FindRow(table_.WithBegin(key, begin), row);
@@ -190,11 +188,29 @@ Place TableChannel::BesideRows(size_t key, Place place) {
   return place;
 }
 
+// Returns the place before all rows that a program means by the first values of a key: they may have trailing blanks there,
+// letters in another case, or an empty string in place of NULL. `isBegin`: a range begins there, and Table::Beyond finds
+// the rows with trailing blanks itself.
+Place TableChannel::BeforeRows(Place place, bool isBegin) {
+  place = BesideRows(key_, std::move(place));
+  if (place.empty()) return place;
+  const size_t last = place.size() - 1;
+  const sql::Key::Segment& segment = table_.Order(key_)[last];
+  const Value given = place[last];
+  if (segment.letters && given && given->form == Content::Form::kBytes &&
+      GoToNextAlike(key_, place, last, given))
+    place[last]->text = TrimRight(place[last]->text);
+  if (segment.isDescending && !(isBegin && given))
+    place[last] = Rows().Values().LastAlike(Rows().Columns()[segment.column], place[last]);
+  return place;
+}
+
 // Replaces the column's value with the next one that looks like `given`, in rows that share the values before it.
 // Returns false if there is none.
 bool TableChannel::GoToNextAlike(size_t key, Place& place, size_t column, const Value& given) {
   Value& value = place[column];
-  if (value && !table_.MayLookAlike(key, column, value)) return false;
+  if (value && !table_.Order(key)[column].letters && !table_.MayLookAlike(key, column, value))
+    return false;
   sql::Rows row;
   const auto end = place.begin() + static_cast<ptrdiff_t>(column) + 1;
   FindRow(table_.WithNextAlike(key, {place.begin(), end}, given), row);
@@ -280,7 +296,12 @@ Answer TableChannel::ReadRow(const Request& request, std::string_view& record) {
   }
   UseKey(request);
   if (request.by == RecordBy::kNumber) return ReadNumbered(request, record);
-  if (request.isBegin && !isIndexed_ && !table_.HasLetters(key_)) return ReadFrom(request, record);
+  if (request.isBegin && !isIndexed_) {
+    const Answer answer = ReadFrom(request, record);
+    // A range of a single key finds its row in any case, even if the column sorts lower-case letters after all others.
+    const bool isSingle = TrimRight(request.key) == TrimRight(request.lastKey);
+    if (answer != Answer::kEnd || !isSingle || !table_.HasLetters(key_)) return answer;
+  }
   if (request.by != RecordBy::kOrder) return ReadByKey(request, record);
   if (position_.IsLocked()) return FoundAgain(record);
   if (!Advance(request.lastKey, position_.ComesAgain())) return Answer::kEnd;
@@ -391,12 +412,11 @@ Answer TableChannel::ReadByKey(const Request& request, std::string_view& record)
     if (request.statement != Token::Find) GoToPlace(request.key);
     return Answer::kNoRecord;
   }
-  const size_t segments = Rows().Keys()[key_].segments.size();
   // The row whose key KEY( has just returned is here already, and it is meant even if others have its key.
-  if (isNextTold_ && wanted.size() == segments && IsFresh()) {
+  if (isNextTold_ && IsFresh()) {
     Place next = table_.PlaceOf(key_, page_, next_);
-    next.resize(segments);
-    const bool isExact = next == wanted;
+    next.resize(Rows().Keys()[key_].segments.size());
+    const bool isExact = next == wanted || (told_.text == request.key && told_.place == next);
     for (Value& value : next)
       if (value) value = value->Bytes();
     if (isExact || next == wanted) {
@@ -441,7 +461,14 @@ void TableChannel::GoToPlace(std::string_view key) {
 // Returns the place of a record, or the one where it would stand.
 Place TableChannel::PlaceFor(std::string_view key) {
   try {
-    if (!EndsHigh(key)) return BesideRows(key_, KeyValues(key_, key));
+    if (!EndsHigh(key)) {
+      const Place place = KeyValues(key_, key);
+      if (place.size() < table_.Order(key_).size()) return BeforeRows(place, false);
+      sql::Rows row;
+      if (table_.MayLookAlike(key_, place) && place != Known(key_, key))
+        FindByKey(key_, place, row);
+      return row.Count() ? table_.PlaceOf(key_, row, 0) : BesideRows(key_, place);
+    }
   } catch (const ValueError& error) {
     if (error.error != Error::ValueKind) throw;
   }

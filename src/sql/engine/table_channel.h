@@ -74,8 +74,9 @@ class TableChannel : public SqlChannel {
   Place KeyValues(size_t key, std::string_view text, Bound bound = Bound::kNone);
   Value AsStored(const sql::Column& column, Value value, Bound bound = Bound::kNone);
   Place BesideRows(size_t key, Place place);
+  Place BeforeRows(Place place, bool isBegin);
   bool GoToNextAlike(size_t key, Place& place, size_t column, const Value& given);
-  Place CurrentPlace();
+  Place CurrentPlace(bool isBegin = false);
   Answer GiveKey(const Place& place, std::string_view& key);
   // Clears the page, for other rows.
   sql::Rows& NewPage();

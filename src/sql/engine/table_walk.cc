@@ -33,9 +33,9 @@ void TableChannel::GoBefore(Place place) {
   NewPage();
 }
 
-// Returns the place from which the key continues.
-Place TableChannel::CurrentPlace() {
-  if (position_.IsMissed(key_)) position_.GoTo(key_, BesideRows(key_, position_.From(key_)));
+// Returns the place from which the key continues. `isBegin`: see BeforeRows.
+Place TableChannel::CurrentPlace(bool isBegin) {
+  if (position_.IsMissed(key_)) position_.GoTo(key_, BeforeRows(position_.From(key_), isBegin));
   return position_.From(key_);
 }
 
@@ -45,7 +45,7 @@ bool TableChannel::Advance(std::string_view lastKey, bool isBegin) {
   const bool isFresh = IsFresh() && lastKey == lastKey_;
   if (next_ < page_.Count() && (isFresh || IsNextAlike())) return true;
   const bool isUsedUp = isFresh && !page_.Columns().empty();
-  const Place place = CurrentPlace();
+  const Place place = CurrentPlace(isBegin);
   if (!isUsedUp)
     step_ = isBegin && !place.empty() ? static_cast<int>(place.size()) * 2 - 1
                                       : table_.FirstStep(key_, place);

@@ -43,6 +43,23 @@ M=M+N
 NEXT RECORD
 PRINT M                                          ! =>  6
 
+! Descending keys and keys in upper case also find a group in spite of trailing spaces. A range that ends before it begins
+! has no records. After KEY(, the key from KEC( still finds the current record.
+WRITE RECORD (9)"create table staff(id integer primary key, company varchar(4), name varchar(6))"
+WRITE RECORD (9)"insert into staff values(1,'B ','ROSE'),(2,'B ','ANN'),(3,'A',''),(4,'A','TOM')"
+OPEN (8)D$+"staff;KEY=id;KEY=company:D,name;KEY=company:C,name:C"; L$=""
+READ (8,KEY="B",KNO=1,DOM=*NEXT)
+READ (8)I; PRINT I," ",
+PRINT KEP(8,KNO=1,KEY="A"),
+SELECT I FROM 8,KNO=2 BEGIN "B":"ROSE" END "A"
+L$=L$+"reversed "
+NEXT RECORD
+SELECT I FROM 8,KNO=2 BEGIN "" END "B":"ANN"
+L$=L$+STR(I)
+NEXT RECORD
+PRINT " ",L$                                     ! =>  2 B   ROSE 342
+READ (8,KEY="1",KNO=0)I; K$=KEY(8); READ (8,KEY=KEC(8))I; PRINT I  ! =>  1
+
 ! An index finds short ranges, missing keys and the next row, wherever they are among 100,000 rows of a company. It also
 ! finds the beginning of a name if the key descends.
 WRITE RECORD (9)"create table stock(id integer primary key, company varchar(4), article integer, place integer, name varchar(9)"+UNICODE$+")"
