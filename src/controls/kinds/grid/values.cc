@@ -164,7 +164,8 @@ bool Grid::LoadsBeside(CellPosition first, std::string_view text) const {
 }
 
 void Grid::Load(int column, int row, std::string_view text) {
-  if (column < -1 || row < -1) Fail(Error::Component);
+  if (column < -1 || column > Sheet::kMostColumns || row < -1 || row > Sheet::kMostRows)
+    Fail(Error::Component);
   const std::vector<int> named = LoadColumns();
   if (!text.empty() && text.back() != separator) recordSeparator = text.back();
   const bool replacesAll = column == 0 && row == 0;
