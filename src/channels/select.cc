@@ -85,10 +85,11 @@ Request RequestFor(Selection& s, Channel& channel) {
   r.step = s.in.step;
   r.busy.seconds = s.in.parameters[param::kBusyRetries];
   r.keyNumber = s.key;
-  // A READ in the body may have chosen another key for the channel.
+  // A READ in the body may have chosen another key for the channel, and one in a trigger program still can.
   if (s.position) {
     r.loop = s.position->number;
-    if (channel.defaultKey != s.position->key) r.keyNumber = s.position->key;
+    if (channel.defaultKey != s.position->key || !channel.trigger.empty())
+      r.keyNumber = s.position->key;
   }
   r.separator = channel.separator;
   if (s.end) r.lastKey = *s.end;
@@ -181,7 +182,8 @@ bool Fetch(const std::shared_ptr<SelectionLoop>& loop, const SideEffectPtr& befo
     std::string key;
     const bool mayBeBeyond = s.end && !LiveChannel(in, CurrentRequest(in)).StopsAtLastKey();
     if (mayBeBeyond || s.gives == Gives::kKey) key = KeyInHand(in);
-    if (mayBeBeyond && LiveChannel(in, CurrentRequest(in)).IsBeyond(s.key, key, *s.end))
+    const int keyNumber = CurrentRequest(in).keyNumber;
+    if (mayBeBeyond && LiveChannel(in, CurrentRequest(in)).IsBeyond(keyNumber, key, *s.end))
       return false;
     Cursor list = s.list->In(in);
     CurrentRequest(in).wholeRecord = s.gives != Gives::kFields;

@@ -44,6 +44,12 @@ READ (1,KEY="7",KNO=0,DOM=*NEXT)X$
 N++; IF N>9 THEN BREAK
 NEXT RECORD
 PRINT N ! =>  5
+! A condition may select another key. The loop still ends at its last key.
+READ (1,KEY="",KNO=0,DOM=*NEXT)X$
+SELECT NO$ FROM 1 BEGIN "" END "3" WHERE FNOTHER
+PRINT NO$,
+NEXT RECORD
+PRINT ! => 123
 ! The body reads further records, or moves to the next group.
 SELECT NO$ FROM 1,KNO=1 BEGIN ""
 PRINT NO$,; IF NO$="1" THEN READ (1,KNO=1)X$; PRINT X$,
@@ -129,6 +135,10 @@ DEF FNFIRST(LAST$)
 SELECT X$ FROM 4,KNO=0 BEGIN "" END LAST$
 NEXT RECORD
 RETURN X$=LAST$
+END_DEF
+DEF FNOTHER
+READ (1,KEY="1",KNO=1,DOM=*NEXT)X$
+RETURN 1
 END_DEF
 DEF FNLOOK
 READ (3,IND=3)X; RETURN 1
