@@ -73,6 +73,7 @@ std::shared_ptr<LoopPosition> LoopPositions::Begin(const Channel& channel, int k
   loop->followsChannel = channel.HasLoopsElsewhere();
   loop->path = channel.path;
   loop->key = key;
+  loop->inTrigger = channel.inTrigger;
   return open_.emplace_back(std::move(loop));
 }
 
@@ -92,13 +93,15 @@ void LoopPositions::TakeOver(uint32_t loop, uint32_t announced) {
 
 void LoopPositions::TakeOver(const Channel& channel, uint32_t announced) {
   for (const auto& loop : open_)
-    if (loop->serial == channel.serial && loop->isFetching && loop->announced == 0)
+    if (loop->serial == channel.serial && loop->isFetching && !loop->inTrigger &&
+        loop->announced == 0)
       return TakeOver(loop->number, announced);
 }
 
-bool LoopPositions::IsFetching(const Channel& channel) const {
-  return std::ranges::any_of(
-      open_, [&](const auto& loop) { return loop->serial == channel.serial && loop->isFetching; });
+bool LoopPositions::IsInterrupted(const Channel& channel) const {
+  return std::ranges::any_of(open_, [&](const auto& loop) {
+    return loop->serial == channel.serial && loop->isFetching && !loop->inTrigger;
+  });
 }
 
 LoopsOfPartner LoopPositions::Describe(const Channel& channel, const Request& request) {

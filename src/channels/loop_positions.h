@@ -40,8 +40,9 @@ struct LoopPosition : LoopPlace {
   // The loop is always where the channel stands: the kind can't tell its records apart, or another machine has them and
   // keeps the loop's position itself.
   bool followsChannel = false;
-  std::string path;  // of its file
-  int key = 0;       // the loop reads in the order of this one
+  std::string path;        // of its file
+  int key = 0;             // the loop reads in the order of this one
+  bool inTrigger = false;  // the channel's trigger program has begun it
   bool hasBegun = false;
   bool isFetching = false;   // a record; otherwise the body runs
   bool hasFetched = true;    // false if an error has kept the loop from its next record
@@ -104,8 +105,8 @@ class LoopPositions {
   void TakeOver(uint32_t loop, uint32_t announced);
   // The same for the loop that is about to get that record, while a trigger program runs before.
   void TakeOver(const Channel& channel, uint32_t announced);
-  // Returns true if a loop is about to get a record from the channel.
-  bool IsFetching(const Channel& channel) const;
+  // For the channel's trigger program: returns true if it runs while a loop is about to get a record.
+  bool IsInterrupted(const Channel& channel) const;
   // Call this exactly once for each request to the machine that has the file: it marks the loops as announced.
   LoopsOfPartner Describe(const Channel& channel, const Request& request);
   // Opens and closes loops on the channel to match those of the machine that sends the request, and moves the channel

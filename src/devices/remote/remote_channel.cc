@@ -90,6 +90,7 @@ class RemoteChannel : public Channel {
     const bool isExtract = request.statement == Token::Extract;
     if (request.position != 1 && !takesPosition_) Refuse(Error::FileType);
     const bool inOrder = request.by == RecordBy::kOrder && !KeepsForLoop();
+    if (request.loop && !inTrigger) ForgetTriggersRecords();
     if (inOrder && next_ < came_->size()) {
       const Came& came = (*came_)[next_++];
       LoopsOf(in).TakeOver(request.loop, came.loop);
@@ -108,7 +109,7 @@ class RemoteChannel : public Channel {
         came_ = std::make_shared<std::vector<Came>>();
         noted_ = 0;
       }
-      came_->push_back({std::string(record), LoopsOf(in).AnnouncedNumber(request.loop)});
+      came_->push_back({std::string(record), LoopsOf(in).AnnouncedNumber(request.loop), inTrigger});
       next_ = came_->size();
       readBy_ = request.keyNumber;
     }
@@ -177,7 +178,7 @@ class RemoteChannel : public Channel {
   bool HasLoopsElsewhere() const override { return true; }
   // Forgets what a condition has read before a retry: the other machine returns to the loop's record by itself.
   void BeginAtLoopRecord() override {
-    if (keepsLoops_) came_->resize(next_);
+    if (keepsLoops_ && !KeepsForLoop()) came_->resize(next_);
   }
   Answer Index(const Request& request, vlt::Number& index) override {
     return AskForNumber(request, 'I', index);
@@ -306,7 +307,15 @@ class RemoteChannel : public Channel {
 
   // Returns true while a trigger program reads, and the SELECT loop that it interrupts is about to get a record again.
   bool KeepsForLoop() const {
-    return inTrigger && next_ < came_->size() && keepsLoops_ && LoopsOf(in).IsFetching(*this);
+    return inTrigger && next_ < came_->size() && keepsLoops_ && LoopsOf(in).IsInterrupted(*this);
+  }
+
+  // A trigger program that runs before a loop's record also runs before each retry, and then it reads again.
+  void ForgetTriggersRecords() {
+    if (!keepsLoops_) return;
+    for (; next_ > 0 && (*came_)[next_ - 1].inTrigger; --next_)
+      came_->erase(came_->begin() + static_cast<std::ptrdiff_t>(next_) - 1);
+    noted_ = std::min(noted_, next_);
   }
 
   // If the request isn't for the next record that is kept here, the other machine must move back
@@ -316,9 +325,13 @@ class RemoteChannel : public Channel {
     const int ahead = static_cast<int>(came_->size() - next_);
     if (ahead == 0) return;
     came_->resize(next_);
-    if (request.by != RecordBy::kOrder || !takesPosition_) return;
+    // FIND leaves the position as it is if there is no such record.
+    const bool needsPosition = request.by == RecordBy::kOrder || request.statement == Token::Find;
+    if (!needsPosition || !takesPosition_) return;
     Request back = request;
     back.statement = Token::Read;
+    back.by = RecordBy::kOrder;
+    back.key = {};
     back.loop = 0;
     const ScopedValue goesBack(goesBack_, true);
     back.keyNumber = readBy_;
@@ -467,7 +480,8 @@ class RemoteChannel : public Channel {
 
   struct Came {
     std::string record;
-    uint32_t loop = 0;  // that has read it: see LoopPositions::AnnouncedNumber
+    uint32_t loop = 0;       // that has read it: see LoopPositions::AnnouncedNumber
+    bool inTrigger = false;  // a trigger program has read it
   };
   // The next record in order is number `next_` of these; after them, the other machine returns it.
   std::shared_ptr<std::vector<Came>> came_ = std::make_shared<std::vector<Came>>();

@@ -43,6 +43,14 @@ SELECT A$,N FROM 1,KNO=1 BEGIN ""
 PRINT A$,; WRITE (1)A$,STR(N+3); IF L++>9 THEN BREAK
 NEXT RECORD
 PRINT ""                                                    ! => 652
+! It does so again when the loop is retried.
+SELECT A$ FROM 1,KNO=0 BEGIN "" WHERE FNAGAIN
+PRINT A$,
+NEXT RECORD
+PRINT ""                                                    ! => 256
+! A trigger program looks for a missing key, which doesn't keep a retried READ from its record.
+CLOSE (1); OPEN (1)"[rpc:HQ]articles"; READ (1,KEY="2",KNO=0)A$; SET_CHANNEL (1)PROGRAM "miss"
+BAD=1; A$=MID(READ_RECORD(1),1,1)+STR(V[BAD]); PRINT A$     ! => 50
 ! The trigger program also reads before the retry of a loop that has no BEGIN.
 CLOSE (1); OPEN (1)"[rpc:HQ]articles"; SET_CHANNEL (1)PROGRAM "peek"
 SELECT A$ FROM 1,KNO=0 WHERE FNAGAIN
