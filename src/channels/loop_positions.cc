@@ -224,11 +224,19 @@ Answer LoopPositions::Read(Channel& channel, const Request& request, std::string
     KeepPlaces(channel, own, back);
     GoBack(channel, *own);
   }
-  Answer answer{};
-  do {
-    answer = WaitForRecord(channel, request, record);
-  } while (answer == Answer::kDone && own && !own->done.IsEmpty() &&
-           own->done.Contains(channel.PlaceInKey(0)));
+  Answer answer = WaitForRecord(channel, request, record);
+  const auto mustSkip = [&] {
+    return answer == Answer::kDone && own && !own->done.IsEmpty() &&
+           own->done.Contains(channel.PlaceInKey(0));
+  };
+  if (mustSkip()) {
+    Request next = request;  // which may name the loop's first record
+    next.by = RecordBy::kOrder;
+    next.key = {};
+    next.isBegin = false;
+    do answer = WaitForRecord(channel, next, record);
+    while (mustSkip());
+  }
 
   if (answer == Answer::kDone) {
     KeepPlaces(channel, mover, back);

@@ -50,6 +50,12 @@ SELECT NO$ FROM 1 BEGIN "" END "3" WHERE FNOTHER
 PRINT NO$,
 NEXT RECORD
 PRINT ! => 123
+! A trigger program adds the record with which the loop begins.
+KEYED "added",[1:1:1],0,-60; OPEN (5)"added"; WRITE (5)"2"; WRITE (5)"5"; SET_CHANNEL (5)PROGRAM "add"
+SELECT X$ FROM 5 BEGIN "1"
+PRINT X$,
+NEXT RECORD
+PRINT ""; CLOSE (5) ! => 25
 ! The body reads further records, or moves to the next group.
 SELECT NO$ FROM 1,KNO=1 BEGIN ""
 PRINT NO$,; IF NO$="1" THEN READ (1,KNO=1)X$; PRINT X$,
