@@ -11,7 +11,8 @@
 namespace vlt {
 
 // Removes the next field from the front of `record`, and returns it. A field after the record's end is empty. `whole`
-// is the whole record, with the zero bytes that fill it up. The last of them may belong to a binary number, such as -256.
+// is the whole record, with the zero bytes that fill it up. The last of them may belong to a binary number, such as
+// -256.
 // Requires: the cursor is after the item.
 Value TakeField(Interpreter& in, Cursor& c, const Request& request, std::string_view whole,
                 std::string_view& record);

@@ -98,10 +98,11 @@ class LoopPositions {
   // Returns the position of a new loop. The loop is over when the caller releases it.
   std::shared_ptr<LoopPosition> Begin(const Channel& channel, int key);
 
-  // Returns the number by which the machine that has the file knows the loop with this Request::loop, or 0 if it doesn't.
+  // Returns the number by which the machine that has the file knows the loop with this Request::loop, or 0 if it
+  // doesn't.
   uint32_t AnnouncedNumber(uint32_t loop) const;
-  // A retried SELECT is a new loop. If it gets the record that the earlier loop has read, without a new request, it takes
-  // over that loop's number.
+  // A retried SELECT is a new loop. If it gets the record that the earlier loop has read, without a new request, it
+  // takes over that loop's number.
   void TakeOver(uint32_t loop, uint32_t announced);
   // The same for the loop that is about to get that record, while a trigger program runs before.
   void TakeOver(const Channel& channel, uint32_t announced);

@@ -198,7 +198,8 @@ class KeyedFile {
     left_.standing = standing_;
     left_.standing.comesAgain = ComesAgain();  // a read first unlocks the record
   }
-  // Returns the position that MarkPosition marked. Returns null if the channel hasn't moved since, unless `anyway` is set.
+  // Returns the position that MarkPosition marked. Returns null if the channel hasn't moved since, unless `anyway` is
+  // set.
   std::shared_ptr<const Snapshot> MarkedPosition(bool anyway);
   void GoBack(const Snapshot& snapshot);
 

@@ -17,8 +17,8 @@ std::string Hex(std::string_view bytes) {
   return "$" + BytesToHex(bytes) + "$";
 }
 
-// The client compiles the result. So numbers have a decimal point, whatever the settings are. A constant has no room for
-// more than 14 digits.
+// The client compiles the result. So numbers have a decimal point, whatever the settings are. A constant has no room
+// for more than 14 digits.
 std::string CodeOf(Interpreter& in, const Value& value) {
   constexpr int64_t kTooLong = 100'000'000'000'000;
   if (!value.IsText()) {

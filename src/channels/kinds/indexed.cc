@@ -89,7 +89,8 @@ class IndexedChannel : public Channel {
     if (journaled && index_ < seen_)
       AppendToJournal(in, JournalKind::kBefore,
                       TrimRight(file.Read(Offset(), buffer_.size()), '\0'), journalId);
-    // Another channel or program may have added the record. In files with a limit, all records exist from the beginning.
+    // Another channel or program may have added the record. In files with a limit, all records exist from the
+    // beginning.
     const bool isUncounted = index_ >= header_.inUse;
     hasMadeRecord = isUncounted && Offset() >= file.Size();
     std::fill(std::copy(record.begin(), record.end(), buffer_.begin()), buffer_.end(), '\0');

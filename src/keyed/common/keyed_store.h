@@ -72,8 +72,8 @@ class KeyedStore : public BlockStore {
   virtual void ForgetHeldRecord() {}
   virtual bool MayHaveHeldRecords() const { return true; }
 
-  // Waking processes that wait for a lock: see ShadowPages. In a file without shadow pages, waiting processes look every
-  // millisecond. WaitForWake returns false if there was no news.
+  // Waking processes that wait for a lock: see ShadowPages. In a file without shadow pages, waiting processes look
+  // every millisecond. WaitForWake returns false if there was no news.
   virtual uint32_t WakeCount() const { return 0; }
   virtual bool HasWaiters() const { return false; }
   virtual bool WaitForWake(uint32_t /*known*/, int /*milliseconds*/, uint32_t /*who*/) {

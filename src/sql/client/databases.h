@@ -53,8 +53,8 @@ struct Database {
 
   std::string_view substring = "SUBSTR(";
   // After a column of single precision, which otherwise comes with fewer digits than it has. After dates and
-  // timestamps, some of which drivers don't know: "infinity" is one, and years have up to six digits. A timestamp may end
-  // in its offset from UTC: see Conversion::LocalMoment.
+  // timestamps, some of which drivers don't know: "infinity" is one, and years have up to six digits. A timestamp may
+  // end in its offset from UTC: see Conversion::LocalMoment.
   std::string_view wholeSingle, wholeDay, wholeMoment;
   std::string_view literalBegin, literalEnd;  // around a column that should come as SQL writes it
 
@@ -64,7 +64,8 @@ struct Database {
   std::string_view trimBegin = "RTRIM(", trimEnd = ")";  // around a column
 
   bool sortsNullLast = false;
-  // With `a = 1 AND b > 2`, the database may read all rows where a is 1. `a >= 1 AND a <= 1` has it use the index for b.
+  // With `a = 1 AND b > 2`, the database may read all rows where a is 1. `a >= 1 AND a <= 1` has it use the index for
+  // b.
   bool needsRanges = false;
   bool hasRowLocks = true;
   bool knowsConflicts = false;    // ON CONFLICT, which names columns that are unique together

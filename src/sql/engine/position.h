@@ -82,8 +82,8 @@ class Position {
   }
   std::shared_ptr<const Snapshot> MarkedPosition();
   void GoBack(const Snapshot& snapshot) { now_ = snapshot; }
-  // The current record has just been written. Saved positions at this record learn that: the body of a loop may write it,
-  // and others after it, before the channel returns to the place where the loop has read it.
+  // The current record has just been written. Saved positions at this record learn that: the body of a loop may write
+  // it, and others after it, before the channel returns to the place where the loop has read it.
   // Requires: LeavePage.
   void SetWritten();
 

@@ -47,8 +47,8 @@ class Table {
     return std::min(static_cast<int>(place.size()) * 2 + 1, LastStep(key));
   }
   int LastStep(size_t key) const { return static_cast<int>(orders_[key].size()) * 2 - 1; }
-  // Finds the row that a program means by a key. The first `exact` columns have exactly these values, the others perhaps
-  // values that look the same in a key: there, NULL looks like an empty string, and trailing blanks don't show.
+  // Finds the row that a program means by a key. The first `exact` columns have exactly these values, the others
+  // perhaps values that look the same in a key: there, NULL looks like an empty string, and trailing blanks don't show.
   Statement WithKey(size_t key, const Place& values, size_t exact = SIZE_MAX) const;
   bool MayLookAlike(size_t key, const Place& values) const;  // as other values
   bool MayLookAlike(size_t key, size_t column, const Value& value) const {
@@ -106,8 +106,9 @@ class Table {
   void AddFirstKey(Statement& s, const Place& values) const;
   void AddBegin(Statement& s, size_t key, const Key::Segment& segment, const Value& value) const;
   void AddBounds(Statement& s, size_t key, const Place& last, size_t from, bool isPresent) const;
-  // The first `settled` columns are the same in all rows, or not NULL. The first `same` columns are the same in all rows
-  // and are left out: with them, MariaDB would sort all rows if a column has another collation than the connection.
+  // The first `settled` columns are the same in all rows, or not NULL. The first `same` columns are the same in all
+  // rows and are left out: with them, MariaDB would sort all rows if a column has another collation than the
+  // connection.
   void AddOrder(Statement& s, size_t key, bool backwards, size_t settled, size_t same) const;
   // The condition of a step on its own column.
   enum class Rest : uint8_t { kNothing, kAll, kBeyond, kPresent, kMissing };

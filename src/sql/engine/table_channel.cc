@@ -188,9 +188,9 @@ Place TableChannel::BesideRows(size_t key, Place place) {
   return place;
 }
 
-// Returns the place before all rows that a program means by the first values of a key: they may have trailing blanks there,
-// letters in another case, or an empty string in place of NULL. `isBegin`: a range begins there, and Table::Beyond finds
-// the rows with trailing blanks itself.
+// Returns the place before all rows that a program means by the first values of a key: they may have trailing blanks
+// there, letters in another case, or an empty string in place of NULL. `isBegin`: a range begins there, and
+// Table::Beyond finds the rows with trailing blanks itself.
 Place TableChannel::BeforeRows(Place place, bool isBegin) {
   place = BesideRows(key_, std::move(place));
   if (place.empty()) return place;
@@ -350,9 +350,9 @@ void TableChannel::FindRow(const Statement& statement, sql::Rows& row) {
   });
 }
 
-// Finds a row that looks the same in a key. Tries the values that look alike one after the other, because an index needs
-// a single value in each column but the last. Before the column `from`, the place already has such values. `isGiven`:
-// they are those of the key, which no row has exactly.
+// Finds a row that looks the same in a key. Tries the values that look alike one after the other, because an index
+// needs a single value in each column but the last. Before the column `from`, the place already has such values.
+// `isGiven`: they are those of the key, which no row has exactly.
 void TableChannel::FindAlike(size_t key, Place place, size_t from, bool isGiven, sql::Rows& row) {
   const size_t last = place.size() - 1;
   while (from < last && !table_.MayLookAlike(key, from, place[from])) ++from;
